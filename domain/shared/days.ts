@@ -1,0 +1,51 @@
+/**
+ * A day is a text, YYYY-MM-DD, without a time or a zone. All arithmetic is plain calendar arithmetic in UTC, so no
+ * clock change can lose or add a day. A zone matters only where an instant becomes a day.
+ */
+
+const DAY_MS = 86_400_000
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** Days since 1970. A day past the end of its month rolls over: 2025-02-30 counts as 2 March. */
+const dayNumber = (day: string): number => {
+  const [year = Number.NaN, month = Number.NaN, date = Number.NaN] = day.split('-').map(Number)
+  return Date.UTC(year, month - 1, date) / DAY_MS
+}
+
+const dayFromNumber = (days: number): string => new Date(days * DAY_MS).toISOString().slice(0, 10)
+
+/** The phone's own calendar day. */
+export const localDay = (moment: Date = new Date()): string =>
+  `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
+
+export const addDays = (day: string, days: number): string => dayFromNumber(dayNumber(day) + days)
+
+/** Whole days from the first to the second: negative when the second is earlier. */
+export const daysBetween = (from: string, to: string): number => dayNumber(to) - dayNumber(from)
+
+/** 1 for Monday up to 7 for Sunday. */
+export const isoWeekday = (day: string): number => ((((dayNumber(day) + 3) % 7) + 7) % 7) + 1
+
+/** The Monday of the Monday-to-Sunday week that holds the day. */
+export const mondayOf = (day: string): string => addDays(day, 1 - isoWeekday(day))
+
+/** The day written in front of a time stamp: its first ten characters. */
+export const dayOf = (stamp: string): string => stamp.slice(0, 10)
+
+const zoneFormats = new Map<string, Intl.DateTimeFormat>()
+
+/** The calendar day of an instant in a zone, or null for a zone that isn't known: each caller has its own fallback. */
+export function dayInZone(instant: Date, timeZone: string): string | null {
+  let format = zoneFormats.get(timeZone)
+  if (!format) {
+    try {
+      format = new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' })
+    } catch {
+      return null
+    }
+    zoneFormats.set(timeZone, format)
+  }
+  const parts = new Map(format.formatToParts(instant).map((part) => [part.type, part.value]))
+  return `${parts.get('year')}-${parts.get('month')}-${parts.get('day')}`
+}

@@ -1,0 +1,40 @@
+import type { Database } from '@/domain/shared/context'
+
+/** Something that happened and that other areas may act on. */
+export interface DomainEvent {
+  type: string
+  orgId: string
+  payload: Record<string, unknown>
+  actorUserId?: string | null
+  subjectType?: string
+  subjectId?: string
+  taskId?: string
+  idempotencyKey?: string
+}
+
+/** Raises an event through the context. Best effort: the write it reports has happened, so a failure is only logged. */
+export async function raiseEvent(
+  context: { emit?: (event: DomainEvent) => Promise<void> },
+  event: DomainEvent,
+): Promise<void> {
+  try {
+    await context.emit?.(event)
+  } catch (error) {
+    console.error(`[events] ${event.type} was not raised`, error)
+  }
+}
+
+/** The `emit` of a context that keeps its events in `domain_events`. An event with a key that is already there is the same event. */
+export async function recordEvent(db: Database, event: DomainEvent): Promise<void> {
+  const { error } = await db.from('domain_events').insert({
+    type: event.type,
+    source: 'app_emit',
+    org_id: event.orgId,
+    actor_user_id: event.actorUserId ?? null,
+    subject_type: event.subjectType ?? null,
+    subject_id: event.subjectId ?? null,
+    payload: event.payload,
+    idempotency_key: event.idempotencyKey ?? null,
+  })
+  if (error && error.code !== '23505') throw new Error(error.message)
+}

@@ -1,0 +1,20 @@
+/** What a phone's engine may lack or do in its own way stands here, once. */
+
+/** Texts as people expect them in a list: numbers by value, case and accents only to break ties. */
+export const collator = new Intl.Collator('en-AU', { numeric: true })
+
+const formats = new Map<string, Intl.NumberFormat>()
+
+/** A number with thousands separators, as Australians write it. */
+export function formatNumber(value: number, minimumDecimals = 0, maximumDecimals = minimumDecimals): string {
+  const key = `${minimumDecimals}:${maximumDecimals}`
+  let format = formats.get(key)
+  if (!format) {
+    format = new Intl.NumberFormat('en-AU', {
+      minimumFractionDigits: minimumDecimals,
+      maximumFractionDigits: maximumDecimals,
+    })
+    formats.set(key, format)
+  }
+  return format.format(value)
+}

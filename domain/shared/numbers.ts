@@ -1,0 +1,6 @@
+/** A number from a row or a form: null, undefined, "" and whatever is no finite number are absent. */
+export function numberOrNull(value: unknown): number | null {
+  if (value === null || value === undefined || value === '') return null
+  const number = typeof value === 'number' ? value : typeof value === 'string' ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}

@@ -1,0 +1,11 @@
+/** An expected "no": a value, never thrown. `error` is a finished sentence that the screen shows as it stands. */
+export interface Refusal {
+  ok: false
+  /** As in HTTP: 400 bad input, 403 not allowed, 404 not in this organisation, 409 conflict, 422 missing links, 500 write failed, 503 database too old. */
+  status: number
+  error: string
+  code?: string
+}
+
+export const refuse = (status: number, error: string, code?: string): Refusal =>
+  code === undefined ? { ok: false, status, error } : { ok: false, status, error, code }

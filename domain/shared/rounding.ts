@@ -1,0 +1,8 @@
+/** Half up to n decimals, on the value as the machine holds it (1.005 gives 1.00). Never −0. */
+export function roundTo(value: number, decimals: number): number {
+  const scale = 10 ** decimals
+  return Math.round(value * scale) / scale + 0
+}
+
+/** Dollars to whole cents: times 100, halves up, no nudge. Rules that round otherwise keep their own function. */
+export const cents = (value: number): number => Math.round(value * 100) / 100 + 0
