@@ -1,0 +1,85 @@
+import { formatNumber } from '@/domain/shared/locale'
+import { numberOrNull } from '@/domain/shared/numbers'
+
+/** How every screen writes amounts, counts, percentages, times and days: the Australian English way. */
+
+type Amount = number | string | null | undefined
+type Time = string | null | undefined
+
+const MISSING = '—'
+const MINUTE = 60_000
+const HOUR = 3_600_000
+const DAY = 86_400_000
+const WEEK = 604_800_000
+
+export interface MoneyOptions {
+  /** Always two decimals; without it none. */
+  cents?: boolean
+  /** 10,000 and more as "$10k", a million and more as "$1.0m". */
+  compact?: boolean
+  /** What a missing amount shows. */
+  dash?: string
+}
+
+/** Australian dollars. */
+export function money(value: Amount, options: MoneyOptions = {}): string {
+  const amount = numberOrNull(value)
+  if (amount === null) return options.dash ?? MISSING
+  return `${amount < 0 ? '−' : ''}$${formatMagnitude(Math.abs(amount), options)}`
+}
+
+function formatMagnitude(size: number, { cents, compact }: MoneyOptions): string {
+  if (compact && size >= 1_000_000) return `${(size / 1_000_000).toFixed(size >= 10_000_000 ? 0 : 1)}m`
+  if (compact && size >= 10_000) return `${Math.round(size / 1000)}k`
+  return formatNumber(size, cents ? 2 : 0)
+}
+
+export function num(value: Amount, maximumFractionDigits = 0): string {
+  const number = numberOrNull(value)
+  return number === null ? MISSING : formatNumber(number + 0, 0, maximumFractionDigits)
+}
+
+/** A value that is already in percent: 12.34 gives 12.3%. */
+export function pct(value: Amount, decimals = 1): string {
+  const number = numberOrNull(value)
+  return number === null ? MISSING : `${number.toFixed(decimals)}%`
+}
+
+/** How long ago, in the shortest form; a time in the future is "just now". */
+export function ago(time: Time): string {
+  if (!time) return ''
+  const elapsed = Date.now() - new Date(time).getTime()
+  if (!Number.isFinite(elapsed)) return ''
+  if (elapsed < MINUTE) return 'just now'
+  if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)}m ago`
+  if (elapsed < DAY) return `${Math.floor(elapsed / HOUR)}h ago`
+  if (elapsed < WEEK) return `${Math.floor(elapsed / DAY)}d ago`
+  return shortDate(time)
+}
+
+/** 5 Mar, or 5 Mar 24 when it is another year. */
+export function shortDate(time: Time): string {
+  const date = time ? new Date(time) : null
+  if (!date || Number.isNaN(date.getTime())) return MISSING
+  const sameYear = date.getFullYear() === new Date().getFullYear()
+  return date.toLocaleDateString('en-AU', {
+    day: 'numeric',
+    month: 'short',
+    ...(sameYear ? {} : { year: '2-digit' }),
+  })
+}
+
+/** Calendar days from today: 0 today, 1 tomorrow, −1 yesterday. */
+export function daysUntil(time: Time): number | null {
+  if (!time) return null
+  const day = new Date(time).setHours(0, 0, 0, 0)
+  if (Number.isNaN(day)) return null
+  // Rounded, as a day on which the clocks change has 23 or 25 hours; plus 0, so that today is never −0.
+  return Math.round((day - new Date().setHours(0, 0, 0, 0)) / DAY) + 0
+}
+
+/** A stored code word as a label: in_progress gives "In progress". */
+export function humanise(code: string | null | undefined): string {
+  const words = (code ?? '').replace(/[_-]+/g, ' ').trim()
+  return words.charAt(0).toUpperCase() + words.slice(1)
+}
