@@ -1,7 +1,10 @@
 /** What a phone's engine may lack or do in its own way stands here, once. */
 
-/** Texts as people expect them in a list: numbers by value, case and accents only to break ties. */
-export const collator = new Intl.Collator('en-AU', { numeric: true })
+/** Texts as people expect them in a list: by the alphabet, case and accents only to break ties. "PO-10" comes before "PO-2". */
+export const collator = new Intl.Collator('en-AU')
+
+/** The same with numbers by value: "PO-2" comes before "PO-10". */
+export const numberedCollator = new Intl.Collator('en-AU', { numeric: true })
 
 const formats = new Map<string, Intl.NumberFormat>()
 

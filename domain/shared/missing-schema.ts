@@ -1,0 +1,26 @@
+/**
+ * The database and the app are released apart, so a query can name a column, a table or a function that a database
+ * doesn't have yet. These tests tell such an error from every other, so that a caller can do without.
+ */
+
+interface BackendError {
+  code?: string | null
+  message?: string | null
+}
+
+// The first of each pair comes from the database, the second from the query interface in front of it.
+const MISSING_COLUMN: unknown[] = ['42703', 'PGRST204']
+const MISSING_TABLE: unknown[] = ['42P01', 'PGRST205']
+const MISSING_FUNCTION: unknown[] = ['42883', 'PGRST202']
+
+/** With a column name, only when the message names that column. */
+export function isMissingColumnError(error: BackendError | null | undefined, column?: string): boolean {
+  if (!MISSING_COLUMN.includes(error?.code)) return false
+  return !column || (error?.message ?? '').includes(column)
+}
+
+export const isMissingTableError = (error: BackendError | null | undefined): boolean =>
+  MISSING_TABLE.includes(error?.code)
+
+export const isMissingFunctionError = (error: BackendError | null | undefined): boolean =>
+  MISSING_FUNCTION.includes(error?.code)
