@@ -1,0 +1,19 @@
+/**
+ * JSON with every free choice fixed: no blanks, keys in the order of their code units. Equal records give equal texts,
+ * so fingerprints are taken of it. Only a record's own members count: a Date writes as {}.
+ */
+export function canonicalJson(value: unknown): string {
+  if (Array.isArray(value)) return `[${Array.from(value, (item) => canonicalJson(item)).join(',')}]`
+  if (value !== null && typeof value === 'object') {
+    const record = value as Record<string, unknown>
+    const members = Object.keys(record)
+      .filter((key) => record[key] !== undefined && typeof record[key] !== 'function')
+      .sort()
+      .map((key) => `${JSON.stringify(key)}:${canonicalJson(record[key])}`)
+    return `{${members.join(',')}}`
+  }
+  const plain = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
+  return plain ? JSON.stringify(value) : 'null'
+}
+
+export const stableStringify = canonicalJson

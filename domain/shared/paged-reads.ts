@@ -1,0 +1,144 @@
+import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+
+/**
+ * Larger reads. A request brings at most 1000 rows, so a list that may be longer is read in pages; a list of ids goes
+ * in batches, so that no request grows too long; and a database that lacks a newer column is read without it. All of
+ * them send one request after another.
+ *
+ * In pages, with an error to look at and rows typed by their columns:
+ *
+ *     const { data, error } = await pagedById(() => db.from('cost_entries').select('id, amount').eq('project_id', id))
+ *     if (error) throw new Error(error.message)
+ *
+ * For a list of ids, each batch in pages (`inIdBatches` where no batch can bring 1000 rows):
+ *
+ *     await pagedByIdIn(projectIds, (ids) => db.from('work_orders').select('id, value').in('project_id', ids))
+ *
+ * With columns that an older database may lack. The client can't type columns that are a variable, so name the row:
+ *
+ *     const shapes = shapesWithoutOptional(['id, name, is_sandbox'], 'is_sandbox')
+ *     await withShapes<Row<'projects'>>(shapes, (shape) => db.from('projects').select(shape).eq('id', id), 'projects')
+ */
+
+export interface ReadError {
+  message: string
+  code?: string
+}
+
+/** What one request of the database client gives. */
+export interface ReadResult<T> {
+  data: T[] | null
+  error: ReadError | null
+}
+
+/** After a look at `error`, `data` is a list. */
+export type ReadRows<T> = { data: T[]; error: null } | { data: T[] | null; error: ReadError }
+
+/** A query of the database client that can still be ordered and cut. */
+export interface PagedQuery<T> extends PromiseLike<ReadResult<T>> {
+  order(column: string, options: { ascending: boolean }): { range(first: number, last: number): PromiseLike<unknown> }
+}
+
+export const PGRST_PAGE_SIZE = 1000
+export const ID_BATCH_SIZE = 150
+
+/** Reads pages until a short one comes. When a page fails, its own result is the answer, without the rows before it. */
+export async function pageAll<T>(
+  readPage: (first: number, last: number) => PromiseLike<ReadResult<T>>,
+): Promise<ReadRows<T>> {
+  const rows: T[] = []
+  for (let first = 0; ; first += PGRST_PAGE_SIZE) {
+    const { data, error } = await readPage(first, first + PGRST_PAGE_SIZE - 1)
+    if (error) return { data, error }
+    for (const row of data ?? []) rows.push(row)
+    if ((data?.length ?? 0) < PGRST_PAGE_SIZE) return { data: rows, error: null }
+  }
+}
+
+/** Pages in the order of `id`, so that none skips or repeats a row. `query` is called for each page: a query works once. */
+export const pagedById = <T>(query: () => PagedQuery<T>): Promise<ReadRows<T>> =>
+  pageAll((first, last) => query().order('id', { ascending: true }).range(first, last) as PromiseLike<ReadResult<T>>)
+
+export const pagedByIdIn = <T>(ids: readonly string[], query: (ids: string[]) => PagedQuery<T>): Promise<ReadRows<T>> =>
+  inIdBatches(ids, (batch) => pagedById(() => query(batch)))
+
+/** An empty list gives one empty batch. */
+export function idBatches(ids: readonly string[], size = ID_BATCH_SIZE): string[][] {
+  if (ids.length <= size) return [[...ids]]
+  return Array.from({ length: Math.ceil(ids.length / size) }, (_, at) => ids.slice(at * size, (at + 1) * size))
+}
+
+/** The first batch that fails ends the read: the rows before it come with its error. An empty list still asks once. */
+export async function inIdBatches<T>(
+  ids: readonly string[],
+  readBatch: (ids: string[]) => PromiseLike<ReadResult<T>>,
+): Promise<ReadRows<T>> {
+  const rows: T[] = []
+  for (const batch of idBatches(ids)) {
+    const { data, error } = await readBatch(batch)
+    if (error) return { data: rows, error }
+    for (const row of data ?? []) rows.push(row)
+  }
+  return { data: rows, error: null }
+}
+
+type UntypedRead = PromiseLike<{ data: unknown; error: ReadError | null }>
+
+const readFailure = (label: string, error: ReadError | null) =>
+  new Error(`${label} read failed: ${error?.message ?? 'unknown error'}`)
+
+/**
+ * Reads with the first shape that the database knows. A shape is a list of columns joined by ", "; the richest comes
+ * first. `index` tells which one it was.
+ */
+export async function withShapesIndexed<T>(
+  shapes: readonly string[],
+  read: (shape: string) => UntypedRead,
+  label: string,
+): Promise<{ rows: T[]; index: number }> {
+  let failure: ReadError | null = null
+  for (const [index, shape] of shapes.entries()) {
+    const { data, error } = await read(shape)
+    if (!error) return { rows: (data ?? []) as T[], index }
+    failure = error
+    if (!isMissingColumnError(error)) break
+  }
+  throw readFailure(label, failure)
+}
+
+export const withShapes = async <T>(
+  shapes: readonly string[],
+  read: (shape: string) => UntypedRead,
+  label: string,
+): Promise<T[]> => (await withShapesIndexed<T>(shapes, read, label)).rows
+
+/** Each shape, followed by the same one without the column where it has it. */
+export const shapesWithoutOptional = (shapes: readonly string[], column: string): string[] =>
+  shapes.flatMap((shape) => {
+    const without = shape
+      .split(', ')
+      .filter((item) => item !== column)
+      .join(', ')
+    return without === shape ? [shape] : [shape, without]
+  })
+
+export const shapeCarries = (shape: string, column: string): boolean => shape.split(', ').includes(column)
+
+/**
+ * A read that a database may not be ready for: a missing table or column gives no rows and adds the note, a sentence
+ * for the person. Where the client can't type the columns, name the row: `optionalTable<OrderRow>(…)`.
+ */
+export function optionalTable<T>(
+  read: () => PromiseLike<ReadResult<T>>,
+  note: string,
+  label: string,
+  notes: string[],
+): Promise<T[]>
+export function optionalTable<T>(read: () => UntypedRead, note: string, label: string, notes: string[]): Promise<T[]>
+export async function optionalTable(read: () => UntypedRead, note: string, label: string, notes: string[]) {
+  const { data, error } = await read()
+  if (!error) return data ?? []
+  if (!isMissingTableError(error) && !isMissingColumnError(error)) throw readFailure(label, error)
+  notes.push(note)
+  return []
+}
