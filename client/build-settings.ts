@@ -1,0 +1,29 @@
+/**
+ * What a build is made for. Each setting is an environment variable while the app is built, written out in full here,
+ * because the bundler puts the value in its place. In a browser an address that is not set is the page's own.
+ */
+const ownOrigin = process.env.EXPO_OS === 'web' && typeof location !== 'undefined' ? location.origin : ''
+
+const origin = (setting: string | undefined) => (setting?.trim() || ownOrigin).replace(/\/+$/, '')
+
+/** The hosted backend project, and its publishable key. */
+export const SUPABASE_URL = origin(process.env.EXPO_PUBLIC_SUPABASE_URL)
+export const SUPABASE_ANON_KEY = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || 'local'
+
+/** The web app. Empty when the build has none; messages then name the setting. */
+export const WEB_URL = origin(process.env.EXPO_PUBLIC_WEB_URL)
+export const WEB_URL_SETTING = 'EXPO_PUBLIC_WEB_URL'
+
+/** The API service. */
+export const API_URL = origin(process.env.EXPO_PUBLIC_API_URL)
+
+export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tarnel.example'
+
+/** The platform's own staff accounts, in lower case, with commas between them. */
+export const SITE_ADMIN_EMAILS: readonly string[] = (process.env.EXPO_PUBLIC_SITE_ADMIN_EMAILS ?? '')
+  .split(',')
+  .map((email) => email.trim().toLowerCase())
+  .filter(Boolean)
+
+/** The date of the terms of service and the privacy statement that hold now. */
+export const TERMS_VERSION = '2026-10-25'
