@@ -84,6 +84,7 @@ export interface EstimateLineAmounts {
   mat_rate?: unknown
   rate?: unknown
   labour_hrs?: unknown
+  est_hours?: unknown
   hr_rate?: unknown
   labour_rate?: unknown
   total?: unknown

@@ -1,0 +1,49 @@
+/**
+ * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
+ * its lines are read to find the one that an order belongs to; how they are matched stands in `budget-line-match.ts`.
+ */
+
+import {
+  type BudgetLineCandidate,
+  type BudgetLineMatch,
+  type BudgetLineWanted,
+  pickBudgetLine,
+} from '@/domain/costing/budget-line-match'
+import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { pagedById } from '@/domain/shared/paged-reads'
+
+/** An order in one of these statuses is committed: its value counts against its budget line. */
+export const COMMITTED_WO_STATUSES = ['issued', 'accepted', 'in_progress', 'completed'] as const
+
+/** The lines of a job that an order can belong to. A budget that can't be read has none. */
+export async function loadBudgetLineCandidates(db: Database, projectId: string): Promise<BudgetLineCandidate[]> {
+  const full = await pagedById(() =>
+    db.from('budget_lines').select('id, trade, estimate_section_id, variation_id').eq('project_id', projectId),
+  )
+  if (!full.error) return full.data
+  const plain = isMissingColumnError(full.error)
+    ? await pagedById(() => db.from('budget_lines').select('id, trade').eq('project_id', projectId))
+    : full
+  if (!plain.error) return plain.data
+  console.error(`[budgetLink] budget_lines read failed: ${plain.error.message}`)
+  return []
+}
+
+/** The budget line of a job that fits an estimate section or the name of a section. */
+export async function resolveBudgetLine(
+  db: Database,
+  projectId: string | null | undefined,
+  wanted: BudgetLineWanted = {},
+): Promise<BudgetLineMatch> {
+  return pickBudgetLine(projectId ? await loadBudgetLineCandidates(db, projectId) : [], wanted)
+}
+
+/** The id of the line that fits the name of a section; null when none does, or several. */
+export async function findBudgetLineForSection(
+  db: Database,
+  projectId: string | null | undefined,
+  sectionText: string | null | undefined,
+): Promise<string | null> {
+  return (await resolveBudgetLine(db, projectId, { sectionText })).budget_line_id
+}

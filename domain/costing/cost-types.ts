@@ -1,0 +1,119 @@
+/**
+ * Every cost of a job is one of five types. An estimate line says its type, or it is worked out from its material and
+ * labour amounts and from who supplies the work; so a budget can be compared with what is spent, type by type.
+ */
+
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
+export const COST_TYPES = ['labour', 'material', 'subcontract', 'equipment', 'other'] as const
+export type CostType = (typeof COST_TYPES)[number]
+
+/** Dollars ex GST of each type, unrounded unless an operation says so. */
+export type CostBreakdown = Record<CostType, number>
+
+/** An estimate line as it is classified. */
+export interface ClassifiableLine {
+  is_excluded?: unknown
+  total_direct_cost?: unknown
+  total?: unknown
+  qty?: unknown
+  rate?: unknown
+  cost_type?: unknown
+  supply_by?: unknown
+  mat_amount?: unknown
+  labour_amount?: unknown
+  /** Not a column: the type of the line's cost code, which the caller attaches. */
+  code_cost_type?: unknown
+}
+
+const amount = (value: unknown): number => numberOrNull(value) ?? 0
+const word = (value: unknown): string => String(value).trim().toLowerCase()
+
+export function normaliseCostType(value: unknown): CostType | null {
+  const type = word(value ?? '')
+  return type === 'plant' ? 'equipment' : (COST_TYPES.find((known) => known === type) ?? null)
+}
+
+export const emptyBreakdown = (): CostBreakdown => ({ labour: 0, material: 0, subcontract: 0, equipment: 0, other: 0 })
+
+/** Adds into the target, and returns it. */
+export function addBreakdown(target: CostBreakdown, addition: CostBreakdown): CostBreakdown {
+  for (const type of COST_TYPES) target[type] += addition[type]
+  return target
+}
+
+export const breakdownTotal = (breakdown: CostBreakdown): number =>
+  cents(COST_TYPES.reduce((sum, type) => sum + breakdown[type], 0))
+
+/** The value that is split. A direct cost of 0 stands, so it is not the value that estimate totals use. */
+export const lineValue = (line: ClassifiableLine): number =>
+  amount(line.total_direct_cost ?? line.total ?? amount(line.qty) * amount(line.rate))
+
+/** True when nothing on the line says its type: neither a type nor an amount. */
+export const isInferred = (line: ClassifiableLine): boolean =>
+  normaliseCostType(line.cost_type) === null && amount(line.mat_amount) === 0 && amount(line.labour_amount) === 0
+
+/** Where the material and the labour amount go, by who supplies the work. The client's material costs the job nothing. */
+interface Placing {
+  material: CostType | null
+  labour: CostType
+  /** Where the rest of the value goes. */
+  rest: (material: number, labour: number) => CostType
+}
+
+const largerOf = (material: number, labour: number): CostType => (material >= labour ? 'material' : 'subcontract')
+
+/** Whoever is not named below counts as the builder. */
+const BUILDER: Placing = { material: 'material', labour: 'subcontract', rest: largerOf }
+const PLACING = new Map<string, Placing>([
+  ['subcontractor', { material: 'subcontract', labour: 'subcontract', rest: () => 'subcontract' }],
+  [
+    'in_house',
+    {
+      material: 'material',
+      labour: 'labour',
+      rest: (material, labour) => (labour >= material ? 'labour' : 'material'),
+    },
+  ],
+  ['client', { material: null, labour: 'subcontract', rest: largerOf }],
+])
+
+/** The type of a line without amounts, by who supplies the work; everyone else is a subcontractor. */
+const TYPE_BY_SUPPLY = new Map<string, CostType>([
+  ['in_house', 'labour'],
+  ['builder', 'material'],
+])
+
+/** Splits the value of an estimate line over the five types. */
+export function classifyLine(line: ClassifiableLine): CostBreakdown {
+  const split = emptyBreakdown()
+  const value = line.is_excluded === true ? 0 : lineValue(line)
+  if (value === 0) return split
+
+  const supply = word(line.supply_by ?? 'subcontractor')
+  const material = amount(line.mat_amount)
+  const labour = amount(line.labour_amount)
+  const type =
+    normaliseCostType(line.cost_type) ??
+    (material > 0 || labour > 0
+      ? null
+      : (normaliseCostType(line.code_cost_type) ?? TYPE_BY_SUPPLY.get(supply) ?? 'subcontract'))
+  if (type) {
+    split[type] = value
+    return split
+  }
+
+  const placing = PLACING.get(supply) ?? BUILDER
+  let placed = 0
+  const place = (target: CostType | null, dollars: number) => {
+    if (!target || dollars <= 0) return
+    split[target] += dollars
+    placed += dollars
+  }
+  place(placing.material, material)
+  place(placing.labour, labour)
+  // Below 0 when the amounts say more than the line is worth.
+  split[placing.rest(material, labour)] += cents(value - placed)
+  return split
+}
