@@ -1,0 +1,28 @@
+/** What the local services (rows, sign-in, files, web routes) are given to work with. */
+
+export interface Sql {
+  query<T = Record<string, unknown>>(text: string, values?: unknown[]): Promise<{ rows: T[]; affectedRows?: number }>
+}
+
+export interface Backend {
+  /** One transaction with the rights of the service itself. */
+  asService<T>(work: (sql: Sql) => Promise<T>): Promise<T>
+  /** One transaction with the role and claims of the caller's token: row access rules hold. */
+  asCaller<T>(claims: Claims | null, work: (sql: Sql) => Promise<T>): Promise<T>
+  /** Signs the tokens (HS256). */
+  secret: string
+  now(): Date
+  /** The folder for stored files; null keeps them in memory. */
+  files: string | null
+  close(): Promise<void>
+}
+
+export interface Claims {
+  sub: string
+  role: 'authenticated' | 'anon' | 'service_role'
+  email?: string
+  aal?: 'aal1' | 'aal2'
+  amr?: { method: string; timestamp: number }[]
+  session_id?: string
+  exp: number
+}
