@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { addDays, dayInZone, dayOf, daysBetween, isoWeekday, localDay, mondayOf } from '@/domain/shared/days'
+
+test.each([
+  ['2026-02-28', 1, '2026-03-01'],
+  ['2024-02-28', 1, '2024-02-29'],
+  ['2026-01-01', -1, '2025-12-31'],
+  ['2026-04-04', 2, '2026-04-06'], // over the end of daylight saving in Sydney
+])('%s and %i days is %s', (day, days, then) => {
+  expect(addDays(day, days)).toBe(then)
+  expect(daysBetween(day, then)).toBe(days)
+})
+
+test('weeks run from Monday to Sunday', () => {
+  expect(['2026-03-09', '2026-03-10', '2026-03-15', '2026-03-16'].map(mondayOf)).toEqual([
+    '2026-03-09',
+    '2026-03-09',
+    '2026-03-09',
+    '2026-03-16',
+  ])
+  expect(mondayOf('1969-12-31')).toBe('1969-12-29')
+  expect(isoWeekday('2026-03-15')).toBe(7)
+})
+
+test('an instant has one day for each zone', () => {
+  const instant = new Date('2026-03-09T23:30:00Z')
+  expect(dayInZone(instant, 'Australia/Brisbane')).toBe('2026-03-10')
+  expect(dayInZone(instant, 'America/New_York')).toBe('2026-03-09')
+  expect(dayInZone(instant, 'Brisbane')).toBeNull()
+  expect(localDay(instant)).toBe('2026-03-10')
+  expect(dayOf('2026-03-09T23:30:00Z')).toBe('2026-03-09')
+})
