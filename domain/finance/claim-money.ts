@@ -1,0 +1,282 @@
+import { standardRate } from '@/domain/finance/tax'
+import { AU_GST_RATE } from '@/domain/finance/tax-au'
+import type { TaxContextLike } from '@/domain/finance/tax-context'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * The money of a progress claim, the invoice that the firm sends its client during a job: the value of the work done,
+ * less the retention that the client may keep back, plus tax on what is left. Retention is always worked out ex tax.
+ *
+ * The first half reads stored claims, old rows included; the second works out the money of a new one.
+ * What the claims of a job come to together, and when a claim is due, stands in `claim-position.ts`.
+ */
+
+export const GST_RATE = AU_GST_RATE
+
+/** A claim in one of these went to the client: it counts as claimed, as revenue, and for retention. */
+export const RELEASED_CLAIM_STATUSES: readonly string[] = ['submitted', 'approved', 'paid']
+
+/** Only a claim in one of these can have money owed on it. */
+export const OPEN_CLAIM_STATUSES: readonly string[] = ['submitted', 'approved', 'disputed']
+
+/** What `claimWorkValue` and `claimInvoiceTotal` need of a row. */
+export const CLAIM_MONEY_COLUMNS = 'claimed_amount, subtotal, total_gst, total, retention_held'
+
+/** As many columns of a claim as the caller has read. A missing amount counts as 0. */
+export type ProgressClaimRow = Partial<Row<'progress_claims'>>
+
+const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+const percentOf = (value: number, percent: number): number => value * (percent / 100)
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
+
+/** The work claimed, ex tax and before retention. */
+export function claimWorkValue(claim: ProgressClaimRow): number {
+  const subtotal = amountOf(claim.subtotal)
+  if (subtotal > 0) return cents(subtotal)
+  const claimed = amountOf(claim.claimed_amount)
+  const gst = amountOf(claim.total_gst)
+  const total = amountOf(claim.total)
+  // Old rows hold the invoice total as the claimed amount.
+  if (gst > 0 && total > 0 && Math.abs(claimed - total) < 0.005) {
+    return cents(claimed - gst + amountOf(claim.retention_held))
+  }
+  return cents(claimed)
+}
+
+/** What the client is asked to pay, with tax. */
+export function claimInvoiceTotal(claim: ProgressClaimRow, tax?: TaxContextLike): number {
+  const total = amountOf(claim.total)
+  return total > 0 ? cents(total) : cents(claimWorkValue(claim) * (1 + standardRate(tax)))
+}
+
+export const claimCreditedAmount = (claim: ProgressClaimRow): number =>
+  cents(Math.max(0, amountOf(claim.amount_credited)))
+
+/** What has come in so far. A claim marked paid without an amount was paid in full. */
+export function claimReceivedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): number {
+  const paid = cents(Math.max(0, amountOf(claim.amount_paid)))
+  if (claim.status !== 'paid' || paid !== 0) return paid
+  return Math.max(0, cents(claimInvoiceTotal(claim, tax) - claimCreditedAmount(claim)))
+}
+
+const isOpen = (claim: ProgressClaimRow): boolean => OPEN_CLAIM_STATUSES.includes(claim.status ?? '')
+
+export function claimOwedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): number {
+  if (!isOpen(claim)) return 0
+  const owed = claimInvoiceTotal(claim, tax) - claimReceivedAmount(claim, tax) - claimCreditedAmount(claim)
+  return Math.max(0, cents(owed))
+}
+
+export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): boolean =>
+  isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > 0.005
+
+interface RetentionTerms {
+  retention_pct: number
+  /** Percent of the contract sum at which retention stops growing. Without a contract sum there is no cap. */
+  retention_cap_pct: number
+  contract_sum: number
+}
+
+export interface ClaimTotals {
+  this_claim: number
+  claimed_to_date: number
+  retention_pct: number
+  retention_held: number
+  retention_held_to_date: number
+  net_this_claim: number
+  gst: number
+  total: number
+}
+
+function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
+  const held = percentOf(claimedToDate, terms.retention_pct)
+  if (!(terms.contract_sum > 0)) return cents(held)
+  return cents(Math.min(held, percentOf(terms.contract_sum, terms.retention_cap_pct)))
+}
+
+/**
+ * Retention on a claim is the difference of two capped totals, never a percentage of the claim: it stops at the cap,
+ * and a claim that takes work back gives retention back.
+ */
+export function computeClaimTotals(
+  input: RetentionTerms & {
+    lines: readonly { this_claim: number; claimed_to_date: number }[]
+    tax?: TaxContextLike
+  },
+): ClaimTotals {
+  const thisClaim = cents(sum(input.lines.map((line) => line.this_claim)))
+  const claimedToDate = cents(sum(input.lines.map((line) => line.claimed_to_date)))
+  const heldToDate = retentionOn(claimedToDate, input)
+  const held = cents(heldToDate - retentionOn(cents(claimedToDate - thisClaim), input))
+  const net = cents(thisClaim - held)
+  const gst = cents(net * standardRate(input.tax))
+  return {
+    this_claim: thisClaim,
+    claimed_to_date: claimedToDate,
+    retention_pct: input.retention_pct,
+    retention_held: held,
+    retention_held_to_date: heldToDate,
+    net_this_claim: net,
+    gst,
+    total: cents(net + gst),
+  }
+}
+
+export function computeSimpleClaimTotals(
+  input: RetentionTerms & { subtotal: number; previously_claimed: number; tax?: TaxContextLike },
+): ClaimTotals {
+  const { subtotal, previously_claimed, ...terms } = input
+  const line = { this_claim: subtotal, claimed_to_date: cents(previously_claimed + subtotal) }
+  return computeClaimTotals({ ...terms, lines: [line] })
+}
+
+/** One line of the invoice as entered: each value may be a number, a text that reads as one, or missing. */
+export interface ClaimLineInput {
+  quantity?: unknown
+  unit_price?: unknown
+  discount_pct?: unknown
+  tax_rate?: unknown
+}
+
+export interface ClaimLine {
+  quantity: number
+  unit_price: number
+  discount_pct: number
+  tax_rate: number
+  /** Ex tax, after the discount. */
+  line_net: number
+  tax_amount: number
+  line_total: number
+}
+
+export interface ClaimLineSet {
+  ok: true
+  lines: ClaimLine[]
+  subtotal: number
+  total_gst: number
+  total: number
+}
+
+interface ClaimLineError {
+  ok: false
+  error: string
+}
+
+const LINE_DEFAULTS = { quantity: 1, unit_price: 0, discount_pct: 0, tax_rate: 10 }
+const LINE_FIELDS = ['quantity', 'unit_price', 'discount_pct', 'tax_rate'] as const
+
+export function parseClaimLine(
+  input: ClaimLineInput,
+  label = 'line item',
+): { ok: true; line: ClaimLine } | ClaimLineError {
+  const values = { ...LINE_DEFAULTS }
+  for (const field of LINE_FIELDS) {
+    const value = input?.[field]
+    if (value === undefined || value === null || value === '') continue
+    const number = numberOrNull(value)
+    if (number === null) {
+      return { ok: false, error: `${label} ${field} must be a number (got ${JSON.stringify(value)})` }
+    }
+    values[field] = number
+  }
+  for (const field of ['discount_pct', 'tax_rate'] as const) {
+    const percent = values[field]
+    if (percent < 0 || percent > 100) {
+      return { ok: false, error: `${label} ${field} must be between 0 and 100 (got ${percent})` }
+    }
+  }
+  const net = cents(values.quantity * values.unit_price * (1 - values.discount_pct / 100))
+  const tax = cents(percentOf(net, values.tax_rate))
+  return { ok: true, line: { ...values, line_net: net, tax_amount: tax, line_total: cents(net + tax) } }
+}
+
+export function parseClaimLines(inputs: readonly ClaimLineInput[]): ClaimLineSet | ClaimLineError {
+  const lines: ClaimLine[] = []
+  for (const [index, input] of inputs.entries()) {
+    const parsed = parseClaimLine(input, `line ${index + 1}`)
+    if (!parsed.ok) return parsed
+    lines.push(parsed.line)
+  }
+  const subtotal = cents(sum(lines.map((line) => line.line_net)))
+  const gst = cents(sum(lines.map((line) => line.tax_amount)))
+  return { ok: true, lines, subtotal, total_gst: gst, total: cents(subtotal + gst) }
+}
+
+/** The money columns of a claim row. */
+export interface ClaimMoney {
+  claimed_amount: number
+  subtotal: number
+  total_gst: number
+  total: number
+  retention_pct: number
+  retention_held: number
+  retention_held_to_date: number
+}
+
+/** Terms as a job's settings hold them. Without a cap percentage the cap is 5 %; an explicit 0 is a cap of 0. */
+export interface ClaimMoneyTerms {
+  retention_pct?: number | null
+  previously_claimed?: number | null
+  retention_cap_pct?: number | null
+  contract_sum?: number | null
+}
+
+function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLike): ClaimTotals {
+  return computeSimpleClaimTotals({
+    subtotal: workValue,
+    previously_claimed: amountOf(terms.previously_claimed),
+    retention_pct: amountOf(terms.retention_pct),
+    retention_cap_pct: numberOrNull(terms.retention_cap_pct) ?? 5,
+    contract_sum: amountOf(terms.contract_sum),
+    tax,
+  })
+}
+
+/** From parsed invoice lines, or from one work value. The lines' own mix of tax rates carries over to what is left after retention. */
+export function claimMoneyForWrite(
+  input: ClaimMoneyTerms & {
+    lines?: Pick<ClaimLineSet, 'subtotal' | 'total_gst'> | null
+    work_value?: number | null
+    tax?: TaxContextLike
+  },
+): ClaimMoney {
+  const { lines, tax } = input
+  const workValue = cents(amountOf(lines ? lines.subtotal : input.work_value))
+  const totals = totalsFor(workValue, input, tax)
+  const net = cents(workValue - totals.retention_held)
+  const gst = lines ? gstAfterRetention(lines.total_gst, workValue, totals.retention_held) : net * standardRate(tax)
+  return {
+    claimed_amount: workValue,
+    subtotal: workValue,
+    total_gst: cents(gst),
+    total: cents(net + cents(gst)),
+    retention_pct: totals.retention_pct,
+    retention_held: totals.retention_held,
+    retention_held_to_date: totals.retention_held_to_date,
+  }
+}
+
+function gstAfterRetention(lineGst: number, workValue: number, held: number): number {
+  if (held === 0) return lineGst
+  return workValue > 0 ? (cents(workValue - held) * lineGst) / workValue : 0
+}
+
+/** From a bare work value, always with Australian GST. */
+export function claimMoneyFromWorkValue(input: ClaimMoneyTerms & { work_value: number }): ClaimMoney {
+  const workValue = numberOrNull(input.work_value)
+  if (workValue === null || workValue < 0) {
+    throw new RangeError(`claimed_amount must be a non-negative number (got ${input.work_value})`)
+  }
+  const totals = totalsFor(cents(workValue), input)
+  return {
+    claimed_amount: totals.this_claim,
+    subtotal: totals.this_claim,
+    total_gst: totals.gst,
+    total: totals.total,
+    retention_pct: totals.retention_pct,
+    retention_held: totals.retention_held,
+    retention_held_to_date: totals.retention_held_to_date,
+  }
+}
