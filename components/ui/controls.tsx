@@ -1,0 +1,249 @@
+import {
+  ActivityIndicator,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  TextInput,
+  type TextInputProps,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { Icon, type IconName } from './icon'
+import { chosen, Press } from './press'
+import { colors, fonts, glass, radius, type as textStyles } from './theme'
+
+export interface IconButtonProps {
+  icon: IconName
+  onPress?: () => void
+  /** What a screen reader says. */
+  label?: string
+  active?: boolean
+  color?: string
+  disabled?: boolean
+}
+
+export const IconButton = ({ icon, onPress, label, active, color, disabled = false }: IconButtonProps) => (
+  <Press
+    role="button"
+    aria-label={label}
+    {...(active === undefined ? {} : chosen(active))}
+    disabled={disabled}
+    onPress={onPress}
+    reach={{ across: 6, down: 6 }}
+    style={({ pressed }) => [
+      styles.iconButton,
+      pressed && { backgroundColor: colors.bgElevated },
+      active && { backgroundColor: colors.tagGreenBg },
+      disabled && { opacity: 0.4 },
+    ]}
+  >
+    <Icon name={icon} size={20} color={active ? colors.accent : (color ?? colors.textMuted)} />
+  </Press>
+)
+
+const variants = {
+  primary: { fill: colors.cream, text: colors.bgBase, border: colors.cream, corner: radius.md },
+  accent: { fill: colors.accent, text: colors.textOnAccent, border: colors.accent, corner: radius.sm },
+  secondary: { fill: 'transparent', text: colors.textMuted, border: colors.border, corner: radius.md },
+  ghost: { fill: 'transparent', text: colors.textDim, border: 'transparent', corner: radius.md },
+  danger: { fill: colors.dangerFg, text: colors.textOnAccent, border: colors.dangerFg, corner: radius.sm },
+} as const
+
+export interface ButtonProps {
+  label: string
+  onPress?: () => void
+  variant?: keyof typeof variants
+  icon?: IconName
+  loading?: boolean
+  disabled?: boolean
+  style?: StyleProp<ViewStyle>
+  compact?: boolean
+}
+
+export function Button(props: ButtonProps) {
+  const { label, onPress, variant = 'primary', icon, loading = false, disabled = false, style, compact = false } = props
+  const { fill, text, border, corner } = variants[variant]
+  const off = disabled || loading
+  return (
+    <Press
+      role="button"
+      aria-label={label}
+      aria-busy={loading}
+      disabled={off}
+      onPress={onPress}
+      reach={compact ? { down: 4 } : undefined}
+      style={({ pressed }) => [
+        styles.button,
+        compact ? styles.compact : styles.regular,
+        { backgroundColor: fill, borderColor: border, borderRadius: corner },
+        pressed && !off && { opacity: 0.85, transform: [{ scale: 0.98 }] },
+        off && { opacity: 0.45 },
+        style,
+      ]}
+    >
+      {/* The spinner stands over the hidden label, so that the button keeps its size. */}
+      <View style={[styles.buttonContent, loading && { opacity: 0 }]}>
+        {icon && <Icon name={icon} size={compact ? 15 : 17} color={text} />}
+        <Text style={[styles.buttonLabel, { color: text, fontSize: compact ? 13 : 14 }]}>{label}</Text>
+      </View>
+      {loading && (
+        <View style={styles.buttonSpinner}>
+          <ActivityIndicator size="small" color={text} />
+        </View>
+      )}
+    </Press>
+  )
+}
+
+export interface Option<Id extends string = string> {
+  id: Id
+  label: string
+  count?: number | null
+}
+
+export interface FilterPillsProps<Id extends string> {
+  options: readonly Option<Id>[]
+  value?: NoInfer<Id> | null
+  onChange?: (id: Id) => void
+}
+
+export const FilterPills = <Id extends string>({ options, value, onChange }: FilterPillsProps<Id>) => (
+  <View style={styles.pills}>
+    {options.map(({ id, label, count }) => {
+      const selected = id === value
+      return (
+        <Press
+          key={id}
+          role="button"
+          {...chosen(selected)}
+          onPress={() => onChange?.(id)}
+          reach={{ down: 5 }}
+          style={[styles.pill, selected && { backgroundColor: colors.cream, borderColor: colors.cream }]}
+        >
+          <Text style={[styles.pillLabel, selected && { color: colors.bgBase }]}>{label}</Text>
+          {count != null && <Text style={[styles.count, selected && { color: colors.bgBase }]}>{count}</Text>}
+        </Press>
+      )
+    })}
+  </View>
+)
+
+export interface UnderlineTabsProps<Id extends string> {
+  tabs: readonly Option<Id>[]
+  value?: NoInfer<Id> | null
+  onChange?: (id: Id) => void
+}
+
+/** Tabs that don't fit side by side can be pushed along. */
+export const UnderlineTabs = <Id extends string>({ tabs, value, onChange }: UnderlineTabsProps<Id>) => (
+  <View>
+    <View style={styles.tabsLine} />
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={styles.tabsScroll}
+      contentContainerStyle={styles.tabs}
+      role="tablist"
+    >
+      {tabs.map(({ id, label, count }) => {
+        const selected = id === value
+        return (
+          <Press
+            key={id}
+            role="tab"
+            aria-selected={selected}
+            onPress={() => onChange?.(id)}
+            reach={{ across: 10 }}
+            style={[styles.tab, selected && { borderBottomColor: colors.accent }]}
+          >
+            <Text style={[styles.tabLabel, selected && { color: colors.textPrimary }]}>{label}</Text>
+            {count != null && <Text style={[styles.count, selected && { color: colors.textMuted }]}>{count}</Text>}
+          </Press>
+        )
+      })}
+    </ScrollView>
+  </View>
+)
+
+export interface FieldProps extends TextInputProps {
+  label?: string
+}
+
+export function Field({ label, style, multiline, ...input }: FieldProps) {
+  return (
+    <View>
+      {label !== undefined && <Text style={styles.fieldLabel}>{label.toLowerCase()}</Text>}
+      <TextInput
+        aria-label={label ?? input.placeholder}
+        placeholderTextColor={colors.textGhost}
+        {...input}
+        multiline={multiline}
+        style={[
+          styles.field,
+          multiline && styles.multiline,
+          input.editable === false && { color: colors.textDim },
+          style,
+        ]}
+      />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  iconButton: { width: 36, height: 36, borderRadius: radius.sm, alignItems: 'center', justifyContent: 'center' },
+
+  button: { alignItems: 'center', justifyContent: 'center', borderWidth: 1 },
+  regular: { paddingHorizontal: 18, paddingVertical: 13, minHeight: 46 },
+  compact: { paddingHorizontal: 12, paddingVertical: 8, minHeight: 36 },
+  buttonContent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 7 },
+  buttonLabel: { fontFamily: fonts.sansBold, textAlign: 'center', flexShrink: 1 },
+  buttonSpinner: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, justifyContent: 'center' },
+
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    minHeight: 34,
+    minWidth: 44,
+    paddingHorizontal: 13,
+    paddingVertical: 6,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: radius.pill,
+  },
+  pillLabel: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textDim, flexShrink: 1 },
+  count: { fontFamily: fonts.mono, fontSize: 11, color: colors.textFaint },
+
+  tabsLine: { position: 'absolute', left: 0, right: 0, bottom: 0, height: 1, backgroundColor: colors.border },
+  tabsScroll: { flexGrow: 0 },
+  tabs: { flexDirection: 'row', gap: 20 },
+  tab: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    minHeight: 44,
+    borderBottomWidth: 1.5,
+    borderBottomColor: 'transparent',
+  },
+  tabLabel: { fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textDim },
+
+  fieldLabel: { ...textStyles.label, marginBottom: 6 },
+  field: {
+    fontFamily: fonts.sans,
+    fontSize: 14,
+    color: colors.textBody,
+    backgroundColor: 'rgba(0,0,0,0.25)',
+    borderWidth: 1,
+    borderColor: glass.card.rim,
+    borderRadius: radius.md,
+    paddingHorizontal: 12,
+    paddingVertical: 12,
+    minHeight: 46,
+    outlineColor: colors.accent,
+  },
+  multiline: { minHeight: 96, textAlignVertical: 'top' },
+})

@@ -1,0 +1,112 @@
+import { useFocusEffect } from 'expo-router'
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { errorMessage } from '@/client/api-error'
+
+/**
+ * How every screen gets its data:
+ *
+ *   const job = useLoad(() => projectsApi.get(id), [id])
+ *   return <LoadedScroll from={job}>{(project) => …}</LoadedScroll>
+ *
+ * It loads whenever the screen comes into focus, on a pull, and after `reload()`. What was shown stays shown while it
+ * loads, and when that fails. Loads may overlap: an answer is dropped when one that was asked for later is on screen.
+ */
+export interface Load<T> {
+  /** Undefined until the first load succeeds. */
+  data: T | undefined
+  /** Why the latest load failed, as a sentence; null once another begins. */
+  error: string | null
+  /** A pull is being answered. */
+  refreshing: boolean
+  /** Loads again without the pull's spinner. Ends with the answer, and never throws. */
+  reload: () => Promise<void>
+  /** Loads again with it. */
+  refresh: () => Promise<void>
+  /** Shows what a change gave back. Answers still on their way were asked for before it, so they are asked for anew. */
+  show: (change: T | ((shown: T | undefined) => T)) => void
+}
+
+export interface LoadOptions<T> {
+  /** What to show before the first answer, such as the list that another screen has just loaded. */
+  initial?: T
+  /** Coming back to the screen loads only while there is nothing to show. */
+  once?: boolean
+}
+
+interface State<T> {
+  subject: string
+  data: T | undefined
+  error: string | null
+  refreshing: boolean
+}
+
+/**
+ * `about` is what the load depends on, such as the job's id. When it changes the screen starts over: one job's figures
+ * never stand under another's name. Without a `load` (an address that lacks its id) nothing is asked for.
+ */
+export function useLoad<T>(
+  load: (() => Promise<T>) | null,
+  about: readonly (string | number | boolean | null | undefined)[] = [],
+  { initial, once = false }: LoadOptions<T> = {},
+): Load<T> {
+  const subject = JSON.stringify(about)
+  const [state, setState] = useState<State<T>>({ subject, data: initial, error: null, refreshing: false })
+  const current = state.subject === subject ? state : { subject, data: initial, error: null, refreshing: false }
+
+  const latest = useRef({ load, once, current })
+  useLayoutEffect(() => {
+    latest.current = { load, once, current }
+  })
+  // Loads are numbered as they begin; `shown` is the number of the one on screen.
+  const loads = useRef({ begun: 0, shown: 0, running: 0 })
+
+  const { run, actions } = useMemo(() => {
+    const isCurrent = () => latest.current.current.subject === subject
+    const change = (values: (shown: State<T>) => Partial<State<T>>) => {
+      if (!isCurrent()) return
+      setState((before) => {
+        const shown = before.subject === subject ? before : latest.current.current
+        return { ...shown, ...values(shown) }
+      })
+    }
+
+    const run = async (pulled: boolean) => {
+      const ask = latest.current.load
+      if (!ask || !isCurrent()) return
+      const count = loads.current
+      const mine = ++count.begun
+      count.running++
+      change(({ refreshing }) => ({ error: null, refreshing: refreshing || pulled }))
+      try {
+        const data = await ask()
+        if (mine > count.shown) {
+          count.shown = mine
+          change(() => ({ data, error: null }))
+        }
+      } catch (reason) {
+        if (mine === count.begun) change(() => ({ error: errorMessage(reason) }))
+      }
+      count.running--
+      if (mine === count.begun) change(() => ({ refreshing: false }))
+    }
+
+    const actions: Pick<Load<T>, 'reload' | 'refresh' | 'show'> = {
+      reload: () => run(false),
+      refresh: () => run(true),
+      show: (next) => {
+        loads.current.shown = loads.current.begun
+        change(({ data }) => ({ data: next instanceof Function ? next(data) : next }))
+        if (loads.current.running > 0) run(false)
+      },
+    }
+    return { run, actions }
+  }, [subject])
+
+  useFocusEffect(
+    useCallback(() => {
+      if (!latest.current.once || latest.current.current.data === undefined) run(false)
+    }, [run]),
+  )
+
+  return { data: current.data, error: current.error, refreshing: current.refreshing, ...actions }
+}
