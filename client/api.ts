@@ -1,0 +1,134 @@
+import { ApiError, apiErrorMessage, fieldOf } from '@/client/api-error'
+import { API_URL } from '@/client/build-settings'
+import { stepUpFetch } from '@/client/step-up'
+import { accessToken } from '@/client/supabase'
+import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { authHeaders } from '@/client/web'
+
+/**
+ * Requests to the API service: money proposals, chat, entries, push devices, speech.
+ *
+ *   const proposals = await api<Proposal[]>('/money/proposals', { query: { status: 'proposed' } })
+ *
+ * `apiClient` does the same for paths with named places, and gives what came back without judging it; `unwrap` judges:
+ *
+ *   const thread = await unwrap(apiClient.GET<ChatThread>('/chat/threads/{threadId}', { params: { path: { threadId } } }))
+ */
+
+type Query = Record<string, string | number | boolean | null | undefined>
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+export interface ApiOptions {
+  method?: Method
+  /** Null, undefined and empty values are left out. */
+  query?: Query
+  body?: unknown
+  /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
+  long?: boolean
+}
+
+export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
+  const { method = 'GET', query = {}, body, long } = options
+  const address = `${API_URL}${path.startsWith('/') ? '' : '/'}${path}${queryText(query, '')}`
+  const response = await stepUpFetch(async () =>
+    timedFetch(
+      address,
+      {
+        method,
+        headers: await authHeaders(body !== undefined),
+        body: body === undefined ? undefined : JSON.stringify(body),
+      },
+      long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
+    ),
+  )
+  if (!response.ok) throw await apiRefusal(response)
+  const text = await response.text()
+  return (text === '' ? undefined : JSON.parse(text)) as Answer
+}
+
+function queryText(query: Query, leftOut?: string): string {
+  const pairs = Object.entries(query)
+    .filter(([, value]) => value !== undefined && value !== null && value !== leftOut)
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+  return pairs.length > 0 ? `?${pairs.join('&')}` : ''
+}
+
+async function apiRefusal(response: Response): Promise<ApiError> {
+  const body: unknown = await response.json().catch(() => undefined)
+  const error = fieldOf(body, 'error')
+  const sentence = fieldOf(body, 'message') || error || `Request failed (${response.status})`
+  const word = typeof error === 'string' && /^[a-z_]+$/.test(error) ? error : undefined
+  return new ApiError(String(sentence), response.status, (fieldOf(body, 'code') || word) as string | undefined)
+}
+
+export interface ClientAnswer<Answer> {
+  data?: Answer
+  error?: unknown
+  response: Response
+}
+
+interface ClientOptions {
+  /** `path` fills the places in braces. Missing members of `query` are left out. */
+  params?: { path?: Record<string, string | number>; query?: Query }
+  body?: unknown
+}
+
+interface ClientSettings {
+  baseUrl: string
+  fetch?: (request: Request) => Promise<Response>
+  getToken?: () => Promise<string | null | undefined> | string | null | undefined
+}
+
+export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }: ClientSettings) {
+  const root = baseUrl.replace(/\/+$/, '')
+  const call =
+    (method: Method) =>
+    async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
+      const { params = {}, body } = options
+      const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
+        encodeURIComponent(String(params.path?.[name] ?? place)),
+      )
+      const headers: Record<string, string> = { Accept: 'application/json' }
+      if (body !== undefined) headers['Content-Type'] = 'application/json'
+      const request = new Request(`${root}${filled}${queryText(params.query ?? {})}`, {
+        method,
+        headers,
+        body: body === undefined ? undefined : JSON.stringify(body),
+      })
+      const token = await getToken?.()
+      if (token) request.headers.set('Authorization', `Bearer ${token}`)
+      const response = await send(request)
+      const text = await response.text()
+      if (response.ok) return { data: (text === '' ? undefined : JSON.parse(text)) as Answer, response }
+      return { error: parsedOr(text), response }
+    }
+  return { GET: call('GET'), POST: call('POST'), PUT: call('PUT'), PATCH: call('PATCH'), DELETE: call('DELETE') }
+}
+
+function parsedOr(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+export const apiClient = createApiClient({
+  baseUrl: API_URL,
+  getToken: accessToken,
+  // A request can be sent only once, so each try takes a copy.
+  fetch: (request) =>
+    stepUpFetch((token) => {
+      const copy = request.clone()
+      if (token) copy.headers.set('Authorization', `Bearer ${token}`)
+      return timedFetch(copy)
+    }),
+})
+
+/** The data of a client's call, or an `ApiError`. */
+export async function unwrap<Answer>(call: Promise<ClientAnswer<Answer>>): Promise<Answer> {
+  const { data, error, response } = await call
+  if (response.ok) return data as Answer
+  const code = fieldOf(error, 'code') as string | undefined
+  throw new ApiError(apiErrorMessage(error, response.status), response.status, code)
+}

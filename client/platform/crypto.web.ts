@@ -1,0 +1,2 @@
+/** Browsers have `crypto` by themselves. */
+export {}

@@ -1,0 +1,9 @@
+/** In a browser a picked file has an address of the page's own ("blob:" or "data:"). */
+import type { FilePart } from '@/client/platform/file-parts'
+
+export type { FilePart }
+
+export async function sendablePart({ uri, name, type }: FilePart): Promise<Blob> {
+  const bytes = await (await fetch(uri)).arrayBuffer()
+  return new File([bytes], name, { type })
+}

@@ -1,0 +1,58 @@
+/**
+ * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
+ * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are. The count is written last and deleted
+ * first, so a write that was cut off leaves no session rather than one joined from old and new pieces.
+ */
+
+export interface TextStore {
+  getItem(key: string): Promise<string | null>
+  setItem(key: string, value: string): Promise<void>
+  removeItem(key: string): Promise<void>
+}
+
+const PIECE = 1_800
+
+const countKey = (key: string) => `${key}_count`
+const pieceKey = (key: string, index: number) => `${key}_${index}`
+const ignored = () => undefined
+
+export const sessionStorageIn = (store: TextStore): TextStore => ({
+  async getItem(key) {
+    const count = await store.getItem(countKey(key))
+    if (!count) return store.getItem(key)
+    const pieces = Number.parseInt(count, 10)
+    if (!(pieces > 0)) return ''
+    let text = ''
+    for (let index = 0; index < pieces; index++) {
+      const piece = await store.getItem(pieceKey(key, index))
+      if (piece === null) return null
+      text += piece
+    }
+    return text
+  },
+
+  async setItem(key, value) {
+    if (value.length <= PIECE) {
+      await store.setItem(key, value)
+      await store.removeItem(countKey(key)).catch(ignored)
+      return
+    }
+    await store.removeItem(countKey(key))
+    await store.removeItem(key)
+    const pieces = Math.ceil(value.length / PIECE)
+    for (let index = 0; index < pieces; index++) {
+      await store.setItem(pieceKey(key, index), value.slice(index * PIECE, (index + 1) * PIECE))
+    }
+    await store.setItem(countKey(key), String(pieces))
+  },
+
+  async removeItem(key) {
+    const count = await store.getItem(countKey(key))
+    if (count) {
+      const pieces = Number.parseInt(count, 10)
+      for (let index = 0; index < pieces; index++) await store.removeItem(pieceKey(key, index))
+      await store.removeItem(countKey(key))
+    }
+    await store.removeItem(key).catch(ignored)
+  },
+})

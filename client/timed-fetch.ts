@@ -1,0 +1,48 @@
+import { TOO_SLOW } from '@/client/api-error'
+
+/** Every request ends: after a minute, an upload or the reading of a paper after ten. */
+export const REQUEST_LIMIT_MS = 60_000
+export const LONG_REQUEST_LIMIT_MS = 600_000
+
+const WITHOUT_BODY = [101, 204, 205, 304]
+
+/**
+ * Sends a request and waits for its whole answer, body included, so that the limit also holds for a connection that
+ * breaks off half-way. For texts only: streams and downloads have their own ways.
+ */
+export async function timedFetch(
+  input: string | URL | Request,
+  init: RequestInit = {},
+  limit = REQUEST_LIMIT_MS,
+): Promise<Response> {
+  const controller = new AbortController()
+  const stop = () => controller.abort()
+  if (init.signal?.aborted) stop()
+  init.signal?.addEventListener('abort', stop)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeIsUp = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
+      // By this name the database client knows not to try again by itself.
+      reject(Object.assign(new Error(TOO_SLOW), { name: 'AbortError' }))
+      stop()
+    }, limit)
+  })
+  try {
+    return await Promise.race([readWhole(fetch(input, { ...init, signal: controller.signal })), timeIsUp])
+  } finally {
+    clearTimeout(timer)
+    init.signal?.removeEventListener('abort', stop)
+  }
+}
+
+async function readWhole(sent: Promise<Response>): Promise<Response> {
+  const response = await sent
+  if (isRedirect(response)) return response
+  const text = await response.text()
+  const { status, statusText, headers } = response
+  return new Response(WITHOUT_BODY.includes(status) ? null : text, { status, statusText, headers })
+}
+
+/** A redirect that was not followed. A browser hides its status. */
+export const isRedirect = (response: Response): boolean =>
+  response.type === 'opaqueredirect' || (response.status >= 300 && response.status < 400)

@@ -1,0 +1,120 @@
+import { ApiError, fieldOf } from '@/client/api-error'
+import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
+import { type FilePart, sendablePart } from '@/client/platform/file-parts'
+import { stepUpFetch } from '@/client/step-up'
+import { accessToken } from '@/client/supabase'
+import { isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+
+/**
+ * Requests to the web app's `/api/` routes. A call gives the parsed answer, or throws an `ApiError` whose message can be
+ * shown as it stands (`errorMessage`):
+ *
+ *   const { entries } = await web<DiaryPage>(`/api/projects/${encodeURIComponent(id)}/diary`)
+ *   await web(`/api/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: { status: 'done' } })
+ *   await webUpload<Photo>('/api/photos', { note }, photos)
+ */
+
+export { type FilePart, sendablePart }
+
+export interface WebOptions {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  body?: unknown
+  headers?: Record<string, string>
+  /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
+  long?: boolean
+}
+
+/** A full address on the web app, or null when this build has none. */
+export const webLink = (path: string): string | null => (WEB_URL ? `${WEB_URL}${path}` : null)
+
+/** The headers of the signed-in person. */
+export async function authHeaders(json = true): Promise<Record<string, string>> {
+  const token = await accessToken()
+  return {
+    ...(json && { 'Content-Type': 'application/json' }),
+    Accept: 'application/json',
+    ...(token && { Authorization: `Bearer ${token}` }),
+  }
+}
+
+export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
+  const address = webAddress(path)
+  const { method = 'GET', body, headers, long } = options
+  const response = await stepUpFetch(async () =>
+    timedFetch(
+      address,
+      {
+        method,
+        headers: overlay(await authHeaders(body !== undefined), headers),
+        body: body === undefined ? undefined : JSON.stringify(body),
+        redirect: 'manual',
+      },
+      long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
+    ),
+  )
+  await refuse(response)
+  const text = await response.text()
+  return (text === '' ? undefined : JSON.parse(text)) as Answer
+}
+
+export type FormEntry = readonly [name: string, value: string | FilePart]
+
+/** A form with files. It may take ten minutes, and never asks for an authenticator code. */
+export async function webForm<Answer = unknown>(
+  path: string,
+  entries: readonly FormEntry[],
+  headers: Record<string, string> = {},
+): Promise<Answer> {
+  const address = webAddress(path)
+  const form = new FormData()
+  for (const [name, value] of entries) {
+    if (typeof value === 'string') form.append(name, value)
+    else form.append(name, await sendablePart(value), value.name)
+  }
+  const response = await timedFetch(
+    address,
+    { method: 'POST', headers: overlay(await authHeaders(false), headers), body: form, redirect: 'manual' },
+    LONG_REQUEST_LIMIT_MS,
+  )
+  await refuse(response)
+  return (await response.json()) as Answer
+}
+
+/** The fields first, then every file under the one name. */
+export const webUpload = <Answer = unknown>(
+  path: string,
+  fields: Record<string, string>,
+  files: readonly FilePart[],
+  fileField = 'photo',
+  headers: Record<string, string> = {},
+): Promise<Answer> =>
+  webForm<Answer>(path, [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)], headers)
+
+function webAddress(path: string): string {
+  const link = webLink(path.startsWith('/') ? path : `/${path}`)
+  if (!link) throw new ApiError(`The web app address (${WEB_URL_SETTING}) is not set for this build.`, 0)
+  return link
+}
+
+/** An extra header takes the place of the standard one, in whatever letter case it is written. */
+function overlay(standard: Record<string, string>, extra: Record<string, string> = {}): Record<string, string> {
+  const named = new Set(Object.keys(extra).map((name) => name.toLowerCase()))
+  const kept = Object.entries(standard).filter(([name]) => !named.has(name.toLowerCase()))
+  return { ...Object.fromEntries(kept), ...extra }
+}
+
+/** Throws unless the web app did what was asked. */
+async function refuse(response: Response): Promise<void> {
+  if (response.ok) return
+  // The web app sends people without a session to its sign-in page.
+  if (isRedirect(response)) throw new ApiError('Your session has expired — sign in again.', 401)
+  const body: unknown = await response.json().catch(() => undefined)
+  const error = fieldOf(body, 'error')
+  const message = fieldOf(body, 'message')
+  const moduleOff = error === 'module_disabled'
+  const sentence = (moduleOff ? message || error : error || message) || `Request failed (${response.status})`
+  const code = fieldOf(body, 'code') ?? (moduleOff ? 'module_disabled' : undefined)
+  const refusal = new ApiError(String(sentence), response.status, code as string | undefined)
+  refusal.body = body
+  throw refusal
+}
