@@ -1,0 +1,475 @@
+import { formatNumber, numberedCollator } from '@/domain/shared/locale'
+import { numberOrNull } from '@/domain/shared/numbers'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * A subcontractor claims against the orders it was given. Every order line is an item that can be claimed; an order
+ * without lines is one item as it was issued, and one more for each variation. Earlier claims have taken from the
+ * items, a certified one no more than what was certified. What lies outside the orders is claimed as other work.
+ *
+ * Inside this file money is whole cents; records hold dollars.
+ */
+
+export const CLAIMABLE_ORDER_STATUSES: readonly string[] = ['issued', 'accepted', 'in_progress', 'completed']
+export const MAX_CLAIM_LINES = 200
+
+const LONGEST_ITEM_KEY = 100
+const LONGEST_OTHER_TEXT = 1000
+const SHORTEST_DESCRIPTION = 3
+const LONGEST_DESCRIPTION = 300
+
+export const CLAIM_LINE_COLUMNS = [
+  'organisation_id',
+  'project_id',
+  'claim_id',
+  'kind',
+  'work_order_id',
+  'work_order_line_id',
+  'work_order_variation_id',
+  'po_number',
+  'description',
+  'item_value',
+  'previously_claimed',
+  'this_claim',
+  'claimed_to_date',
+  'sort_order',
+] as const
+
+type SubcontractorClaim = Partial<Row<'subcontractor_claims'>> & { id: string }
+type StoredLine = Partial<Row<'subcontractor_claim_lines'>>
+type Order = Pick<Row<'work_orders'>, 'id' | 'status'> & Partial<Row<'work_orders'>>
+type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'work_order_id'> & Partial<Row<'work_order_lines'>>
+type OrderVariation = Pick<Row<'work_order_variations'>, 'id' | 'work_order_id'> & Partial<Row<'work_order_variations'>>
+
+/** What an earlier claim took. The kind "total" is a claim that was made as one amount, without lines. */
+export interface EarlierClaimLine {
+  kind: string
+  work_order_id: string | null
+  work_order_line_id?: string | null
+  work_order_variation_id?: string | null
+  this_claim: number
+}
+
+export interface ClaimableItem {
+  /** "wol:", "wov:" or "wo:" and the id of the order line, the variation or the order. */
+  key: string
+  kind: 'line' | 'variation' | 'order'
+  work_order_id: string
+  work_order_line_id: string | null
+  work_order_variation_id: string | null
+  description: string
+  po_number: string | null
+  order_title: string
+  value: number
+  previously_claimed: number
+  remaining: number
+  /** The whole order, with its credits and adjustments. */
+  order_value: number
+  order_previously_claimed: number
+  order_remaining: number
+}
+
+const centsOf = (value: unknown): number => Math.round((numberOrNull(value) ?? 0) * 100)
+const positiveCentsOf = (value: unknown): number => Math.max(0, centsOf(value))
+const dollarsOf = (cents: number): number => cents / 100
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
+const clean = (text: string | null | undefined): string => (text ?? '').replace(/\s+/g, ' ').trim()
+
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string | undefined): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    if (key === undefined) continue
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
+}
+
+function addTo(totals: Map<string, number>, key: string | null | undefined, cents: number): void {
+  if (key) totals.set(key, (totals.get(key) ?? 0) + cents)
+}
+
+/** The item that an earlier claim took from; other work and one-total claims have none. */
+export function priorClaimLineKey(line: EarlierClaimLine): string | null {
+  if (line.kind === 'total') return null
+  if (line.work_order_line_id) return `wol:${line.work_order_line_id}`
+  if (line.work_order_variation_id) return `wov:${line.work_order_variation_id}`
+  return line.kind === 'order' && line.work_order_id ? `wo:${line.work_order_id}` : null
+}
+
+export const claimCountsAsClaimed = (claim: Pick<SubcontractorClaim, 'kind' | 'status'>): boolean =>
+  claim.kind !== 'retention_release_pc' && claim.kind !== 'retention_release_final' && claim.status !== 'disputed'
+
+/** Spreads a total over amounts, to the cent: what rounding leaves over goes to the largest fractions. */
+function shareOut(amounts: readonly number[], total: number): number[] {
+  const whole = sum(amounts)
+  if (whole <= 0 || total <= 0) return amounts.map(() => 0)
+  if (total >= whole) return [...amounts]
+  // Amount times total can pass what a number holds exactly.
+  const parts = amounts.map((amount, place) => {
+    const product = BigInt(amount) * BigInt(total)
+    return { place, share: Number(product / BigInt(whole)), rest: Number(product % BigInt(whole)) }
+  })
+  const left = total - sum(parts.map((part) => part.share))
+  const lucky = new Set(
+    [...parts]
+      .sort((a, b) => b.rest - a.rest || a.place - b.place)
+      .slice(0, left)
+      .map((part) => part.place),
+  )
+  return parts.map((part) => part.share + (lucky.has(part.place) ? 1 : 0))
+}
+
+export function countEarlierClaims(
+  claims: readonly SubcontractorClaim[],
+  lines: readonly StoredLine[],
+): EarlierClaimLine[] {
+  const linesByClaim = groupBy(lines, (line) => line.claim_id)
+  return claims.filter(claimCountsAsClaimed).flatMap((claim): EarlierClaimLine[] => {
+    const certified = claim.status === 'certified' || claim.status === 'paid' ? claim.certified_amount : null
+    const cap = (certified ?? '') === '' ? Number.POSITIVE_INFINITY : positiveCentsOf(certified)
+    const claimLines = linesByClaim.get(claim.id)
+    if (!claimLines) {
+      const total = Math.min(positiveCentsOf(claim.claimed_amount), cap)
+      if (total === 0) return []
+      return [{ kind: 'total', work_order_id: claim.work_order_id ?? null, this_claim: dollarsOf(total) }]
+    }
+    const amounts = claimLines.map((line) => positiveCentsOf(line.this_claim))
+    const shares = shareOut(amounts, Math.min(sum(amounts), cap))
+    return claimLines.flatMap((line, place) => {
+      const share = shares[place] ?? 0
+      if (share <= 0) return []
+      return {
+        kind: line.kind ?? '',
+        work_order_id: line.work_order_id ?? null,
+        work_order_line_id: line.work_order_line_id ?? null,
+        work_order_variation_id: line.work_order_variation_id ?? null,
+        this_claim: dollarsOf(share),
+      }
+    })
+  })
+}
+
+/** By PO number, PO-2 before PO-10, and orders without one last. */
+function compareOrders(a: Order, b: Order): number {
+  const [first, second] = [clean(a.po_number), clean(b.po_number)]
+  if (!first !== !second) return first ? -1 : 1
+  return numberedCollator.compare(first, second) || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
+}
+
+type ItemOfOrder = Pick<
+  ClaimableItem,
+  'key' | 'kind' | 'work_order_line_id' | 'work_order_variation_id' | 'description'
+> & { cents: number }
+
+function itemsFromLines(lines: readonly OrderLine[], title: string): ItemOfOrder[] {
+  return lines.flatMap((line) => {
+    const cents = centsOf(line.amount)
+    // A credit is nothing to claim, but it has lowered the order's value.
+    if (cents <= 0) return []
+    return {
+      key: `wol:${line.id}`,
+      kind: line.line_kind === 'variation' ? 'variation' : 'line',
+      work_order_line_id: line.id,
+      work_order_variation_id: null,
+      description: clean(line.description) || title,
+      cents,
+    }
+  })
+}
+
+function itemsFromVariations(
+  order: Order,
+  orderCents: number,
+  variations: readonly OrderVariation[],
+  title: string,
+): ItemOfOrder[] {
+  const applied = variations
+    .filter((variation) => variation.status === 'approved' && variation.applied_at && centsOf(variation.amount) > 0)
+    .sort((a, b) => (numberOrNull(a.variation_number) ?? 0) - (numberOrNull(b.variation_number) ?? 0))
+  const asIssued = orderCents - sum(applied.map((variation) => centsOf(variation.amount)))
+  const items: ItemOfOrder[] = applied.map((variation) => ({
+    key: `wov:${variation.id}`,
+    kind: 'variation',
+    work_order_line_id: null,
+    work_order_variation_id: variation.id,
+    description: `VO-${variation.variation_number ?? '?'} ${clean(variation.title) || 'Variation'}`,
+    cents: centsOf(variation.amount),
+  }))
+  if (asIssued > 0) {
+    items.unshift({
+      key: `wo:${order.id}`,
+      kind: 'order',
+      work_order_line_id: null,
+      work_order_variation_id: null,
+      description: applied.length > 0 ? `${title} — the order as issued` : title,
+      cents: asIssued,
+    })
+  }
+  return items
+}
+
+/** An order's own value holds when it is smaller than what its lines come to. */
+function orderCentsOf(order: Order, lines: readonly OrderLine[] | undefined): number {
+  if (!lines) return positiveCentsOf(order.value)
+  const ofLines = sum(lines.map((line) => centsOf(line.amount)))
+  return Math.max(0, numberOrNull(order.value) === null ? ofLines : Math.min(ofLines, centsOf(order.value)))
+}
+
+export function claimableItems(input: {
+  orders: readonly Order[]
+  lines: readonly OrderLine[]
+  variations: readonly OrderVariation[]
+  /** What `countEarlierClaims` gives. */
+  prior: readonly EarlierClaimLine[]
+}): ClaimableItem[] {
+  const claimedByItem = new Map<string, number>()
+  const claimedByOrder = new Map<string, number>()
+  for (const line of input.prior) {
+    addTo(claimedByItem, priorClaimLineKey(line), centsOf(line.this_claim))
+    // A claim made as one total takes from the order, but from none of its items.
+    if (line.kind !== 'other') addTo(claimedByOrder, line.work_order_id, centsOf(line.this_claim))
+  }
+  const linesByOrder = groupBy(input.lines, (line) => line.work_order_id)
+  const variationsByOrder = groupBy(input.variations, (variation) => variation.work_order_id)
+  const orders = input.orders.filter((order) => CLAIMABLE_ORDER_STATUSES.includes(order.status)).sort(compareOrders)
+
+  return orders.flatMap((order) => {
+    const title = clean(order.section) || 'Purchase order'
+    const lines = linesByOrder
+      .get(order.id)
+      ?.sort((a, b) => (numberOrNull(a.sort_order) ?? 0) - (numberOrNull(b.sort_order) ?? 0))
+    const orderCents = orderCentsOf(order, lines)
+    const orderClaimed = claimedByOrder.get(order.id) ?? 0
+    const items = lines
+      ? itemsFromLines(lines, title)
+      : itemsFromVariations(order, orderCents, variationsByOrder.get(order.id) ?? [], title)
+    return items.map(({ cents, ...item }) => {
+      const claimed = claimedByItem.get(item.key) ?? 0
+      return {
+        ...item,
+        work_order_id: order.id,
+        po_number: clean(order.po_number) || null,
+        order_title: title,
+        value: dollarsOf(cents),
+        previously_claimed: dollarsOf(claimed),
+        remaining: dollarsOf(Math.max(0, cents - claimed)),
+        order_value: dollarsOf(orderCents),
+        order_previously_claimed: dollarsOf(orderClaimed),
+        order_remaining: dollarsOf(Math.max(0, orderCents - orderClaimed)),
+      }
+    })
+  })
+}
+
+/** A line as the subcontractor entered it: against an item, or other work with a description. */
+export type EnteredClaimLine = { item: string; amount: number | string } | { other: string; amount: number | string }
+
+function parseEnteredLine(entry: unknown): EnteredClaimLine | null {
+  if (typeof entry !== 'object' || entry === null || Array.isArray(entry)) return null
+  const { item, other, amount } = entry as Record<string, unknown>
+  if (typeof amount !== 'number' && typeof amount !== 'string') return null
+  if (typeof item === 'string' && typeof other !== 'string') {
+    return item.length > LONGEST_ITEM_KEY ? null : { item, amount }
+  }
+  if (typeof other === 'string' && typeof item !== 'string') {
+    return { other: other.slice(0, LONGEST_OTHER_TEXT), amount }
+  }
+  return null
+}
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Null when no lines were entered. */
+export function parseSubcontractorClaimLines(entered: unknown): EnteredClaimLine[] | null | 'invalid' {
+  if (entered === undefined || entered === null) return null
+  if (typeof entered === 'string' && entered.trim() === '') return null
+  const list = typeof entered === 'string' ? readJson(entered) : entered
+  if (!Array.isArray(list) || list.length > MAX_CLAIM_LINES) return 'invalid'
+  if (list.length === 0) return null
+  const lines = list.map(parseEnteredLine)
+  return lines.every((line) => line !== null) ? lines : 'invalid'
+}
+
+export interface ClaimLine {
+  kind: ClaimableItem['kind'] | 'other'
+  work_order_id: string | null
+  work_order_line_id: string | null
+  work_order_variation_id: string | null
+  po_number: string | null
+  description: string
+  /** Null for other work. */
+  item_value: number | null
+  previously_claimed: number
+  this_claim: number
+  claimed_to_date: number
+  sort_order: number
+}
+
+/** An amount as people type it, in cents; null when it doesn't read as one. */
+function enteredCents(amount: number | string): number | null {
+  const number = Number(String(amount).replace(/[,$\s]/g, ''))
+  return Number.isFinite(number) && number >= 0 ? Math.round(number * 100) : null
+}
+
+const labelled = (poNumber: string | null, text: string): string => (poNumber ? `${poNumber} · ${text}` : text)
+const dollarText = (cents: number): string => `$${formatNumber(dollarsOf(cents), 2)}`
+
+export type ClaimLinesPlan = { ok: true; total: number; lines: ClaimLine[] } | { ok: false; error: string }
+
+const refuseLines = (error: string): ClaimLinesPlan => ({ ok: false, error })
+
+/** The refusals are written to the subcontractor. */
+export function planClaimLines(items: readonly ClaimableItem[], entered: readonly EnteredClaimLine[]): ClaimLinesPlan {
+  const placed = new Map(items.map((item, place) => [item.key, { item, place }]))
+  const seen = new Set<string>()
+  const claimedNow = new Map<string, { item: ClaimableItem; cents: number }>()
+  const planned: { place: number; cents: number; line: Omit<ClaimLine, 'sort_order'> }[] = []
+
+  for (const entry of entered) {
+    const cents = enteredCents(entry.amount)
+    if ('other' in entry) {
+      const description = clean(entry.other)
+      if (cents === null) {
+        const which = description ? ` (${description.slice(0, 60)})` : ''
+        return refuseLines(`Check the amount for the other work${which}.`)
+      }
+      if (cents === 0) continue
+      if (description.length < SHORTEST_DESCRIPTION || description.length > LONGEST_DESCRIPTION) {
+        return refuseLines(
+          `Say what the other work is, in ${SHORTEST_DESCRIPTION} to ${LONGEST_DESCRIPTION} characters.`,
+        )
+      }
+      planned.push({ place: items.length, cents, line: otherWorkLine(description, cents) })
+      continue
+    }
+
+    const found = placed.get(entry.item)
+    if (!found) {
+      return refuseLines(
+        'A line in this claim is not on one of your orders on this job — refresh the page and try again.',
+      )
+    }
+    const { item, place } = found
+    const label = labelled(item.po_number, item.description)
+    if (cents === null) return refuseLines(`Check the amount for ${label}.`)
+    if (seen.has(item.key)) return refuseLines(`${label} is in the claim twice.`)
+    seen.add(item.key)
+    if (cents === 0) continue
+    const [value, previous] = [centsOf(item.value), centsOf(item.previously_claimed)]
+    if (previous + cents > value) {
+      return refuseLines(
+        `${label} is worth ${dollarText(value)} ex GST and ${dollarText(previous)} of it is claimed already, so this claim can be at most ${dollarText(Math.max(0, value - previous))} against it. Put anything beyond the order under Other work.`,
+      )
+    }
+    const order = claimedNow.get(item.work_order_id) ?? { item, cents: 0 }
+    claimedNow.set(item.work_order_id, { item: order.item, cents: order.cents + cents })
+    planned.push({ place, cents, line: itemLine(item, cents) })
+  }
+
+  for (const { item, cents } of claimedNow.values()) {
+    const [value, previous] = [centsOf(item.order_value), centsOf(item.order_previously_claimed)]
+    if (previous + cents > value) {
+      return refuseLines(
+        `${labelled(item.po_number, item.order_title)} is worth ${dollarText(value)} ex GST in all, with its credits and adjustments, and ${dollarText(previous)} of it is claimed already, so this claim can be at most ${dollarText(Math.max(0, value - previous))} across its lines. Put anything beyond the order under Other work.`,
+      )
+    }
+  }
+  if (planned.length === 0) return refuseLines('Enter what you are claiming against at least one line.')
+
+  const lines = planned.sort((a, b) => a.place - b.place).map(({ line }, sort_order) => ({ ...line, sort_order }))
+  return { ok: true, total: dollarsOf(sum(planned.map((line) => line.cents))), lines }
+}
+
+const itemLine = (item: ClaimableItem, cents: number): Omit<ClaimLine, 'sort_order'> => ({
+  kind: item.kind,
+  work_order_id: item.work_order_id,
+  work_order_line_id: item.work_order_line_id,
+  work_order_variation_id: item.work_order_variation_id,
+  po_number: item.po_number,
+  description: item.description,
+  item_value: item.value,
+  previously_claimed: item.previously_claimed,
+  this_claim: dollarsOf(cents),
+  claimed_to_date: dollarsOf(centsOf(item.previously_claimed) + cents),
+})
+
+const otherWorkLine = (description: string, cents: number): Omit<ClaimLine, 'sort_order'> => ({
+  kind: 'other',
+  work_order_id: null,
+  work_order_line_id: null,
+  work_order_variation_id: null,
+  po_number: null,
+  description,
+  item_value: null,
+  previously_claimed: 0,
+  this_claim: dollarsOf(cents),
+  claimed_to_date: dollarsOf(cents),
+})
+
+interface ClaimLineOwner {
+  organisation_id: string
+  project_id: string
+  claim_id: string
+}
+
+/** The rows to store, in the columns of `CLAIM_LINE_COLUMNS`. */
+export const claimLineRows = (lines: readonly ClaimLine[], owner: ClaimLineOwner): (ClaimLineOwner & ClaimLine)[] =>
+  lines.map((line) => ({
+    organisation_id: owner.organisation_id,
+    project_id: owner.project_id,
+    claim_id: owner.claim_id,
+    kind: line.kind,
+    work_order_id: line.work_order_id,
+    work_order_line_id: line.work_order_line_id,
+    work_order_variation_id: line.work_order_variation_id,
+    po_number: line.po_number,
+    description: line.description,
+    item_value: line.item_value,
+    previously_claimed: line.previously_claimed,
+    this_claim: line.this_claim,
+    claimed_to_date: line.claimed_to_date,
+    sort_order: line.sort_order,
+  }))
+
+type ClaimWithLines = SubcontractorClaim & { lines?: readonly StoredLine[] | null }
+
+/** What a screen shows beside a claim's lines: earlier claims that no item shows, and what was claimed after a disputed one. */
+export function claimLinesBeside(
+  claim: SubcontractorClaim,
+  claims: readonly ClaimWithLines[],
+): { one_total_before: { count: number; amount: number }; claimed_since: Record<string, number> } {
+  const numberOf = (one: SubcontractorClaim) => numberOrNull(one.claim_number) ?? 0
+  const others = claims.filter(
+    (other) =>
+      other.id !== claim.id &&
+      other.subcontractor_id === claim.subcontractor_id &&
+      other.project_id === claim.project_id,
+  )
+  const taken = (some: readonly ClaimWithLines[]) =>
+    countEarlierClaims(
+      some,
+      some.flatMap((one) => (one.lines ?? []).map((line) => ({ ...line, claim_id: one.id }))),
+    )
+
+  const before = taken(others.filter((other) => numberOf(other) < numberOf(claim)))
+  const totals = before.filter((line) => line.kind === 'total').map((line) => centsOf(line.this_claim))
+  const since = new Map<string, number>()
+  if (claim.status === 'disputed') {
+    for (const line of taken(others.filter((other) => numberOf(other) > numberOf(claim)))) {
+      addTo(since, priorClaimLineKey(line), centsOf(line.this_claim))
+    }
+  }
+  return {
+    one_total_before: { count: totals.length, amount: dollarsOf(sum(totals)) },
+    claimed_since: Object.fromEntries([...since].map(([key, cents]) => [key, dollarsOf(cents)])),
+  }
+}
