@@ -1,0 +1,258 @@
+import { type Catalogue, catalogueOf, type Table, tableNamed } from '@/backend/rest/catalogue'
+import { answerError, RestError } from '@/backend/rest/errors'
+import { type Node, readNames, readQuery } from '@/backend/rest/query'
+import { MAX_ROWS, readSql, type Values, valueList } from '@/backend/rest/sql'
+import { callSql, deleteSql, insertSql, procedureFor, readBody, updateSql } from '@/backend/rest/write'
+import type { Backend, Claims, Sql } from '@/backend/services'
+import { callerOf } from '@/backend/token'
+import { BadRequest, JSON_LIMIT, readBytes } from '@/backend/web/bodies'
+
+/**
+ * The rows of the schema `public` over HTTP, as a hosted project gives them: the part of PostgREST that the app uses.
+ * A request becomes one statement in one transaction with the caller's role, so that the row access rules hold.
+ *
+ * query.ts reads the address, catalogue.ts knows the tables, sql.ts writes what reads and write.ts what changes rows.
+ */
+
+const LONGEST_ADDRESS = 8000
+
+interface Wishes {
+  count: boolean
+  single: boolean
+  returnRows: boolean
+  useDefaults: boolean
+  duplicates: 'merge' | 'ignore' | null
+}
+
+function wishesOf(request: Request): Wishes {
+  const prefer = request.headers.get('prefer') ?? ''
+  return {
+    count: /count=(exact|planned|estimated)/.test(prefer),
+    single: (request.headers.get('accept') ?? '').includes('vnd.pgrst.object'),
+    returnRows: prefer.includes('return=representation'),
+    useDefaults: prefer.includes('missing=default'),
+    duplicates: prefer.includes('resolution=merge-duplicates')
+      ? 'merge'
+      : prefer.includes('resolution=ignore-duplicates')
+        ? 'ignore'
+        : null,
+  }
+}
+
+interface Found {
+  body: string | null
+  /** How many rows the answer holds, and how many there are in all when that was asked. */
+  page: number
+  total: number | null
+}
+
+const single = (found: Found): Found => {
+  if (found.page === 1) return found
+  throw new RestError(
+    406,
+    'PGRST116',
+    'Cannot coerce the result to a single JSON object',
+    `The result contains ${found.page} rows`,
+  )
+}
+
+function answerRows(found: Found, status: number, offset = 0): Response {
+  const { body, page, total } = found
+  if (total !== null && offset > total)
+    throw new RestError(
+      416,
+      'PGRST103',
+      'Requested range not satisfiable',
+      `An offset of ${offset} was requested, but there are only ${total} rows.`,
+    )
+  const range = `${page ? `${offset}-${offset + page - 1}` : '*'}/${total ?? '*'}`
+  const partly = status === 200 && total !== null && page < total
+  return new Response(body, {
+    status: partly ? 206 : status,
+    headers: { 'content-type': 'application/json; charset=utf-8', 'content-range': range },
+  })
+}
+
+/** Runs a read; `before` is a statement that writes the rows it reads. */
+async function fetchRows(
+  sql: Sql,
+  read: { rows: string; count: string | null },
+  values: Values,
+  wishes: Pick<Wishes, 'single'>,
+  before = '',
+): Promise<Found> {
+  const body = wishes.single ? '(json_agg(r.*) -> 0)::text' : `coalesce(json_agg(r.*), '[]')::text`
+  const total = read.count ? `(${read.count})` : 'null'
+  const { rows } = await sql.query<Found>(
+    `${before} select ${body} as body, count(*) as page, ${total} as total from (${read.rows}) r`,
+    values.list,
+  )
+  const found = rows[0] ?? { body: '[]', page: 0, total: null }
+  return wishes.single ? single(found) : found
+}
+
+interface Call {
+  backend: Backend
+  claims: Claims | null
+  catalogue: Catalogue
+  request: Request
+  params: URLSearchParams
+  wishes: Wishes
+}
+
+const queryOf = (params: URLSearchParams): Node => readQuery(params, params.get('select'))
+
+async function readTable(
+  { backend, claims, catalogue, request, params, wishes }: Call,
+  table: Table,
+): Promise<Response> {
+  const node = queryOf(params)
+  const values = valueList()
+  const { rows, count } = readSql(catalogue, table, node, values, { maxRows: MAX_ROWS })
+  const found = await backend.asCaller(claims, (sql) =>
+    fetchRows(sql, { rows, count: wishes.count ? count : null }, values, wishes),
+  )
+  const answer = answerRows(found, 200, node.offset)
+  return request.method === 'HEAD' ? new Response(null, answer) : answer
+}
+
+/** Changes rows, and reads what was written when the caller wants it back. */
+async function writeTable(call: Call, table: Table): Promise<Response> {
+  const { backend, claims, catalogue, request, params, wishes } = call
+  const node = queryOf(params)
+  const values = valueList()
+  const created = request.method === 'POST'
+  const write = await writeSql(call, table, node, values)
+  if (!write)
+    return wishes.returnRows ? answerRows({ body: '[]', page: 0, total: 0 }, 200) : new Response(null, { status: 204 })
+
+  return backend.asCaller(claims, async (sql) => {
+    if (!wishes.returnRows) {
+      const { affectedRows = 0 } = await sql.query(write, values.list)
+      const headers = { 'content-range': `*/${wishes.count ? affectedRows : '*'}` }
+      return new Response(null, { status: created ? 201 : 204, headers })
+    }
+    const { rows } = readSql(catalogue, table, { ...node, where: [] }, values, { source: 'written' })
+    const found = await fetchRows(
+      sql,
+      { rows, count: null },
+      values,
+      wishes,
+      `with written as (${write} returning t.*)`,
+    )
+    return answerRows({ ...found, total: wishes.count ? found.page : null }, created ? 201 : 200)
+  })
+}
+
+async function writeSql(call: Call, table: Table, node: Node, values: Values): Promise<string | null> {
+  const { request, params, wishes } = call
+  if (request.method === 'DELETE') return deleteSql(table, node.where, values)
+  const body = readBody(await readText(request))
+  if (request.method === 'PATCH') return updateSql(table, body, node.where, values)
+  const names = (key: string) => (params.get(key) ? readNames(params.get(key) ?? '') : null)
+  const { useDefaults, duplicates } = wishes
+  return insertSql(
+    table,
+    body,
+    { columns: names('columns'), onConflict: names('on_conflict'), useDefaults, duplicates },
+    values,
+  )
+}
+
+async function readText(request: Request): Promise<string> {
+  return new TextDecoder().decode(await readBytes(request, JSON_LIMIT))
+}
+
+async function callProcedure(call: Call, name: string): Promise<Response> {
+  const { backend, claims, catalogue, request, params, wishes } = call
+  const reads = request.method !== 'POST'
+  const filters = new URLSearchParams(params)
+  let args: Record<string, unknown> = {}
+  let text = '{}'
+  if (reads) {
+    const known = new Set(
+      catalogue.procedures.flatMap((one) => (one.name === name ? one.args.map((arg) => arg.name) : [])),
+    )
+    args = Object.fromEntries([...params].filter(([key]) => known.has(key)))
+    text = JSON.stringify(args)
+    for (const key of known) filters.delete(key)
+  } else {
+    const body = readBody((await readText(request)) || '{}')
+    args = body.rows[0] ?? {}
+    text = body.text
+  }
+  const given = Object.keys(args)
+  const procedure = procedureFor(catalogue, name, given)
+  const values = valueList()
+  const source = callSql(procedure, given, text, values)
+
+  return backend.asCaller(claims, async (sql) => {
+    if (reads) await sql.query('set transaction read only')
+    if (procedure.returnsNothing) {
+      await sql.query(source, values.list)
+      return new Response(null, { status: 204 })
+    }
+    if (!procedure.rows) {
+      const value = procedure.returnsMany ? `coalesce(json_agg(r.value), '[]')` : `to_json((array_agg(r.value))[1])`
+      const { rows } = await sql.query<{ body: string | null }>(
+        `select ${value}::text as body from (${source}) r (value)`,
+        values.list,
+      )
+      return answerRows({ body: rows[0]?.body ?? 'null', page: 1, total: null }, 200)
+    }
+    const node = queryOf(filters)
+    const read = readSql(catalogue, procedure.rows, node, values, { source: `(${source})`, maxRows: MAX_ROWS })
+    const one = wishes.single || !procedure.returnsMany
+    const found = await fetchRows(sql, { ...read, count: wishes.count ? read.count : null }, values, { single: one })
+    return answerRows(found, 200, node.offset)
+  })
+}
+
+async function answer(backend: Backend, claims: Claims | null, request: Request, url: URL): Promise<Response> {
+  const { method } = request
+  const profile = request.headers.get(method === 'GET' || method === 'HEAD' ? 'accept-profile' : 'content-profile')
+  if (profile && profile !== 'public')
+    throw new RestError(
+      406,
+      'PGRST106',
+      `Invalid schema: ${profile}`,
+      null,
+      'Only the following schemas are exposed: public',
+    )
+  if ([...url.searchParams].flat().some((text) => text.includes('\0')))
+    throw new RestError(400, '22021', 'invalid byte sequence for encoding "UTF8": 0x00')
+
+  const path = url.pathname
+    .replace(/^\/rest\/v1\//, '')
+    .split('/')
+    .map(decodeURIComponent)
+  const catalogue = await catalogueOf(backend)
+  const call: Call = { backend, claims, catalogue, request, params: url.searchParams, wishes: wishesOf(request) }
+  const [first = '', second] = path
+  const procedure = path.length === 2 && first === 'rpc' && second
+  if (path.length > 1 && !procedure) throw new RestError(404, 'PGRST125', 'Invalid path specified in request URL')
+  if (procedure && ['GET', 'HEAD', 'POST'].includes(method)) return callProcedure(call, procedure)
+  if (!procedure && ['GET', 'HEAD'].includes(method)) return readTable(call, tableNamed(catalogue, first))
+  if (!procedure && ['POST', 'PATCH', 'DELETE'].includes(method)) return writeTable(call, tableNamed(catalogue, first))
+  throw new RestError(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
+}
+
+export async function handleRest(backend: Backend, request: Request): Promise<Response> {
+  // Gateways of hosted projects have this limit: a long list of ids would fail only there.
+  if (request.url.length > LONGEST_ADDRESS) return Response.json({ message: 'Request-URI Too Large' }, { status: 414 })
+  const claims = await callerOf(backend, request)
+  if (claims === 'expired') return answerError(new RestError(401, 'PGRST303', 'JWT expired'), false)
+  if (claims === 'invalid')
+    return answerError(new RestError(401, 'PGRST301', 'No suitable key or wrong key type'), false)
+  try {
+    return await answer(backend, claims, request, new URL(request.url))
+  } catch (error) {
+    const known =
+      error instanceof BadRequest
+        ? new RestError(error.status, 'PGRST102', error.message)
+        : error instanceof URIError
+          ? new RestError(400, 'PGRST125', 'Invalid path specified in request URL')
+          : error
+    return answerError(known, claims?.role === 'authenticated')
+  }
+}
