@@ -9,6 +9,7 @@ import { anonKey, serviceKey, signToken } from '@/backend/token'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { recordEvent } from '@/domain/shared/events'
 import type { Row, Schema, Tables } from '@/domain/shared/tables'
+import { workerDatabase } from '@/tests/snapshot'
 
 /**
  * Two small firms on the real schema, for tests that touch the database (`*.db.test.ts`):
@@ -97,7 +98,8 @@ function clientFor(backend: Backend, key: string, token = key): Database {
 }
 
 async function open() {
-  const backend = await openBackend({ secret: 'only for tests', now: () => NOW })
+  const databaseUrl = await workerDatabase()
+  const backend = await openBackend({ databaseUrl, secret: 'only for tests', now: () => NOW })
   const publicKey = await anonKey(backend)
   const tokens = new Map<PersonName, string>()
   const contexts = new Map<PersonName, DomainContext & { userId: string }>()
