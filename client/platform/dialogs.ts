@@ -1,0 +1,104 @@
+/**
+ * Alerts, questions, choices and a line of text, asked from anywhere and awaited:
+ *
+ *   showAlert("Couldn't save the diary", errorMessage(failure))
+ *   if (await confirm({ title: 'Reject this?', message: summary, action: 'Reject', destructive: true })) …
+ *   const picked = await choose({ title: 'Which workshop?', choices: [{ label: 'North' }, { label: 'South' }] })
+ *   const reason = await askForText({ title: 'QA fail', message: 'What is wrong with it?' })
+ *
+ * Android has no text prompt and no choice sheet, and browsers no alert that can be drawn, so `DialogHost` in the root
+ * layout draws them all alike. What is asked before it stands there, or while another question is open, waits its turn.
+ */
+
+export interface DialogChoice {
+  label: string
+  destructive?: boolean
+}
+
+export interface Dialog {
+  title: string
+  message?: string
+  choices: readonly DialogChoice[]
+  /** The label of the way out; without one there is nothing to decide. */
+  cancel?: string
+  /** Asks for a text too. */
+  text?: { placeholder?: string; initial?: string }
+}
+
+interface OpenDialog extends Dialog {
+  id: number
+  settle: (answer: DialogAnswer) => void
+}
+
+/** The index of the choice that was made and the text as it was typed, or null for the way out. */
+export type DialogAnswer = { choice: number; text: string } | null
+
+let waiting: readonly OpenDialog[] = []
+let asked = 0
+const listeners = new Set<() => void>()
+
+function change(next: readonly OpenDialog[]): void {
+  waiting = next
+  for (const listener of [...listeners]) listener()
+}
+
+function ask(dialog: Dialog): Promise<DialogAnswer> {
+  return new Promise((resolve) => {
+    const open: OpenDialog = {
+      ...dialog,
+      id: ++asked,
+      settle: (answer) => {
+        change(waiting.filter((other) => other !== open))
+        resolve(answer)
+      },
+    }
+    change([...waiting, open])
+  })
+}
+
+/** For the host: the question to show now. */
+export const currentDialog = (): OpenDialog | null => waiting[0] ?? null
+
+export function onDialogChange(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}
+
+/** Tells something. Settles when the person has closed it, which a caller need not wait for. */
+export async function showAlert(title: string, message?: string): Promise<void> {
+  await ask({ title, message, choices: [{ label: 'OK' }] })
+}
+
+export interface Confirmation {
+  title: string
+  message?: string
+  /** The label of the button that does it. */
+  action: string
+  destructive?: boolean
+  cancel?: string
+}
+
+export async function confirm({ title, message, action, destructive, cancel = 'Cancel' }: Confirmation) {
+  return (await ask({ title, message, choices: [{ label: action, destructive }], cancel })) !== null
+}
+
+/** The index of the choice, or null for "Cancel". */
+export async function choose({ title, message, choices }: Pick<Dialog, 'title' | 'message' | 'choices'>) {
+  return (await ask({ title, message, choices, cancel: 'Cancel' }))?.choice ?? null
+}
+
+export interface TextQuestion {
+  title: string
+  message?: string
+  placeholder?: string
+  initial?: string
+  action?: string
+}
+
+/** The text as it was typed, or null for "Cancel". */
+export async function askForText({ title, message, placeholder, initial, action = 'OK' }: TextQuestion) {
+  const text = { placeholder, initial }
+  return (await ask({ title, message, choices: [{ label: action }], cancel: 'Cancel', text }))?.text ?? null
+}

@@ -1,0 +1,31 @@
+/**
+ * Pages in a browser that lies over the app, and sign-in pages that come back to the app with an address.
+ * All throw when the browser can't be opened.
+ */
+import {
+  openAuthSessionAsync,
+  openBrowserAsync,
+  type WebBrowserOpenOptions,
+  WebBrowserPresentationStyle,
+} from 'expo-web-browser'
+
+export interface BrowserLook {
+  toolbarColor: string
+  controlsColor: string
+}
+
+export async function openInAppBrowser(address: string, look?: BrowserLook): Promise<void> {
+  const options: WebBrowserOpenOptions = look
+    ? { ...look, presentationStyle: WebBrowserPresentationStyle.PAGE_SHEET }
+    : {}
+  await openBrowserAsync(address, options)
+}
+
+/** The address with which the page came back, or null when the person closed it. */
+export async function openSignInPage(address: string, returnAddress: string): Promise<string | null> {
+  const result = await openAuthSessionAsync(address, returnAddress)
+  return result.type === 'success' ? result.url : null
+}
+
+/** In a browser, the page at the return address calls this to hand its address back. Phones need nothing. */
+export const finishSignInPage = async (): Promise<void> => undefined

@@ -1,0 +1,167 @@
+import { router } from 'expo-router'
+import { useEffect } from 'react'
+import { api } from '@/client/api'
+import { errorMessage } from '@/client/api-error'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import {
+  type AlertTap,
+  loadPushFacility,
+  type PushFacility,
+  type PushPermission,
+} from '@/client/platform/push-notifications'
+import { appRouteForLink } from '@/domain/notifications/alert-links'
+
+/**
+ * Alerts on this phone: whether it may show them, its registration with the platform as a device of the signed-in
+ * person, and the screen that a tapped alert opens. The registration on the server counts; what the phone remembers of
+ * it only lets it find and remove its own device later.
+ */
+
+export const NOT_ON_THIS_BUILD =
+  'Alerts are not set up on this version of the app yet. They will work after the next app update from the store or TestFlight.'
+export const TURNED_OFF_IN_SETTINGS =
+  'Notifications for Tarnel are turned off in your phone’s settings. Turn them on there, then come back.'
+
+export type PushRegistration =
+  | { state: 'on'; id: string }
+  | { state: 'off'; canAsk: boolean; reason?: string }
+  | { state: 'unavailable'; reason?: string }
+
+export type PhonePermission = 'unavailable' | 'granted' | 'undetermined' | 'denied'
+
+const DEVICE_KEY = 'tarnel.push.device'
+const DEVICE = { kind: 'expo', platform: 'android' } as const
+const ignored = () => undefined
+
+let probe: Promise<PushFacility | null> | null = null
+
+/** The phone's push facility, or null when this build has none. Looked for once. */
+export function pushModule(): Promise<PushFacility | null> {
+  probe ??= loadPushFacility().catch(() => null)
+  return probe
+}
+
+export async function phonePermission(): Promise<PhonePermission> {
+  try {
+    const facility = await pushModule()
+    if (!facility) return 'unavailable'
+    const { granted, canAsk } = await facility.permission()
+    if (granted) return 'granted'
+    return canAsk ? 'undetermined' : 'denied'
+  } catch {
+    return 'unavailable'
+  }
+}
+
+interface DeviceAnswer {
+  id: string
+  turned_off?: boolean
+}
+
+const registerDevice = (device: Record<string, unknown>) =>
+  api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device } })
+
+/** `prompt`: the person asked for alerts now, so the system's question may be shown. */
+export async function syncPushRegistration({ prompt }: { prompt: boolean }): Promise<PushRegistration> {
+  const facility = await pushModule()
+  if (!facility) return { state: 'unavailable', reason: NOT_ON_THIS_BUILD }
+  try {
+    const permission = await permissionFor(facility, prompt)
+    if (!permission.granted) {
+      return { state: 'off', canAsk: permission.canAsk, ...(!permission.canAsk && { reason: TURNED_OFF_IN_SETTINGS }) }
+    }
+    await facility.createChannel('urgent', 'Alerts', 'New enquiries, bookings and urgent site alerts').catch(ignored)
+    const token = await facility.token().catch(() => null)
+    if (!token) return { state: 'unavailable', reason: NOT_ON_THIS_BUILD }
+    const { id, turned_off } = await registerDevice({
+      token,
+      label: facility.deviceName,
+      app_version: facility.appVersion,
+      turn_on: prompt,
+    })
+    if (turned_off === true) {
+      await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+      return { state: 'off', canAsk: true }
+    }
+    await keyValueStore.setItem(DEVICE_KEY, JSON.stringify({ token, id })).catch(ignored)
+    return { state: 'on', id }
+  } catch (failure) {
+    const reason = failure instanceof Error ? errorMessage(failure) : 'Could not turn alerts on.'
+    return { state: 'off', canAsk: true, reason }
+  }
+}
+
+async function permissionFor(facility: PushFacility, prompt: boolean): Promise<PushPermission> {
+  const permission = await facility.permission()
+  return !permission.granted && permission.canAsk && prompt ? facility.askPermission() : permission
+}
+
+async function storedDevice(): Promise<{ token?: string; id?: string } | null> {
+  try {
+    return JSON.parse((await keyValueStore.getItem(DEVICE_KEY)) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export const thisPhoneId = async (): Promise<string | null> => (await storedDevice())?.id ?? null
+
+/** Signing out always goes on; turning alerts off fails when the platform could not be told. */
+export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<void> {
+  const device = await storedDevice()
+  if (device?.token) {
+    try {
+      const { id, turned_off } = await registerDevice({ token: device.token })
+      if (turned_off !== true) {
+        const query = why === 'sign_out' ? '?sign_out=1' : ''
+        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE' })
+      }
+    } catch (failure) {
+      if (why === 'turn_off') throw failure
+    }
+  }
+  await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+}
+
+let lastTapId: string | null = null
+
+/** The tap that opened the app can come twice: it opens its screen once. */
+function openTap({ id, link }: AlertTap): void {
+  if (id !== null && id === lastTapId) return
+  lastTapId = id
+  router.push(appRouteForLink(link) as never)
+}
+
+/** For the root layout: while `enabled`, a tapped alert opens its screen. */
+export function usePushTaps(enabled: boolean): void {
+  useEffect(() => (enabled ? followTaps() : undefined), [enabled])
+}
+
+/** Shows alerts while the app is open and follows taps on them. Gives back what ends the following. */
+export function followTaps(): () => void {
+  let ended = false
+  let stop = ignored as () => void
+  pushModule().then((facility) => {
+    if (!facility || ended) return
+    attempt(() => facility.showWhileOpen())
+    facility
+      .openingTap()
+      .then((tap) => tap && openTap(tap))
+      .catch(ignored)
+    attempt(() => {
+      stop = facility.onTap(openTap)
+    })
+  })
+  return () => {
+    ended = true
+    stop()
+  }
+}
+
+function attempt(work: () => void): void {
+  try {
+    work()
+  } catch {
+    // Without it alerts still arrive; they only do less when tapped.
+  }
+}

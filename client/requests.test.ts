@@ -1,0 +1,337 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { api, apiClient, unwrap } from '@/client/api'
+import { ApiError, apiErrorMessage, errorMessage, TOO_SLOW } from '@/client/api-error'
+import { onSigninRefused, signinGateOf } from '@/client/signin-gate'
+import { registerStepUpHost, type StepUpHost, verifyCode } from '@/client/step-up'
+import { supabase } from '@/client/supabase'
+import { web, webForm, webLink } from '@/client/web'
+
+type Answer = Response | Error | 'never'
+type Service = (request: Request) => Answer | Promise<Answer>
+
+const json = (body: unknown, status = 200) => Response.json(body, { status })
+const sent: { line: string; token: string | null; body: string }[] = []
+
+/** Stands in for every service behind one `fetch`. */
+function answerWith(service: Service) {
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const { pathname, search } = new URL(request.url)
+    const body = request.method === 'GET' ? '' : await request.clone().text()
+    sent.push({ line: `${request.method} ${pathname}${search}`, token: request.headers.get('authorization'), body })
+    const answer = await service(request)
+    if (answer instanceof Error) throw answer
+    return answer === 'never' ? new Promise(() => undefined) : answer
+  })
+}
+
+let token = 'old'
+const signIn = (email = 'sam@firm.test') =>
+  vi
+    .spyOn(supabase.auth, 'getSession')
+    .mockImplementation(
+      async () => ({ data: { session: { access_token: token, user: { id: 'sam', email } } }, error: null }) as never,
+    )
+
+// The rest after a refused prompt lasts from test to test, so each begins an hour after the last.
+let hour = Date.parse('2026-03-10T00:00:00Z')
+let leave: () => void = () => undefined
+const host = (show: StepUpHost) => {
+  const spy = vi.fn(show)
+  leave = registerStepUpHost(spy)
+  return spy
+}
+
+beforeEach(() => {
+  hour += 3_600_000
+  vi.useFakeTimers({ now: hour })
+  sent.length = 0
+  token = 'old'
+  signIn()
+})
+afterEach(() => {
+  leave()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+describe('web and api', () => {
+  const refused = async (call: Promise<unknown>) => {
+    const failure = await call.then(
+      () => null,
+      (error: unknown) => error,
+    )
+    expect(failure).toBeInstanceOf(ApiError)
+    const { message, status, code } = failure as ApiError
+    return { message, status, code }
+  }
+
+  test('read the sentence and the code of a refusal each in their own way', async () => {
+    const both = { error: 'no_stock', message: 'There is none left.' }
+    const cases: [unknown, number, string, string | undefined, string, string | undefined][] = [
+      [both, 400, 'no_stock', undefined, 'There is none left.', 'no_stock'],
+      [
+        { error: 'win_needs_paperwork' },
+        409,
+        'win_needs_paperwork',
+        undefined,
+        'win_needs_paperwork',
+        'win_needs_paperwork',
+      ],
+      [{ error: 'Not today' }, 400, 'Not today', undefined, 'Not today', undefined],
+      [{ error: 'module_disabled', message: 'Off.' }, 403, 'Off.', 'module_disabled', 'Off.', 'module_disabled'],
+      [{ message: 'No.', code: 'x1' }, 422, 'No.', 'x1', 'No.', 'x1'],
+      [undefined, 500, 'Request failed (500)', undefined, 'Request failed (500)', undefined],
+    ]
+    for (const [body, status, webSentence, webCode, apiSentence, apiCode] of cases) {
+      answerWith(() => (body ? json(body, status) : new Response('<html>', { status })))
+      expect(await refused(web('/x'))).toEqual({ message: webSentence, status, code: webCode })
+      expect(await refused(webForm('/x', []))).toEqual({ message: webSentence, status, code: webCode })
+      expect(await refused(api('/x'))).toEqual({ message: apiSentence, status, code: apiCode })
+    }
+  })
+
+  test('a redirect means that the session is over, in browsers too, which hide its status', async () => {
+    const hidden = Object.defineProperties(new Response(), {
+      type: { value: 'opaqueredirect' },
+      status: { value: 0 },
+      ok: { value: false },
+    })
+    for (const answer of [new Response(null, { status: 302 }), hidden]) {
+      answerWith(() => answer)
+      expect(await refused(web('/x'))).toEqual({ message: 'Your session has expired — sign in again.', status: 401 })
+    }
+  })
+
+  test('send the person’s token, and only the query values that say something', async () => {
+    answerWith(() => new Response(null, { status: 204 }))
+    expect(
+      await api('projects', { query: { page: 1, kind: null, q: '', name: 'x y', all: false, from: 0 } }),
+    ).toBeUndefined()
+    await web('tasks', { method: 'POST', body: { a: 1 } })
+    expect(sent).toEqual([
+      { line: 'GET /projects?page=1&name=x%20y&all=false&from=0', token: 'Bearer old', body: '' },
+      { line: 'POST /tasks', token: 'Bearer old', body: '{"a":1}' },
+    ])
+    expect(webLink('/terms')).toBe('http://web.test/terms')
+  })
+
+  test('a form carries its fields and files in order', async () => {
+    let parts: unknown[] = []
+    answerWith(async (request) => {
+      if (request.url.startsWith('data:')) return new Response('bytes')
+      parts = []
+      const form = await request.formData()
+      form.forEach((part, name) => {
+        parts.push(typeof part === 'string' ? [name, part] : [name, part.name, part.type, part.size])
+      })
+      return json({ ok: true })
+    })
+    const file = { uri: 'data:,bytes', name: 'wall.jpg', type: 'image/jpeg' }
+    await webForm('/x', [
+      ['note', 'Crack'],
+      ['photo', file],
+    ])
+    expect(parts).toEqual([
+      ['note', 'Crack'],
+      ['photo', 'wall.jpg', 'image/jpeg', 5],
+    ])
+  })
+
+  test('a request ends after a minute, a long one after ten, with a sentence', async () => {
+    answerWith(() => 'never')
+    const short = web('/x').catch(errorMessage)
+    const long = api('/x', { long: true }).catch(errorMessage)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(await short).toBe(TOO_SLOW)
+    await vi.advanceTimersByTimeAsync(539_000)
+    expect(await Promise.race([long, 'still waiting'])).toBe('still waiting')
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect(await long).toBe(TOO_SLOW)
+  })
+
+  test('the database too, without trying again', async () => {
+    answerWith(() => 'never')
+    const read = supabase
+      .from('projects')
+      .select('id')
+      .then(({ error }) => errorMessage(error))
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(await read).toBe(TOO_SLOW)
+    expect(sent).toHaveLength(1)
+  })
+
+  test('every failure has a sentence', () => {
+    expect(errorMessage(new ApiError('', 403))).toBe("You don't have access to this.")
+    expect(errorMessage(new ApiError('Closed.', 403))).toBe('Closed.')
+    expect(errorMessage(new TypeError('Failed to fetch'))).toBe('Failed to fetch')
+    expect(errorMessage({ message: 'duplicate key', code: '23505' })).toBe('duplicate key')
+    expect(errorMessage('as it is')).toBe('as it is')
+    expect(apiErrorMessage(undefined, 0)).toBe('Request failed')
+    expect(apiErrorMessage({ message: '', error: 'No' }, 400)).toBe('No')
+  })
+
+  test('the client of the API service fills paths, and its data is unwrapped', async () => {
+    answerWith(({ url }) =>
+      url.includes('gone') ? json({ error: 'Gone', code: 'gone' }, 410) : json({ title: 'Slab' }),
+    )
+    const thread = (id: string) =>
+      unwrap(apiClient.GET('/chat/threads/{id}', { params: { path: { id }, query: { last: undefined } } }))
+    expect(await thread('a/b')).toEqual({ title: 'Slab' })
+    expect(sent[0]?.line).toBe('GET /chat/threads/a%2Fb')
+    expect(await refused(thread('gone'))).toEqual({ message: 'Gone', status: 410, code: 'gone' })
+  })
+})
+
+describe('a request that needs a code', () => {
+  /** Refuses the old token. */
+  const needsCode = (code: string) =>
+    answerWith(({ headers }) =>
+      headers.get('authorization') === 'Bearer new'
+        ? json({ done: true })
+        : json({ code, message: 'Enter a code.' }, 403),
+    )
+  const pass: StepUpHost = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5_000))
+    token = 'new'
+    return true
+  }
+
+  test('any number refused at once share one prompt, and each is sent once more with the new token', async () => {
+    needsCode('two_step_required')
+    const shown = host(pass)
+    const all = Promise.all([
+      web('/a'),
+      api('/b', { method: 'POST', body: { pay: 1 } }),
+      unwrap(apiClient.POST('/c', { body: { pay: 2 } })),
+    ])
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(await all).toEqual([{ done: true }, { done: true }, { done: true }])
+    expect(shown.mock.calls).toEqual([[{ kind: 'code', message: 'Enter a code.', signin: false }]])
+    expect(sent.map(({ line, token, body }) => `${line} ${token} ${body}`).sort()).toEqual([
+      'GET /a Bearer new ',
+      'GET /a Bearer old ',
+      'POST /b Bearer new {"pay":1}',
+      'POST /b Bearer old {"pay":1}',
+      'POST /c Bearer new {"pay":2}',
+      'POST /c Bearer old {"pay":2}',
+    ])
+  })
+
+  test('one refused again after the code fails, with no second prompt', async () => {
+    answerWith(() => json({ code: 'two_step_required', error: 'Enter a code.' }, 403))
+    const shown = host(async () => true)
+    await expect(web('/a')).rejects.toMatchObject({ status: 403, code: 'two_step_required' })
+    expect(shown).toHaveBeenCalledTimes(1)
+    expect(sent).toHaveLength(2)
+  })
+
+  test('after a prompt that did not pass, none opens for thirty seconds', async () => {
+    needsCode('two_step_signin_setup_required')
+    const refusedSignin = vi.fn()
+    const stop = onSigninRefused(refusedSignin)
+    const shown = host(async () => {
+      throw new Error('the screen broke')
+    })
+    const ask = () => expect(web('/a')).rejects.toMatchObject({ status: 403, message: 'Enter a code.' })
+    await ask()
+    await vi.advanceTimersByTimeAsync(10_000)
+    await ask()
+    expect(shown.mock.calls).toEqual([[{ kind: 'setup', message: 'Enter a code.', signin: true }]])
+    await vi.advanceTimersByTimeAsync(21_000)
+    await ask()
+    expect(shown).toHaveBeenCalledTimes(2)
+    expect(refusedSignin).toHaveBeenCalledTimes(3)
+    stop()
+  })
+
+  test('other refusals open no prompt, nor does any while no screen can show one', async () => {
+    const shown = host(pass)
+    needsCode('module_disabled')
+    await expect(web('/a')).rejects.toMatchObject({ status: 403 })
+    expect(shown).not.toHaveBeenCalled()
+    const leaveFirst = leave
+    const second = host(async () => true)
+    leaveFirst()
+    needsCode('two_step_required')
+    await expect(web('/a')).rejects.toMatchObject({ status: 403 })
+    expect(second).toHaveBeenCalledTimes(1)
+    leave()
+    await expect(web('/a')).rejects.toMatchObject({ status: 403 })
+    expect(second).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('codes and the gate', () => {
+  const factors = (count: number) =>
+    vi.spyOn(supabase.auth.mfa, 'listFactors').mockResolvedValue({
+      data: { totp: Array.from({ length: count }, (_, index) => ({ id: `factor ${index}` })) },
+      error: null,
+    } as never)
+  const judge = (...errors: (object | null)[]) => {
+    const verify = vi.spyOn(supabase.auth.mfa, 'challengeAndVerify')
+    for (const error of errors) verify.mockResolvedValueOnce({ data: null, error } as never)
+    return verify
+  }
+  const COULD_NOT = 'Tarnel could not check the code just now. Try again in a minute.'
+  const WRONG = "That code isn't right. Try the next one your app shows."
+
+  test('a code is counted, then tried against two factors at most', async () => {
+    answerWith(() => json({}))
+    factors(3)
+    const verify = judge({ code: 'mfa_verification_failed' }, { code: 'mfa_verification_failed' }, null)
+    expect(await verifyCode('123 456')).toBe(WRONG)
+    expect(verify.mock.calls.map(([{ factorId, code }]) => [factorId, code as unknown])).toEqual([
+      ['factor 0', '123456'],
+      ['factor 1', '123456'],
+    ])
+    expect(sent).toEqual([{ line: 'POST /api/profile/two-step/attempt', token: 'Bearer old', body: '' }])
+    expect(await verifyCode('123456')).toBeNull()
+  })
+
+  test('a code that nobody judged is not called wrong', async () => {
+    factors(1)
+    expect(await verifyCode('12345')).toBe('Enter the 6 digits your authenticator app shows.')
+    expect(sent).toEqual([])
+    answerWith(() => json({}, 429))
+    expect(await verifyCode('123456')).toBe('Too many tries. Wait 15 minutes and try again.')
+    answerWith(() => new TypeError('Failed to fetch'))
+    expect(await verifyCode('123456')).toBe(COULD_NOT)
+    answerWith(() => json({}))
+    judge({ __isAuthError: true, name: 'AuthRetryableFetchError', status: 0 })
+    expect(await verifyCode('123456')).toBe(COULD_NOT)
+    factors(0)
+    expect(await verifyCode('123456')).toMatch(/^Set up an authenticator app/)
+  })
+
+  const level = (currentLevel: string) =>
+    vi
+      .spyOn(supabase.auth.mfa, 'getAuthenticatorAssuranceLevel')
+      .mockResolvedValue({ data: { currentLevel }, error: null } as never)
+
+  test.each([
+    ['aal2', true, 1, 'open'],
+    ['aal1', true, 1, 'code'],
+    ['aal1', true, 0, 'setup'],
+    ['aal1', false, 1, 'open'],
+    ['aal1', 'true', 1, 'open'],
+  ])('a session at %s, a firm that says %s and %i factors: %s', async (current, asked, count, gate) => {
+    level(current)
+    factors(count)
+    answerWith(() => json(asked))
+    expect(await signinGateOf()).toBe(gate)
+  })
+
+  test('the gate opens when the check fails or takes too long, but not when factors can’t be listed', async () => {
+    level('aal1')
+    factors(1)
+    answerWith(() => 'never')
+    const gate = signinGateOf()
+    await vi.advanceTimersByTimeAsync(8_000)
+    expect(await gate).toBe('open')
+    answerWith(() => json(true))
+    vi.spyOn(supabase.auth.mfa, 'listFactors').mockResolvedValue({ data: null, error: {} } as never)
+    expect(await signinGateOf()).toBe('code')
+  })
+})

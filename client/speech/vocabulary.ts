@@ -1,0 +1,69 @@
+import { supabase } from '@/client/supabase'
+import { buildVocabulary } from '@/domain/assistant/spoken-phrases'
+
+/**
+ * The words to expect while the person speaks, kept for ten minutes. Asking for them never waits: what is there is
+ * given, and a new list is built in the background.
+ */
+
+const FRESH_MS = 600_000
+
+let cache: { at: number; words: string[] } | null = null
+let building: Promise<void> | null = null
+/** Raised when the person changes, so that a list still being built for the last one is thrown away. */
+let generation = 0
+
+const isFresh = () => cache !== null && Date.now() - cache.at < FRESH_MS
+
+/** The words to use now. */
+export function vocabulary(): string[] {
+  if (!isFresh() && !building) build()
+  return cache?.words ?? buildVocabulary({})
+}
+
+/** Settles when the words are there. */
+export const warmVocabulary = (): Promise<void> => (isFresh() ? Promise.resolve() : (building ?? build()))
+
+/** On sign-in and sign-out. */
+export function forgetVocabulary(): void {
+  generation++
+  cache = null
+  building = null
+}
+
+function build(): Promise<void> {
+  const mine = generation
+  const running = loadNames()
+    .then((names) => {
+      if (mine === generation) cache = { at: Date.now(), words: buildVocabulary(names) }
+    })
+    .finally(() => {
+      if (building === running) building = null
+    })
+  building = running
+  return running
+}
+
+const LIVE = ['quoting', 'pre-construction', 'awarded', 'in_progress', 'on_hold']
+
+async function loadNames() {
+  const projects = () => supabase.from('projects').select('name').order('updated_at', { ascending: false })
+  const [people, live, finished, companies, contacts] = await Promise.all([
+    names(supabase.from('profiles').select('name:full_name').is('deleted_at', null).limit(40)),
+    names(projects().in('status', LIVE).limit(30)),
+    names(projects().eq('status', 'completed').limit(5)),
+    names(supabase.from('companies').select('name').order('updated_at', { ascending: false }).limit(25)),
+    names(supabase.from('contacts').select('name').order('updated_at', { ascending: false }).limit(20)),
+  ])
+  return { people, projects: [...live, ...finished], companies, contacts }
+}
+
+/** A read that fails only means fewer words. */
+async function names(read: PromiseLike<{ data: { name: string | null }[] | null }>): Promise<string[]> {
+  try {
+    const { data } = await read
+    return (data ?? []).flatMap(({ name }) => (name?.trim() && name !== 'Deleted user' ? [name] : []))
+  } catch {
+    return []
+  }
+}

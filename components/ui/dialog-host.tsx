@@ -1,0 +1,87 @@
+import { useState, useSyncExternalStore } from 'react'
+import { KeyboardAvoidingView, Modal, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
+import { currentDialog, type Dialog, type DialogAnswer, onDialogChange } from '@/client/platform/dialogs'
+import { Button, Field } from './controls'
+import { colors, radius, type } from './theme'
+
+/** Draws what `client/platform/dialogs.ts` asks. It stands once, in the root layout. */
+export function DialogHost() {
+  const dialog = useSyncExternalStore(onDialogChange, currentDialog, currentDialog)
+  if (!dialog) return null
+  const { settle } = dialog
+  // The phone's back button leaves by the way out; an alert without one is just closed.
+  const leave = () => settle(dialog.cancel ? null : { choice: 0, text: '' })
+  return (
+    <Modal transparent animationType="fade" onRequestClose={leave} statusBarTranslucent>
+      <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
+        <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
+      </KeyboardAvoidingView>
+    </Modal>
+  )
+}
+
+function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: DialogAnswer) => void }) {
+  const { title, message, choices, cancel, text: asked } = dialog
+  const [text, setText] = useState(asked?.initial ?? '')
+  const sideBySide = choices.length === 1
+  return (
+    <View role="alertdialog" aria-modal aria-label={title} style={styles.card}>
+      <Text role="heading" style={type.headline}>
+        {title}
+      </Text>
+      {Boolean(message) && (
+        <ScrollView style={styles.message}>
+          <Text style={type.body}>{message}</Text>
+        </ScrollView>
+      )}
+      {asked && (
+        <Field
+          autoFocus
+          aria-label={message || title}
+          placeholder={asked.placeholder}
+          value={text}
+          onChangeText={setText}
+          onSubmitEditing={() => settle({ choice: 0, text })}
+          returnKeyType="done"
+        />
+      )}
+      <ScrollView style={styles.choices} contentContainerStyle={sideBySide ? styles.row : styles.column}>
+        {sideBySide && cancel !== undefined && (
+          <Button label={cancel} variant="secondary" onPress={() => settle(null)} style={styles.half} />
+        )}
+        {choices.map(({ label, destructive }, choice) => (
+          <Button
+            // Two choices may have the same words.
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes while it is shown
+            key={choice}
+            label={label}
+            variant={destructive ? 'danger' : sideBySide ? 'primary' : 'secondary'}
+            onPress={() => settle({ choice, text })}
+            style={sideBySide && styles.half}
+          />
+        ))}
+        {!sideBySide && cancel !== undefined && <Button label={cancel} variant="ghost" onPress={() => settle(null)} />}
+      </ScrollView>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  scrim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: colors.scrim },
+  card: {
+    width: '100%',
+    maxWidth: 400,
+    maxHeight: '90%',
+    gap: 14,
+    padding: 20,
+    backgroundColor: colors.bgSurface,
+    borderWidth: 1,
+    borderColor: colors.borderStrong,
+    borderRadius: radius.xl,
+  },
+  message: { flexGrow: 0, flexShrink: 1 },
+  choices: { flexGrow: 0, flexShrink: 1, marginTop: 4 },
+  row: { flexDirection: 'row', gap: 10 },
+  column: { gap: 8 },
+  half: { flex: 1 },
+})

@@ -1,0 +1,86 @@
+import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
+import { showAlert } from '@/client/platform/dialogs'
+import { type BrowserLook, openInAppBrowser } from '@/client/platform/in-app-browser'
+import { openLink } from '@/client/platform/link-opener'
+import { supabase } from '@/client/supabase'
+import { web, webLink } from '@/client/web'
+import { colors } from './theme'
+
+/**
+ * Opens pages of the web app inside the phone's browser, already signed in: the web app gives a link that works once.
+ * Where it gives none in time, the page opens without, and the person meets the web app's own sign-in.
+ */
+
+const HANDOFF = '/api/auth/handoff'
+const HANDOFF_LIMIT_MS = 4_000
+const LOOK: BrowserLook = { toolbarColor: colors.bgSurface, controlsColor: colors.accent }
+
+/** The path on the web app that a text names, or null when it names none. */
+export function webPathOf(text: string): string | null {
+  const address = text.trim()
+  if (address.startsWith('/') && !address.startsWith('//')) return address
+  if (!WEB_URL || !address.startsWith(WEB_URL)) return null
+  const rest = address.slice(WEB_URL.length)
+  if (rest === '') return '/'
+  if (rest.startsWith('/')) return rest
+  return /^[?#]/.test(rest) ? `/${rest}` : null
+}
+
+/** Whether a path stays on the web app: browsers read "//host", "/\host" and the like as another host. */
+function staysOnWebApp(path: string): boolean {
+  try {
+    return path.startsWith('/') && new URL(path, WEB_URL).origin === new URL(WEB_URL).origin
+  } catch {
+    return false
+  }
+}
+
+async function signedInLink(path: string): Promise<string | null> {
+  if (/^\/login(?:[/?#]|$)/.test(path)) return null
+  const { data } = await supabase.auth.getSession()
+  if (!data.session) return null
+  const answer = await web<{ path?: unknown } | undefined>(HANDOFF, { method: 'POST', body: { next: path } })
+  const link = answer?.path
+  return typeof link === 'string' && link.startsWith(`${HANDOFF}?`) ? webLink(link) : null
+}
+
+function handoffLink(path: string): Promise<string | null> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(null), HANDOFF_LIMIT_MS)
+    signedInLink(path)
+      .catch(() => null)
+      .then((link) => {
+        clearTimeout(timer)
+        resolve(link)
+      })
+  })
+}
+
+/** Opens a page of the web app, given its path or its full address. */
+export async function openWeb(address: string): Promise<void> {
+  const path = webPathOf(address) ?? address
+  const plain = webLink(path)
+  if (!plain) {
+    showAlert('Web app address not set', `${WEB_URL_SETTING} is not configured for this build.`)
+    return
+  }
+  if (!staysOnWebApp(path)) {
+    showAlert("Couldn't open the page", 'This link is not a page of the Tarnel web app.')
+    return
+  }
+  await open((await handoffLink(path)) ?? plain, LOOK)
+}
+
+/** Opens any address. One of the web app opens signed in. */
+export async function openUrl(url: string): Promise<void> {
+  const path = webPathOf(url)
+  await (path ? openWeb(path) : open(url))
+}
+
+async function open(link: string, look?: BrowserLook): Promise<void> {
+  try {
+    await openInAppBrowser(link, look)
+  } catch {
+    await openLink(link).catch(() => undefined)
+  }
+}
