@@ -121,11 +121,10 @@ describe('web and api', () => {
     let parts: unknown[] = []
     answerWith(async (request) => {
       if (request.url.startsWith('data:')) return new Response('bytes')
-      parts = []
-      const form = await request.formData()
-      form.forEach((part, name) => {
-        parts.push(typeof part === 'string' ? [name, part] : [name, part.name, part.type, part.size])
-      })
+      const form = (await request.formData()) as unknown as Iterable<[string, string | File]>
+      parts = [...form].map(([name, part]) =>
+        typeof part === 'string' ? [name, part] : [name, part.name, part.type, part.size],
+      )
       return json({ ok: true })
     })
     const file = { uri: 'data:,bytes', name: 'wall.jpg', type: 'image/jpeg' }

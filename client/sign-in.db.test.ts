@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { codeAt } from '@/backend/auth/totp'
+import { signinGateOf } from '@/client/signin-gate'
+import { registerStepUpHost, verifyCode } from '@/client/step-up'
+import { secureSessionStorage, supabase } from '@/client/supabase'
+import { web } from '@/client/web'
+import { NOW, testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+
+const tokenLevel = (headers: Headers) => {
+  const [, payload = ''] = (headers.get('authorization') ?? '').split('.')
+  return payload && JSON.parse(atob(payload.replaceAll('-', '+').replaceAll('_', '/'))).aal
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  // The auth service and the database are the local ones. The web app asks for a code before it pays.
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const { host, pathname, search } = new URL(request.url)
+    if (host === 'web.test') {
+      if (pathname === '/api/profile/two-step/attempt') return new Response(null, { status: 204 })
+      if (tokenLevel(request.headers) === 'aal2') return Response.json({ paid: true })
+      return Response.json({ code: 'two_step_required', error: 'Enter a code.' }, { status: 403 })
+    }
+    request.headers.set('apikey', firm.publicKey)
+    return firm.fetch(pathname + search, {
+      method: request.method,
+      headers: request.headers,
+      body: request.method === 'GET' ? undefined : await request.text(),
+    })
+  })
+})
+afterEach(async () => {
+  await supabase.auth.signOut({ scope: 'local' })
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+test('a person signs in, is asked for a code when one is needed, and the request then goes through', async () => {
+  const account = { email: 'kim@firm.test', password: 'a long password' }
+  expect((await supabase.auth.signUp(account)).error).toBeNull()
+  expect((await supabase.auth.signInWithPassword(account)).error).toBeNull()
+  expect(await signinGateOf()).toBe('open')
+
+  const { data: factor, error } = await supabase.auth.mfa.enroll({ factorType: 'totp' })
+  if (error) throw error
+  // Each code works once, so the second one is the next that the authenticator shows.
+  const code = (secondsOn: number) => codeAt(factor.totp.secret, new Date(NOW.getTime() + secondsOn * 1000))
+  await supabase.auth.mfa.challengeAndVerify({ factorId: factor.id, code: code(0) })
+  await supabase.auth.signOut({ scope: 'local' })
+  await supabase.auth.signInWithPassword(account)
+
+  const said: (string | null)[] = []
+  const leave = registerStepUpHost(async () => {
+    said.push(await verifyCode('000000'), await verifyCode(code(30)))
+    return said.at(-1) === null
+  })
+  expect(await Promise.all([web('/api/pay'), web('/api/pay')])).toEqual([{ paid: true }, { paid: true }])
+  expect(said).toEqual(["That code isn't right. Try the next one your app shows.", null])
+  leave()
+
+  // What a restarted app reads: the session with its second factor.
+  const { data } = await supabase.auth.getSession()
+  expect(await secureSessionStorage.getItem('sb-backend-auth-token')).toContain(data.session?.refresh_token)
+})
