@@ -164,16 +164,24 @@ function readTest(text: Reader, field: Field, readValue: (text: Reader) => strin
   return { kind: 'test', not, field, operator, quantifier, value: operator === 'in' ? readList(text) : readValue(text) }
 }
 
+/** A value in quotes. When more follows the second quote, both belong to the value: the client doesn't escape them. */
+const readQuoted = (text: Reader): string | null =>
+  text.attempt(() => {
+    const found = text.next() === '"' ? text.quoted() : null
+    return /[^,)]/.test(text.next() ?? '') ? null : found
+  })
+
 function readList(text: Reader): string[] {
   text.expect('(')
-  const found = text.next() === ')' ? [] : text.list(() => (text.next() === '"' ? text.quoted() : text.until(/[,)]/)))
+  const found = text.next() === ')' ? [] : text.list(() => readQuoted(text) ?? text.until(/[,)]/))
   text.expect(')')
   return found
 }
 
 /** Inside `or=(…)` a value ends at a comma or a bracket, unless it is quoted or an array. */
 function readGroupedValue(text: Reader): string {
-  if (text.next() === '"') return text.quoted()
+  const quoted = readQuoted(text)
+  if (quoted !== null) return quoted
   if (text.next() !== '{') return text.until(/[,)]/)
   const array = text.until(/}/)
   text.expect('}')

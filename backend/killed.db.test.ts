@@ -1,0 +1,46 @@
+/// <reference types="node" />
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { expect, test } from 'vitest'
+import { openBackend } from '@/backend/backend'
+
+/** Writes rows one after the other, and says of each that it was confirmed. */
+const WRITER = `
+const { openBackend } = require('@/backend/backend')
+async function write() {
+  const backend = await openBackend({ folder: process.argv[1] })
+  for (let number = 1; ; number++) {
+    await backend.asService((sql) => sql.query('insert into organisations (name) values ($1), ($1)', [String(number)]))
+    console.log(number)
+  }
+}
+write()`
+
+test('after a SIGKILL in the middle of writes, all that was confirmed is there', { timeout: 30_000 }, async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tarnel-killed-'))
+  const writer = spawn(process.execPath, ['--import', 'tsx', '--eval', WRITER, folder], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = new Promise((resolve) => writer.once('exit', resolve))
+  let confirmed = 0
+  for await (const line of createInterface({ input: writer.stdout })) {
+    confirmed = Number(line)
+    if (confirmed === 300) writer.kill('SIGKILL')
+  }
+  await ended
+  expect(confirmed).toBeGreaterThanOrEqual(300)
+
+  const backend = await openBackend({ folder })
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ name: string; copies: number }>('select name, count(*) as copies from organisations group by name'),
+  )
+  await backend.close()
+  await rm(folder, { recursive: true })
+  const kept = new Map(rows.map(({ name, copies }) => [Number(name), copies]))
+  // The last write can have been saved without its confirmation reaching us, but never by half.
+  expect([confirmed, confirmed + 1]).toContain(kept.size)
+  expect([...kept.values()].every((copies) => copies === 2)).toBe(true)
+})
