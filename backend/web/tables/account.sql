@@ -1,0 +1,44 @@
+-- What a member of a firm is allowed beyond the defaults: module keys, permission keys and deny keys.
+create table if not exists platform.member_grants (
+  user_id uuid primary key references public.profiles on delete cascade,
+  grants text[] not null default '{}'
+);
+
+-- One-time links that open the web app signed in, and the sign-ins of the web app that they make. Only hashes are kept.
+create table if not exists platform.handoffs (
+  token_hash text primary key,
+  user_id uuid not null references auth.users on delete cascade,
+  next text not null,
+  expires_at timestamptz not null
+);
+create table if not exists platform.web_sessions (
+  token_hash text primary key,
+  user_id uuid not null references auth.users on delete cascade,
+  expires_at timestamptz not null
+);
+
+create table if not exists platform.two_step_attempts (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users on delete cascade,
+  at timestamptz not null
+);
+create index if not exists two_step_attempts_user on platform.two_step_attempts (user_id, at);
+
+create table if not exists platform.presence (
+  user_id uuid not null references auth.users on delete cascade,
+  surface text not null,
+  attending boolean not null,
+  seen_at timestamptz not null,
+  primary key (user_id, surface)
+);
+
+create table if not exists platform.accepted_terms (
+  user_id uuid primary key references auth.users on delete cascade,
+  accepted_at timestamptz not null
+);
+
+-- A firm whose last person has left: its records go when the days of grace are over.
+create table if not exists platform.closed_organisations (
+  organisation_id uuid primary key references public.organisations on delete cascade,
+  closed_at timestamptz not null
+);

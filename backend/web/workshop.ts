@@ -1,0 +1,3 @@
+import type { Route } from '@/backend/web/route'
+
+export const routes: Route[] = []
