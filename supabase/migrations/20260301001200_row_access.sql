@@ -1,0 +1,250 @@
+-- Who sees and changes which rows. The web app's server passes these rules; everybody else comes under them.
+--
+-- A firm's staff see and change the rows of their own organisation. A table without an organisation column follows its
+-- parent: who sees the job sees its lines. Clients and subcontractors have no organisation here, so they see nothing.
+-- A new table gets its rule with a line like those below, in the migration that makes it.
+
+-- A row may only hang on rows that its writer sees, or another firm's record could be held by it. People and chats are
+-- left out: a colleague who has left, or somebody else's chat, may well stand on a row that others go on changing.
+create function private.keys_in_sight(table_name regclass) returns text
+language sql stable set search_path = '' as $$
+  select coalesce(string_agg(
+    format(
+      ' and (%1$I is null or exists (select from %2$s parent where parent.id = %3$s.%1$I))',
+      key_column.attname, key.confrelid::regclass, table_name
+    ), '' order by key_column.attnum
+  ), '')
+  from pg_catalog.pg_constraint key
+  join pg_catalog.pg_attribute key_column on key_column.attrelid = key.conrelid and key_column.attnum = key.conkey[1]
+  where key.conrelid = table_name and key.contype = 'f' and key.confrelid <> key.conrelid
+    and key.confrelid not in (
+      'public.organisations'::regclass, 'public.profiles'::regclass, 'public.chat_threads'::regclass
+    )
+$$;
+
+-- For a table with an organisation column; `besides` narrows it further.
+create procedure private.organisation_rows(table_name regclass, besides text default 'true')
+language plpgsql set search_path = '' as $$
+declare
+  organisation name := (
+    select attname from pg_catalog.pg_attribute
+    where attrelid = table_name and attname in ('organisation_id', 'org_id')
+  );
+  rule text := format('%I in (select public.my_organisations()) and %s', organisation, besides);
+begin
+  execute format('alter table %s enable row level security', table_name);
+  execute format(
+    'create policy staff on %s to authenticated using (%s) with check (%s%s)',
+    table_name, rule, rule, private.keys_in_sight(table_name)
+  );
+end
+$$;
+
+-- For a table that follows its parent.
+create procedure private.rows_of_parent(table_name regclass, parent_column name)
+language plpgsql set search_path = '' as $$
+declare
+  parent regclass := (
+    select key.confrelid from pg_catalog.pg_constraint key
+    join pg_catalog.pg_attribute key_column on key_column.attrelid = key.conrelid and key_column.attnum = key.conkey[1]
+    where key.conrelid = table_name and key.contype = 'f' and key_column.attname = parent_column
+  );
+  rule text := format('%I in (select id from %s)', parent_column, parent);
+begin
+  execute format('alter table %s enable row level security', table_name);
+  execute format(
+    'create policy staff on %s to authenticated using (%s) with check (%s%s)',
+    table_name, rule, rule, private.keys_in_sight(table_name)
+  );
+end
+$$;
+
+-- The firm and its people ---------------------------------------------------------------------------------------------
+
+-- Settings hold the bank account that clients pay to, so only admins change them.
+alter table organisations enable row level security;
+create policy staff on organisations for select to authenticated using (id in (select my_organisations()));
+create policy admins on organisations for update to authenticated
+  using (id in (select my_organisations()) and (select is_admin()));
+
+alter table org_security_settings enable row level security;
+create policy staff on org_security_settings for select to authenticated
+  using (organisation_id in (select my_organisations()));
+create policy admins on org_security_settings to authenticated
+  using (organisation_id in (select my_organisations()) and (select is_admin()));
+
+-- A person sees colleagues and, whoever they are, themselves. They change their own name and hints; role, organisation,
+-- address and the proof of a mobile number are the server's to write.
+alter table profiles enable row level security;
+create policy colleagues on profiles for select to authenticated
+  using (id = (select auth.uid()) or organisation_id in (select my_organisations()));
+create policy own on profiles for update to authenticated using (id = (select auth.uid()));
+revoke insert, update, delete, truncate on profiles from anon, authenticated;
+grant update (full_name, onboarding_state) on profiles to authenticated;
+
+-- Rows of one person --------------------------------------------------------------------------------------------------
+
+-- Colleagues write notices to each other, and each reads only their own.
+alter table user_notifications enable row level security;
+create policy own on user_notifications to authenticated
+  using (user_id = (select auth.uid()) and organisation_id in (select my_organisations()));
+create policy tell_colleagues on user_notifications for insert to authenticated
+  with check (
+    organisation_id in (select my_organisations())
+    and exists (
+      select from profiles
+      where profiles.id = user_notifications.user_id and profiles.organisation_id = user_notifications.organisation_id
+    )
+  );
+
+alter table chat_threads enable row level security;
+create policy own on chat_threads to authenticated
+  using (user_id = (select auth.uid()) and exists (select my_organisations()))
+  with check (
+    user_id = (select auth.uid()) and exists (select my_organisations())
+    and (project_id is null or exists (select from projects where projects.id = chat_threads.project_id))
+  );
+call private.rows_of_parent('chat_messages', 'thread_id');
+
+call private.organisation_rows(
+  'project_tasks', '(private_to_user_id is null or private_to_user_id = (select auth.uid()))'
+);
+call private.rows_of_parent('project_task_activity', 'task_id');
+
+-- Rows of the firm ----------------------------------------------------------------------------------------------------
+
+call private.organisation_rows('teams');
+call private.organisation_rows('companies');
+call private.organisation_rows('contacts');
+call private.organisation_rows('crew_members');
+call private.organisation_rows('labour_rates');
+call private.organisation_rows('cost_codes');
+call private.organisation_rows('identity_checks');
+call private.organisation_rows('key_detail_changes');
+call private.organisation_rows('domain_events');
+call private.organisation_rows('crm_pipelines');
+call private.organisation_rows('crm_pipeline_stages');
+call private.organisation_rows('crm_custom_fields');
+call private.organisation_rows('leads');
+call private.organisation_rows('projects');
+call private.organisation_rows('documents');
+call private.organisation_rows('signature_requests');
+call private.organisation_rows('project_members');
+call private.organisation_rows('project_contract_sum_changes');
+call private.organisation_rows('project_closeouts');
+call private.organisation_rows('agent_items');
+call private.organisation_rows('agent_tasks');
+call private.organisation_rows('task_plans');
+call private.organisation_rows('variations');
+call private.organisation_rows('rfis');
+call private.organisation_rows('rfi_responses');
+call private.organisation_rows('rfi_send_items');
+call private.organisation_rows('estimate_sections');
+call private.organisation_rows('estimate_revisions');
+call private.organisation_rows('rate_book_items');
+call private.organisation_rows('project_scopes');
+call private.organisation_rows('project_scope_versions');
+call private.organisation_rows('project_scope_trades');
+call private.organisation_rows('project_scope_items');
+call private.organisation_rows('project_scope_sections');
+call private.organisation_rows('form_templates');
+call private.organisation_rows('form_responses');
+call private.organisation_rows('site_gate_forms');
+call private.organisation_rows('compliance_registers');
+call private.organisation_rows('project_certificates');
+call private.organisation_rows('programme_tasks');
+call private.organisation_rows('programme_task_constraints');
+call private.organisation_rows('programme_selection_picks');
+call private.organisation_rows('budget_lines');
+call private.organisation_rows('work_orders');
+call private.organisation_rows('work_order_lines');
+call private.organisation_rows('work_order_deliveries');
+call private.organisation_rows('work_order_variations');
+call private.organisation_rows('work_order_sends');
+call private.organisation_rows('work_order_price_overrides');
+call private.organisation_rows('subcontractor_compliance_tokens');
+call private.organisation_rows('partner_invites');
+call private.organisation_rows('cost_entries');
+call private.organisation_rows('payment_runs');
+call private.organisation_rows('subcontractor_claim_lines');
+call private.organisation_rows('business_overheads');
+call private.organisation_rows('daywork_dockets');
+call private.organisation_rows('shifts');
+call private.organisation_rows('labour_allocations');
+call private.organisation_rows('plant_items');
+call private.organisation_rows('joinery_jobs');
+call private.organisation_rows('joinery_units');
+call private.organisation_rows('joinery_unit_stages');
+call private.organisation_rows('joinery_unit_materials');
+call private.organisation_rows('joinery_unit_estimate_items');
+call private.organisation_rows('joinery_stage_checks');
+call private.organisation_rows('joinery_stage_assignees');
+call private.organisation_rows('joinery_part_notes');
+call private.organisation_rows('joinery_photo_checks');
+call private.organisation_rows('floor_plans');
+call private.organisation_rows('house_frames');
+call private.organisation_rows('house_frame_revisions');
+call private.organisation_rows('house_frame_sheets');
+call private.organisation_rows('engineering_table_rows');
+call private.organisation_rows('design_certifications');
+call private.organisation_rows('joinery_stage_actions');
+call private.organisation_rows('client_project_members');
+call private.organisation_rows('portal_invites');
+call private.organisation_rows('subcontractor_portal_members');
+call private.organisation_rows('maintenance_portal_invites');
+call private.organisation_rows('maintenance_portal_members');
+
+-- Rows that follow their parent ---------------------------------------------------------------------------------------
+
+call private.rows_of_parent('crew_pay_rates', 'crew_member_id');
+call private.rows_of_parent('lead_contacts', 'lead_id');
+call private.rows_of_parent('lead_activities', 'lead_id');
+call private.rows_of_parent('follow_up_tasks', 'lead_id');
+call private.rows_of_parent('lead_quote_versions', 'lead_id');
+call private.rows_of_parent('email_log', 'lead_id');
+call private.rows_of_parent('sms_log', 'lead_id');
+call private.rows_of_parent('project_internal_rates', 'project_id');
+call private.rows_of_parent('drawings', 'project_id');
+call private.rows_of_parent('defect_items', 'project_id');
+call private.rows_of_parent('site_diary_entries', 'project_id');
+call private.rows_of_parent('estimate_items', 'project_id');
+call private.rows_of_parent('estimate_proposals', 'project_id');
+call private.rows_of_parent('estimate_unlocks', 'project_id');
+call private.rows_of_parent('sub_quote_requests', 'estimate_section_id');
+call private.rows_of_parent('closeout_actuals_feed_rows', 'estimate_section_id');
+call private.rows_of_parent('programme_task_collaborators', 'task_id');
+call private.rows_of_parent('tender_submissions', 'work_order_send_id');
+call private.rows_of_parent('tender_reviews', 'work_order_send_id');
+call private.rows_of_parent('subcontractor_engagements', 'project_id');
+call private.rows_of_parent('budget_line_extras', 'project_id');
+call private.rows_of_parent('budget_adjustments', 'project_id');
+call private.rows_of_parent('progress_claims', 'project_id');
+call private.rows_of_parent('credit_notes', 'project_id');
+call private.rows_of_parent('order_prepayments', 'project_id');
+call private.rows_of_parent('subcontractor_claims', 'project_id');
+call private.rows_of_parent('payment_run_items', 'payment_run_id');
+call private.rows_of_parent('plant_item_rates', 'plant_item_id');
+call private.rows_of_parent('plant_uses', 'plant_item_id');
+call private.rows_of_parent('joinery_job_estimate_sections', 'job_id');
+call private.rows_of_parent('joinery_crates', 'project_id');
+call private.rows_of_parent('joinery_crate_units', 'crate_id');
+call private.rows_of_parent('client_project_access', 'project_id');
+call private.rows_of_parent('portal_decision_sessions', 'project_id');
+
+-- A round of tenders has no row of its own: its report follows the invitations.
+alter table tender_group_reports enable row level security;
+create policy staff on tender_group_reports to authenticated
+  using (tender_group_id in (select tender_group_id from work_order_sends));
+
+-- Files ---------------------------------------------------------------------------------------------------------------
+
+-- A path in the bucket begins with the organisation's id.
+insert into storage.buckets (id, name, public) values ('documents', 'documents', false) on conflict (id) do nothing;
+create policy "staff reach their organisation's documents" on storage.objects to authenticated
+  using (bucket_id = 'documents' and (storage.foldername(name))[1] in (select my_organisations()::text));
+
+-- Nobody reads or runs anything without signing in --------------------------------------------------------------------
+
+revoke all on all tables in schema public from anon;
+revoke execute on all functions in schema public from public, anon;
+grant execute on all functions in schema public to authenticated, service_role;
