@@ -51,7 +51,7 @@ export interface SupplierInvoice {
 }
 
 /** A nudge before rounding, so that a printed 1.005 becomes 1.01. */
-const nudgedCents = (value: number): number => Math.round((value + Number.EPSILON) * 100) / 100 + 0
+export const nudgedCents = (value: number): number => Math.round((value + Number.EPSILON) * 100) / 100 + 0
 
 const MONEY = /^-?(\d+(\.\d+)?|\.\d+)$/
 
