@@ -72,7 +72,7 @@ export function Button(props: ButtonProps) {
       aria-busy={loading}
       disabled={off}
       onPress={onPress}
-      reach={compact ? { down: 4 } : undefined}
+      reach={compact ? { down: 5 } : undefined}
       style={({ pressed }) => [
         styles.button,
         compact ? styles.compact : styles.regular,
@@ -118,7 +118,7 @@ export const FilterPills = <Id extends string>({ options, value, onChange }: Fil
           role="button"
           {...chosen(selected)}
           onPress={() => onChange?.(id)}
-          reach={{ down: 5 }}
+          reach={{ down: 6 }}
           style={[styles.pill, selected && { backgroundColor: colors.cream, borderColor: colors.cream }]}
         >
           <Text style={[styles.pillLabel, selected && { color: colors.bgBase }]}>{label}</Text>

@@ -30,7 +30,11 @@ export interface HeaderProps {
 
 export const Header = ({ title, eyebrow, subtitle, back = false, onBack, right, brand = false }: HeaderProps) => (
   <View style={styles.header}>
-    {back && <IconButton icon="chevron-back" label="Back" onPress={onBack ?? goBack} />}
+    {back && (
+      <View style={styles.headerLeft}>
+        <IconButton icon="chevron-back" label="Back" onPress={onBack ?? goBack} />
+      </View>
+    )}
     <View style={styles.headerTexts}>
       {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
       {eyebrow ? <Eyebrow>{eyebrow}</Eyebrow> : null}
@@ -140,8 +144,10 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderBottomColor: glass.card.divider,
   },
+  // Icons, not the empty space around them, stand in line with the content below.
+  headerLeft: { marginLeft: -8, marginRight: -6 },
   headerTexts: { flex: 1, gap: 2 },
-  headerRight: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  headerRight: { flexDirection: 'row', alignItems: 'center', gap: 4, marginRight: -8 },
   largeTitle: { ...textStyles.display, fontSize: 22, lineHeight: 27 },
 
   section: {
