@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+const files = (name: 'manager' | 'outsider') => firm.as(name).db.storage.from('documents')
+const path = `${firm.id}/receipts/timber (1).txt`
+
+test('a firm keeps, reads, lists and removes its files; another firm reaches none of them', async () => {
+  expect((await files('manager').upload(path, new Blob(['oak'], { type: 'text/plain' }))).error).toBeNull()
+  expect(await (await files('manager').download(path)).data?.text()).toBe('oak')
+  expect((await files('manager').upload(path, 'again')).error?.message).toBe('The resource already exists')
+
+  expect((await files('outsider').download(path)).data).toBeNull()
+  expect((await files('outsider').remove([path])).data).toEqual([])
+  expect((await files('outsider').upload(`${firm.id}/theirs.txt`, 'x')).error?.message).toMatch(/row-level security/)
+  expect((await files('outsider').upload(path, 'theirs', { upsert: true })).error).not.toBeNull()
+
+  await files('manager').upload(path, 'elm', { upsert: true, contentType: 'text/plain' })
+  expect(await (await files('manager').download(path)).data?.text()).toBe('elm')
+  expect((await files('manager').list(firm.id)).data).toMatchObject([{ name: 'receipts', id: null }])
+  expect((await files('manager').list(`${firm.id}/receipts`)).data).toMatchObject([
+    { name: 'timber (1).txt', metadata: { size: 3, mimetype: 'text/plain' } },
+  ])
+  expect((await files('manager').remove([path])).data).toHaveLength(1)
+  expect((await files('manager').download(path)).data).toBeNull()
+})
+
+test('a signed link opens its own file for anybody, and nothing else', async () => {
+  await files('manager').upload(path, new Blob(['<script>1</script>'], { type: 'text/html' }))
+  await files('manager').upload(`${firm.id}/other.txt`, 'other')
+  const { data } = await files('manager').createSignedUrl(path, 60, { download: 'offer.html' })
+  const { pathname, search } = new URL(data?.signedUrl ?? '')
+  const opened = await firm.fetch(pathname + search)
+  expect(await opened.text()).toBe('<script>1</script>')
+  expect(opened.headers.get('content-type')).toMatch(/^text\/plain/)
+  expect(opened.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''offer.html")
+
+  expect((await firm.fetch(`/storage/v1/object/sign/documents/${firm.id}/other.txt${search}`)).status).toBe(400)
+  const token = new URLSearchParams(search).get('token')
+  const rows = await firm.fetch('/rest/v1/projects', {
+    headers: { apikey: firm.publicKey, authorization: `Bearer ${token}` },
+  })
+  expect(rows.status).toBe(401)
+  expect((await files('outsider').createSignedUrl(path, 60)).data).toBeNull()
+})
+
+test.each([`${'%2e%2e%2f'.repeat(3)}etc/passwd`, 'a//b', 'a/%00', `${'x'.repeat(1025)}`])(
+  'the name %s is refused',
+  async (name) => {
+    const headers = { authorization: `Bearer ${firm.token('manager')}` }
+    const address = `/storage/v1/object/documents/${firm.id}/${name}`
+    const answer = await firm.fetch(address, { method: 'POST', headers, body: 'x' })
+    expect([400, 403]).toContain(answer.status)
+  },
+)
