@@ -4,7 +4,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Database, embeddedDatabase, serverDatabase } from '@/backend/database'
 import { lockFolder } from '@/backend/folder-lock'
-import { applySchema } from '@/backend/migrations'
+import { applySchema, schemaFiles } from '@/backend/migrations'
 import type { Backend } from '@/backend/services'
 import { startPglite } from '@/backend/snapshot'
 
@@ -32,11 +32,12 @@ function secretOf(folder: string | undefined): string {
 }
 
 async function openDatabase(folder?: string, databaseUrl?: string): Promise<Database> {
+  const files = schemaFiles()
   const database = databaseUrl
     ? serverDatabase(databaseUrl)
-    : await embeddedDatabase(await startPglite(folder && join(folder, 'database')))
+    : await embeddedDatabase(await startPglite(folder && join(folder, 'database'), files))
   try {
-    await database.transaction((sql) => applySchema(sql))
+    await database.transaction((sql) => applySchema(sql, files))
     return database
   } catch (error) {
     await database.close()

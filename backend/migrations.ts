@@ -40,7 +40,7 @@ export const hashOfFiles = (files: SchemaFile[]): string =>
   hashOf(files.map((file) => `${file.name}\n${file.text}`).join('\n'))
 
 /** Runs what this database hasn't had yet. Call it in one transaction: either all of it holds, or nothing. */
-export async function applySchema(sql: Sql, files = schemaFiles()): Promise<void> {
+export async function applySchema(sql: Sql, files: SchemaFile[]): Promise<void> {
   await sql.query('create schema if not exists platform')
   await sql.query('create table if not exists platform.applied_files (name text primary key, hash text not null)')
   const { rows } = await sql.query<{ name: string; hash: string }>('select name, hash from platform.applied_files')

@@ -51,7 +51,7 @@ export type PersonName = keyof typeof PEOPLE
 const NAMES = Object.keys(PEOPLE) as PersonName[]
 const emailOf = (name: PersonName) => `${name}@${PEOPLE[name].firm === FIRM ? 'firm' : 'other'}.test`
 
-/** Only deletes what is there: most tests touch a few tables, and looking at all of them takes longer than that. */
+/** Deletes only where there is something, which is faster. What the migrations themselves put in stays: the buckets. */
 const EMPTY = `
 do $$
 declare
@@ -62,7 +62,7 @@ begin
   for place in
     select oid from pg_class
     where relkind = 'r' and relnamespace::regnamespace::text in ('public', 'private', 'auth', 'storage', 'platform')
-      and relname <> 'applied_files' and pg_relation_size(oid) > 0
+      and relname not in ('applied_files', 'buckets') and pg_relation_size(oid) > 0
   loop
     execute format('delete from %s', place);
   end loop;

@@ -107,13 +107,15 @@ async function readTable(
   table: Table,
 ): Promise<Response> {
   const node = queryOf(params)
+  const head = request.method === 'HEAD'
+  if (head) node.limit = 0
   const values = valueList()
   const { rows, count } = readSql(catalogue, table, node, values, { maxRows: MAX_ROWS })
   const found = await backend.asCaller(claims, (sql) =>
     fetchRows(sql, { rows, count: wishes.count ? count : null }, values, wishes),
   )
   const answer = answerRows(found, 200, node.offset)
-  return request.method === 'HEAD' ? new Response(null, answer) : answer
+  return head ? new Response(null, answer) : answer
 }
 
 /** Changes rows, and reads what was written when the caller wants it back. */

@@ -152,7 +152,7 @@ describe('reading', () => {
     ],
     [
       'order by a related column',
-      jobs((from) => from.select('name').order('name').not('company_id', 'is', null)),
+      jobs((from) => from.select('name, companies!inner()').order('companies(name)' as never, { ascending: false })),
       named('Barn', 'Shed'),
     ],
     [
