@@ -10,7 +10,7 @@ const two = (value: number) => String(value).padStart(2, '0')
 /** Days since 1970. A day past the end of its month rolls over: 2025-02-30 counts as 2 March. */
 const dayNumber = (day: string): number => {
   const [year = Number.NaN, month = Number.NaN, date = Number.NaN] = day.split('-').map(Number)
-  return Date.UTC(year, month - 1, date) / DAY_MS
+  return new Date(0).setUTCFullYear(year, month - 1, date) / DAY_MS // Date.UTC takes the year 25 for 1925
 }
 
 const dayFromNumber = (days: number): string => new Date(days * DAY_MS).toISOString().slice(0, 10)

@@ -168,7 +168,7 @@ type RecordOf<F extends Fields> = Flat<
   { [K in Exclude<keyof F, OptionalName<F>>]: Infer<F[K]> } & { [K in OptionalName<F>]?: Infer<F[K]> }
 >
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function recordOf<F extends Fields>(fields: F, closed: boolean): Schema<RecordOf<F>> {

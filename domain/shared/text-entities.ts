@@ -72,7 +72,8 @@ export function decodeEntities(value: unknown): string {
   return text
 }
 
-function asText(value: unknown): string {
+/** Any value as text, never throwing; null and undefined give "". */
+export function asText(value: unknown): string {
   try {
     return String(value ?? '')
   } catch {

@@ -1,0 +1,150 @@
+/** The whole task library, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs. */
+
+export {
+  isTaskCategory,
+  TASK_AREAS,
+  TASK_CATEGORIES,
+  type TaskArea,
+  type TaskCategory,
+  taskArea,
+  taskAreaOrder,
+} from '@/domain/tasks/areas'
+export {
+  compareTasks,
+  groupTasksByBucket,
+  TASK_BUCKET_LABEL,
+  TASK_BUCKET_ORDER,
+  type TaskBucket,
+  type TaskProgress,
+  taskBucket,
+  taskDaysOverdue,
+  taskNotYetOpen,
+  taskProgress,
+} from '@/domain/tasks/buckets'
+export { planTaskPatch, type TaskActivityLine, type TaskPatchPlan } from '@/domain/tasks/change-task'
+export { planTaskCreate, type TaskCreatePlan } from '@/domain/tasks/create-task'
+// Other areas have their own functions of these names.
+export {
+  addDays as taskAddDays,
+  addMonths as taskAddMonths,
+  daysBetween as taskDaysBetween,
+  daysInMonth as taskDaysInMonth,
+  isoWeekday as taskIsoWeekday,
+  MONTH_NAMES as TASK_MONTH_NAMES,
+  mondayOf as taskMondayOf,
+  shortDate as taskShortDate,
+  taskLocalNow,
+} from '@/domain/tasks/dates'
+export {
+  TASK_ESCALATION_CLEAR,
+  TASK_ESCALATION_STATE_AFTER,
+  type TaskEscalationContext,
+  type TaskEscalationStep,
+  taskChaseMessage,
+  taskEscalationResets,
+  taskEscalationStep,
+} from '@/domain/tasks/escalation'
+export { successorTaskRow } from '@/domain/tasks/next-task'
+export {
+  type ChecklistItem,
+  ISO_DATE_RE,
+  isIsoDate,
+  isTaskOpen,
+  type PartialTask,
+  TASK_OPEN_STATUSES,
+  TASK_PRIORITY_ORDER,
+  TASK_STATUSES,
+  type Task,
+  type TaskPriority,
+  type TaskScope,
+  type TaskStatus,
+  type TaskTeam,
+  taskPriorityRank,
+  taskScope,
+  UUID_RE,
+} from '@/domain/tasks/record'
+export {
+  firstDueOnOrAfter,
+  lapseDue,
+  type NextOccurrence,
+  nextOccurrence,
+  recurrenceLabel,
+  type TaskRecurrence,
+  taskRecurrenceFrom,
+} from '@/domain/tasks/recurrence'
+export { DEFAULT_TASK_SETTINGS, type TaskSettings, taskSettingsFrom } from '@/domain/tasks/settings'
+export {
+  cleanTaskSource,
+  clientReviewSources,
+  ONE_SHOT_SOURCE_KINDS,
+  PLANNER_AREA_RESOLVING_EVENT_TYPES,
+  type PlannerAreaResolution,
+  plannerAreaResolutionFor,
+  type SubjectEvent,
+  TASK_RESOLVING_EVENT_TYPES,
+  TASK_SOURCE_KINDS,
+  type TaskResolution,
+  type TaskSource,
+  taskResolutionFor,
+  taskSourceForEvent,
+  taskSourceForSubject,
+  taskSourceKey,
+} from '@/domain/tasks/sources'
+export {
+  blockerOf,
+  PLAN_MAX_STEPS,
+  type PlanCounts,
+  type PlanProblem,
+  type PlanStep,
+  type PlanStepState,
+  planCounts,
+  planProgress,
+  planStepStatus,
+  planStepStatuses,
+  planSummary,
+  stepHint,
+  type TarnelCan,
+  tarnelCan,
+  unblockedBy,
+  validatePlanStep,
+  waitText,
+  wouldCycle,
+} from '@/domain/tasks/steps'
+export {
+  closePlannerTasksInArea,
+  closeTaskForSource,
+  isPrivateTask,
+  type TaskClosed,
+  type TaskUpsertInput,
+  type TaskUpsertResult,
+  upsertTaskFor,
+} from '@/domain/tasks/store'
+export type {
+  AssignmentLearner,
+  PrivateMail,
+  TaskActor,
+  TaskContext,
+  TaskEvent,
+  TaskEventPayload,
+} from '@/domain/tasks/store-events'
+export {
+  TASK_AI_NEEDS_JOB,
+  TASK_EVIDENCE_GATE_LOCKED,
+  TASK_EVIDENCE_REQUIRED,
+  TASK_HANDED_TO_AI,
+  type TaskFields,
+  type TaskIdChecks,
+  type TaskPlanContext,
+} from '@/domain/tasks/task-fields'
+export {
+  canChangeEvidenceGate,
+  isMine,
+  isUpForGrabs,
+  type OwnerContext,
+  type OwnerDecision,
+  type OwnerRequest,
+  resolveAssignee,
+  type TaskViewer,
+  taskVisibleTo,
+  viewerTeamIds,
+} from '@/domain/tasks/visibility'
