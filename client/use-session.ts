@@ -1,0 +1,82 @@
+import type { Session } from '@supabase/supabase-js'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { onFrontChange } from '@/client/platform/app-state'
+import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
+import { forgetVocabulary } from '@/client/speech/vocabulary'
+import { supabase } from '@/client/supabase'
+
+/** For the root layout: who is signed in, and whether they must first give an authenticator code. */
+
+/** Undefined until the stored session has been read; null when nobody is signed in. */
+export function useSession(): Session | null | undefined {
+  const [session, setSession] = useState<Session | null | undefined>(undefined)
+  useEffect(() => {
+    supabase.auth
+      .getSession()
+      .then(({ data }) => data.session)
+      .catch(() => null)
+      // An event that came meanwhile knows better.
+      .then((stored) => setSession((known) => (known === undefined ? stored : known)))
+    const { data } = supabase.auth.onAuthStateChange((event, next) => {
+      if (event === 'SIGNED_IN' || event === 'SIGNED_OUT') forgetVocabulary()
+      setSession(next)
+    })
+    return () => data.subscription.unsubscribe()
+  }, [])
+  return session
+}
+
+/** A screen full of refused requests asks for one new check, not for many. */
+const AFTER_REFUSAL_MS = 5_000
+const AFTER_ABSENCE_MS = 60_000
+
+export interface GateState {
+  gate: SigninGate | 'checking'
+  checkAgain: () => void
+}
+
+/**
+ * Checks whenever the person or their token changes: a token also changes when it is refreshed, and when a code was
+ * right. While a check runs for the same person, what the last one said holds.
+ */
+export function useSigninGate(session: Session | null | undefined): GateState {
+  const userId = session?.user.id
+  const token = session?.access_token
+  const [known, setKnown] = useState<{ userId: string; gate: SigninGate } | null>(null)
+  const [asked, setAsked] = useState(0)
+  const lastCheck = useRef(0)
+  const checkAgain = useCallback(() => setAsked((count) => count + 1), [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token and a new request each ask for a check
+  useEffect(() => {
+    if (!userId) {
+      setKnown(null)
+      return
+    }
+    let isLatest = true
+    lastCheck.current = Date.now()
+    signinGateOf().then((gate) => {
+      if (isLatest) setKnown({ userId, gate })
+    })
+    return () => {
+      isLatest = false
+    }
+  }, [userId, token, asked])
+
+  useEffect(() => {
+    const checkIfOlderThan = (age: number) => {
+      if (Date.now() - lastCheck.current > age) checkAgain()
+    }
+    const leaveRefusals = onSigninRefused(() => checkIfOlderThan(AFTER_REFUSAL_MS))
+    const leaveFront = onFrontChange((inFront) => {
+      if (inFront) checkIfOlderThan(AFTER_ABSENCE_MS)
+    })
+    return () => {
+      leaveRefusals()
+      leaveFront()
+    }
+  }, [checkAgain])
+
+  if (!userId) return { gate: 'open', checkAgain }
+  return { gate: known?.userId === userId ? known.gate : 'checking', checkAgain }
+}

@@ -1,0 +1,28 @@
+import { StyleSheet, Text } from 'react-native'
+import { openWeb } from '@/components/ui/open-web'
+import { colors, fonts } from '@/components/ui/theme'
+
+export interface WebLinkProps {
+  /** A page of the web app. */
+  to: string
+  text: string
+}
+
+/** A link inside a sentence. */
+export const WebLink = ({ to, text }: WebLinkProps) => (
+  <Text role="link" onPress={() => openWeb(to)} style={styles.link}>
+    {text}
+  </Text>
+)
+
+/** "…the Terms of Service and Privacy Statement." */
+export const TermsLinks = () => (
+  <>
+    <WebLink to="/termsofservice" text="Terms of Service" />
+    <Text> and </Text>
+    <WebLink to="/privacystatement" text="Privacy Statement" />
+    <Text>.</Text>
+  </>
+)
+
+const styles = StyleSheet.create({ link: { color: colors.accent, fontFamily: fonts.sansSemi } })

@@ -1,0 +1,19 @@
+import { router, useLocalSearchParams } from 'expo-router'
+import { useEffect } from 'react'
+import { Loading, Screen } from '@/components/ui'
+
+/** For links from outside the app: a question for the assistant, or nothing but the wish to talk to it. */
+export default function Ask() {
+  const { q, voice } = useLocalSearchParams<{ q?: string; voice?: string }>()
+  useEffect(() => {
+    const prompt = (q ?? '').trim()
+    const nonce = String(Date.now())
+    const params = prompt ? { prompt, send: '1', nonce } : { voice: voice === '0' ? '0' : '1', nonce }
+    router.replace({ pathname: '/(tabs)/chat', params })
+  }, [q, voice])
+  return (
+    <Screen>
+      <Loading />
+    </Screen>
+  )
+}
