@@ -1,10 +1,15 @@
 /**
  * What a build is made for. Each setting is an environment variable while the app is built, written out in full here,
- * because the bundler puts the value in its place. In a browser an address that is not set is the page's own.
+ * because the bundler puts the value in its place. In a browser an address that is not set is the page's own, and one
+ * that begins with "/" stands on it.
  */
 const ownOrigin = process.env.EXPO_OS === 'web' && typeof location !== 'undefined' ? location.origin : ''
 
-const origin = (setting: string | undefined) => (setting?.trim() || ownOrigin).replace(/\/+$/, '')
+function origin(setting = ''): string {
+  const address = setting.trim()
+  const isRelative = address === '' || address.startsWith('/')
+  return (isRelative ? ownOrigin + address : address).replace(/\/+$/, '')
+}
 
 /** The hosted backend project, and its publishable key. */
 export const SUPABASE_URL = origin(process.env.EXPO_PUBLIC_SUPABASE_URL)

@@ -11,6 +11,9 @@ const BUILT_FROM = 'dist/.built-from'
 /** Expo's tools, kept from asking the network for anything. */
 export const EXPO_ENV = { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' }
 
+/** A build that names no hosted project is for the local backend, whose web app stands beside the phone app. */
+if (!process.env.EXPO_PUBLIC_SUPABASE_URL) process.env.EXPO_PUBLIC_WEB_URL ??= '/web'
+
 /** What the build is made of, as one short text: the app's files and the settings that go into it. */
 async function fingerprint(): Promise<string> {
   const listed = await Promise.all(
