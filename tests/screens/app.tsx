@@ -1,6 +1,11 @@
 /// <reference types="vite/types/importMeta.d.ts" />
 import { render } from '@testing-library/react'
 import { ExpoRoot } from 'expo-router'
+import { supabase } from '@/client/supabase'
+import type { PersonName } from '@/tests/firm'
+import { currentFirm } from '@/tests/screens/requests'
+
+export { failNext } from '@/tests/screens/requests'
 
 const modules = import.meta.glob('../../routes/**/*.tsx')
 const byKey = Object.fromEntries(
@@ -12,5 +17,14 @@ const context = Object.assign((key: string) => byKey[key]?.(), {
   id: 'routes',
 })
 
-/** Starts the whole app, with its real router, at the given address. Each route's file loads when it is first shown. */
-export const openApp = (location: string) => render(<ExpoRoot context={context as never} location={location} />)
+/**
+ * Starts the whole app, with its real router and requests, at the given address and signed in as one of the people of
+ * `testFirm()`; without `as`, nobody is. Rows that the screen needs are added before: `await firm.add('projects', …)`.
+ */
+export async function openApp(location: string, { as }: { as?: PersonName } = {}) {
+  if (as) {
+    const { error } = await supabase.auth.setSession({ access_token: currentFirm().token(as), refresh_token: 'none' })
+    if (error) throw error
+  }
+  return render(<ExpoRoot context={context as never} location={location} />)
+}
