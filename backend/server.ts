@@ -31,7 +31,7 @@ export interface ServeOptions {
   /** The folder of rows and files. */
   data?: string
   /** Fills a new data folder before anybody can ask for it. */
-  demo?: (backend: Backend) => Promise<void>
+  demo?: (backend: Backend) => Promise<unknown>
   /** The folder of the exported app. */
   app?: string
 }

@@ -26,6 +26,8 @@ function demoPassword(data: string): string {
 
 async function start(): Promise<void> {
   const { port, data = '.data', empty } = readFlags()
+  // The web app's pages have a place of their own on this address: see backend/server.ts.
+  process.env.EXPO_PUBLIC_WEB_URL ??= '/web'
   await buildWeb({ ifChanged: true })
   const password = empty ? null : demoPassword(data)
   const demo = password ? (backend: Backend) => fillDemo(backend, password) : undefined

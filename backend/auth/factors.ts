@@ -71,6 +71,47 @@ export async function challengeFactor(sql: Sql, now: Date, userId: string, facto
   return { id, type: 'totp', expires_at: Math.floor(now.getTime() / 1000) + CHALLENGE_SECONDS }
 }
 
+const secondsBefore = (now: Date, seconds: number) => new Date(now.getTime() - seconds * 1000)
+
+/** Answers a challenge with a code that fits now and wasn't used before, or refuses. */
+async function spendCode(sql: Sql, now: Date, factor: Factor, challengeId: string, code: string): Promise<void> {
+  const used = await sql.query(
+    'select from auth.mfa_challenges where factor_id = $1 and otp_code = $2 and verified_at >= $3',
+    [factor.id, code, secondsBefore(now, CODE_LIFE_SECONDS)],
+  )
+  if (used.rows.length || stepOfCode(factor.secret, code, now) === null) {
+    fail(422, 'mfa_verification_failed', 'Invalid TOTP code entered')
+  }
+  await sql.query('update auth.mfa_challenges set verified_at = $2, otp_code = $3 where id::text = $1', [
+    challengeId,
+    now,
+    code,
+  ])
+}
+
+/** The authenticator that a person is setting up on the web; null when they have one already. */
+export async function factorToSetUp(sql: Sql, now: Date, userId: string): Promise<Omit<Factor, 'status'> | null> {
+  const { rows } = await sql.query<Factor>(
+    `select id, status, secret from auth.mfa_factors where user_id = $1 and factor_type = 'totp' order by status desc, created_at`,
+    [userId],
+  )
+  if (rows.some((factor) => factor.status === 'verified')) return null
+  const [begun] = rows
+  if (begun) return begun
+  const { id, totp } = await addFactor(sql, now, userId, {})
+  return { id, secret: totp.secret }
+}
+
+/** Finishes it with the code that it shows. */
+export async function finishSetUp(sql: Sql, now: Date, userId: string, code: string): Promise<void> {
+  const begun = await factorToSetUp(sql, now, userId)
+  if (!begun) return
+  const factor = await factorOf(sql, userId, begun.id)
+  const challenge = await challengeFactor(sql, now, userId, factor.id)
+  await spendCode(sql, now, factor, challenge.id, code)
+  await sql.query(`update auth.mfa_factors set status = 'verified', updated_at = $2 where id = $1`, [factor.id, now])
+}
+
 export async function verifyFactor(
   backend: Backend,
   sql: Sql,
@@ -78,7 +119,6 @@ export async function verifyFactor(
   answer: { factorId: string; challengeId: string; code: string },
 ): Promise<SessionRecord> {
   const now = backend.now()
-  const ago = (seconds: number) => new Date(now.getTime() - seconds * 1000)
   const factor = await factorOf(sql, caller.sub, answer.factorId)
   const sessionId = caller.session_id ?? fail(403, 'session_not_found', 'This token belongs to no session.')
   const { rows } = await sql.query<{ created_at: Date }>(
@@ -86,25 +126,14 @@ export async function verifyFactor(
     [answer.challengeId, factor.id],
   )
   const challenge = rows[0] ?? fail(422, 'mfa_factor_not_found', 'MFA factor with the provided challenge ID not found')
-  if (challenge.created_at < ago(CHALLENGE_SECONDS)) {
+  if (challenge.created_at < secondsBefore(now, CHALLENGE_SECONDS)) {
     fail(
       422,
       'mfa_challenge_expired',
       `MFA challenge ${answer.challengeId} has expired, verify against another challenge.`,
     )
   }
-  const used = await sql.query(
-    'select from auth.mfa_challenges where factor_id = $1 and otp_code = $2 and verified_at >= $3',
-    [factor.id, answer.code, ago(CODE_LIFE_SECONDS)],
-  )
-  if (used.rows.length || stepOfCode(factor.secret, answer.code, now) === null) {
-    fail(422, 'mfa_verification_failed', 'Invalid TOTP code entered')
-  }
-  await sql.query('update auth.mfa_challenges set verified_at = $2, otp_code = $3 where id::text = $1', [
-    answer.challengeId,
-    now,
-    answer.code,
-  ])
+  await spendCode(sql, now, factor, answer.challengeId, answer.code)
   await sql.query(`update auth.mfa_factors set status = 'verified', updated_at = $2 where id = $1`, [factor.id, now])
   await sql.query(`update auth.sessions set aal = 'aal2', factor_id = $2 where id = $1`, [sessionId, factor.id])
   if (factor.status === 'unverified') {

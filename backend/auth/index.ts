@@ -1,6 +1,6 @@
 import { addFactor, challengeFactor, needCode, removeFactor, verifyFactor } from '@/backend/auth/factors'
 import { AuthFault, type Body, fail, needed } from '@/backend/auth/faults'
-import { openMailLink, sendRecovery, useMailToken } from '@/backend/auth/mail'
+import { openMailLink, sendRecovery, spendMailToken } from '@/backend/auth/mail'
 import { authorize, exchangeCode } from '@/backend/auth/provider'
 import { endSessions, refreshSession, startSession } from '@/backend/auth/sessions'
 import { createUser, setPassword, userByPassword, userRecord } from '@/backend/auth/users'
@@ -121,7 +121,7 @@ async function recover(call: Call): Promise<unknown> {
 
 const verifyToken = (call: Call): Promise<unknown> =>
   transaction(call, (sql) =>
-    useMailToken(
+    spendMailToken(
       call.backend,
       sql,
       needed(call.body, typeof call.body.token_hash === 'string' ? 'token_hash' : 'token'),

@@ -46,7 +46,7 @@ export async function sendRecovery(backend: Backend, request: Request, email: st
 }
 
 /** Uses up a link's token. */
-export async function useMailToken(backend: Backend, sql: Sql, token: string, type: string): Promise<SessionRecord> {
+export async function spendMailToken(backend: Backend, sql: Sql, token: string, type: string): Promise<SessionRecord> {
   if (type !== 'recovery') fail(400, 'validation_failed', 'The local backend only sends links that reset a password.')
   const { rows } = await sql.query<{ user_id: string }>(
     `delete from auth.one_time_tokens where token_hash = $1 and token_type = 'recovery_token'
@@ -63,7 +63,9 @@ export async function openMailLink(backend: Backend, request: Request): Promise<
   const back = returnAddress(searchParams.get('redirect_to'), request)
   const type = searchParams.get('type') ?? ''
   try {
-    const session = await backend.asService((sql) => useMailToken(backend, sql, searchParams.get('token') ?? '', type))
+    const session = await backend.asService((sql) =>
+      spendMailToken(backend, sql, searchParams.get('token') ?? '', type),
+    )
     const { access_token, refresh_token, expires_in, expires_at, token_type } = session
     const fragment = {
       access_token,

@@ -5,7 +5,8 @@ import { redirectWith, returnAddress } from '@/backend/auth/return-address'
 import { type SessionRecord, startSession } from '@/backend/auth/sessions'
 import { createUser, linkIdentity, userByEmail } from '@/backend/auth/users'
 import type { Backend, Sql } from '@/backend/services'
-import { escapeHtml, page } from '@/backend/web/pages'
+import { escapeHtml, page } from '@/backend/web/html'
+import { startFirm } from '@/backend/web/new-firm'
 import { newToken } from '@/domain/shared/tokens'
 
 /**
@@ -71,6 +72,7 @@ export async function authorize(backend: Backend, request: Request): Promise<Res
     const metadata = { full_name: nameFromEmail(email), email: email.trim().toLowerCase() }
     const userId = known ?? (await createUser(sql, now, { email, provider: asked, metadata }))
     if (known) await linkIdentity(sql, now, known, metadata.email, asked)
+    else await startFirm(sql, now, { id: userId, email: metadata.email, name: metadata.full_name })
     await sql.query(
       `insert into auth.flow_state (id, user_id, auth_code, code_challenge_method, code_challenge, provider_type,
          created_at, updated_at, authentication_method, auth_code_issued_at)

@@ -8,7 +8,7 @@ const LOCAL_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]'])
 export function returnAddress(asked: string | null, request: Request): URL {
   const own = new URL('/', request.url)
   if (!asked) return own
-  const address = URL.canParse(asked) ? new URL(asked) : null
+  const address = URL.canParse(asked, own) ? new URL(asked, own) : null
   const isWeb = address?.protocol === 'http:' || address?.protocol === 'https:'
   const allowed =
     address?.protocol === APP_SCHEME || (isWeb && (LOCAL_HOSTS.has(address.hostname) || address.host === own.host))

@@ -135,7 +135,10 @@ export async function rotateTokens(
     'update auth.refresh_tokens set revoked = true, updated_at = $2 where session_id = $1 and not revoked returning token',
     [sessionId, now],
   )
-  await sql.query('update auth.sessions set refreshed_at = $2::timestamptz, updated_at = $2 where id = $1', [sessionId, now])
+  await sql.query('update auth.sessions set refreshed_at = $2::timestamptz, updated_at = $2 where id = $1', [
+    sessionId,
+    now,
+  ])
   const next = await addRefreshToken(sql, now, sessionId, userId, rows[0]?.token ?? null)
   return sessionRecord(backend, sql, sessionId, next)
 }

@@ -116,6 +116,8 @@ export interface Form {
   text: (name: string) => string | undefined
   /** The files sent under a name, in their order. */
   files: (name: string) => File[]
+  /** Every file, whatever its name in the form. */
+  allFiles: File[]
 }
 
 export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Form> {
@@ -124,7 +126,7 @@ export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Fo
     throw new BadRequest('This takes a form.', 415)
   }
   const bytes = await readBytes(request, limit)
-  let form: Pick<FormData, 'get' | 'getAll'>
+  let form: Pick<FormData, 'get' | 'getAll' | 'values'>
   try {
     form = (await new Response(bytes, { headers: { 'content-type': type } }).formData()) as never
   } catch {
@@ -136,5 +138,6 @@ export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Fo
       return typeof value === 'string' ? value : undefined
     },
     files: (name) => form.getAll(name).filter((value) => typeof value !== 'string'),
+    allFiles: Array.from(form.values()).filter((value) => typeof value !== 'string'),
   }
 }

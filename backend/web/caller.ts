@@ -1,9 +1,12 @@
+/// <reference types="node" />
 import { createClient } from '@supabase/supabase-js'
 import { handleAuth } from '@/backend/auth'
 import { handleRest } from '@/backend/rest'
 import type { Backend, Claims } from '@/backend/services'
 import { handleStorage } from '@/backend/storage'
+import { signinStepUpVerdict } from '@/domain/access/two-step'
 import type { Database } from '@/domain/shared/context'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Schema } from '@/domain/shared/tables'
 
 /** Who is asking, as their token says it. */
@@ -62,6 +65,24 @@ export async function loadPerson(backend: Backend, userId: string): Promise<Pers
     ),
   )
   return rows[0] ?? null
+}
+
+/** The platform's own staff accounts: the same setting that the app is built with. */
+const isStaff = (email: string | null): boolean =>
+  (process.env.EXPO_PUBLIC_SITE_ADMIN_EMAILS ?? '')
+    .split(',')
+    .some((one) => one.trim() !== '' && one.trim().toLowerCase() === email?.toLowerCase())
+
+/** Some people sign in with an authenticator code: until they gave it, they do nothing for their firm. */
+export function signInRefusal(session: Session, person: Person): Refusal | null {
+  const verdict = signinStepUpVerdict({
+    aal: session.aal,
+    staff: isStaff(session.email),
+    required: person.codeAtSignIn,
+    admin: person.isAdmin,
+    enrolled: person.enrolled,
+  })
+  return verdict.ok ? null : refuse(verdict.status, verdict.message, verdict.code)
 }
 
 const SERVICES: [string, (backend: Backend, request: Request) => Promise<Response>][] = [

@@ -1,7 +1,7 @@
 import type { Backend } from '@/backend/services'
 import { callerOf, serviceKey } from '@/backend/token'
 import { readForm, readJson, type Shape, shaped } from '@/backend/web/bodies'
-import { clientWith, loadPerson, sessionOf } from '@/backend/web/caller'
+import { clientWith, loadPerson, sessionOf, signInRefusal } from '@/backend/web/caller'
 import type { Answer, FirmCall } from '@/backend/web/route'
 import type { Found } from '@/backend/web/route-list'
 import { recordEvent } from '@/domain/shared/events'
@@ -61,6 +61,8 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
 
   const person = await loadPerson(backend, session.userId)
   if (!person) return NOT_A_MEMBER
+  const codeDue = signInRefusal(session, person)
+  if (codeDue) return codeDue
   if (route.access === 'admins' && !person.isAdmin) return NOT_AN_ADMIN
   const context = {
     db: signedIn.db,

@@ -39,7 +39,7 @@ import { routes as documents } from '@/backend/web/documents'
 import { routes as entries } from '@/backend/web/entries'
 import { routes as inbox } from '@/backend/web/inbox'
 import { routes as labels } from '@/backend/web/labels'
-import { answerPage } from '@/backend/web/pages'
+import { answerPage, takesForm } from '@/backend/web/pages'
 import { routes as programme } from '@/backend/web/programme'
 import { routes as projects } from '@/backend/web/projects'
 import { routes as push } from '@/backend/web/push'
@@ -82,8 +82,10 @@ export async function handleWeb(backend: Backend, request: Request): Promise<Res
   const path = pathOf(new URL(request.url).pathname)
   const found = findRoute(list, request.method, path)
   if (found) return answerRoute(backend, request, found)
-  const wantsData =
-    path.startsWith('/api/') || request.method !== 'GET' || /json/.test(request.headers.get('accept') ?? '')
-  if (wantsData) return Response.json({ error: "The local backend can't do this yet." }, { status: 501 })
-  return answerPage(backend, request, path)
+  const isPage =
+    request.method === 'GET'
+      ? !/json/.test(request.headers.get('accept') ?? '')
+      : request.method === 'POST' && takesForm(path)
+  if (isPage && !path.startsWith('/api/')) return answerPage(backend, request, path)
+  return Response.json({ error: "The local backend can't do this yet." }, { status: 501 })
 }

@@ -1,53 +1,106 @@
+import { factorToSetUp, finishSetUp } from '@/backend/auth/factors'
+import { AuthFault } from '@/backend/auth/faults'
 import type { Backend } from '@/backend/services'
-import { callerOf } from '@/backend/token'
+import { readForm } from '@/backend/web/bodies'
+import { escapeHtml, page } from '@/backend/web/html'
+import { type Visitor, visitorOf } from '@/backend/web/web-session'
 
-/** Pages of the web app, as far as one machine has them: their path, and who is signed in. */
+/**
+ * Pages of the web app, as far as one machine has them. Three do what the phone leaves to the web: setting up an
+ * authenticator app, setting a new password, and handing a confirmed person back to the app. Any other shows its path
+ * and who is signed in.
+ */
 
-const ESCAPES = new Map([
-  ['&', '&amp;'],
-  ['<', '&lt;'],
-  ['>', '&gt;'],
-  ['"', '&quot;'],
-  ["'", '&#39;'],
-])
-export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (letter) => ESCAPES.get(letter) ?? '')
+const AUTHENTICATOR = new Set(['/verify', '/teams/profile'])
 
-const STYLE = `
-  body { margin: 0; min-height: 100vh; display: grid; place-items: center; background: #0d0f0e; color: #eef2ef;
-    font: 16px/1.5 system-ui, sans-serif }
-  main { width: min(26rem, 100vw - 3rem); padding: 2rem 0 }
-  h1 { font-size: 1.4rem; overflow-wrap: anywhere }
-  a, button { color: #9be15d } code { overflow-wrap: anywhere }
-  input, button { font: inherit; box-sizing: border-box; width: 100%; padding: .8rem 1rem; margin: .3rem 0;
-    border-radius: .6rem; border: 1px solid #3a403c; background: #171a18; color: inherit }
-  button { cursor: pointer; text-align: left } p { color: #a9b3ac }`
+/** Whether a path takes the form that its page shows. */
+export const takesForm = (path: string): boolean => AUTHENTICATOR.has(path)
 
-/** A plain page. `body` is HTML: what comes from outside must have gone through `escapeHtml`. */
-export const page = (title: string, body: string, status = 200): Response =>
-  new Response(
-    `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>${escapeHtml(title)}</title><style>${STYLE}</style><main><h1>${escapeHtml(title)}</h1>${body}</main></html>`,
-    {
-      status,
-      headers: {
-        'content-type': 'text/html; charset=utf-8',
-        'cache-control': 'no-store',
-        'referrer-policy': 'no-referrer',
-        'x-content-type-options': 'nosniff',
-      },
-    },
+const signedInAs = (visitor: Visitor | null) =>
+  visitor ? `<p>Signed in as <b>${escapeHtml(visitor.email ?? '')}</b>.</p>` : '<p>Nobody is signed in here.</p>'
+
+async function authenticatorPage(backend: Backend, request: Request, visitor: Visitor): Promise<Response> {
+  const title = 'Two-step verification'
+  let problem = ''
+  if (request.method === 'POST') {
+    const code = (await readForm(request)).text('code')?.replace(/\D/g, '') ?? ''
+    try {
+      await backend.asService((sql) => finishSetUp(sql, backend.now(), visitor.id, code))
+    } catch (error) {
+      if (!(error instanceof AuthFault)) throw error
+      problem = `<p role="alert">That code isn't right. Try the next one your app shows.</p>`
+    }
+  }
+  const factor = await backend.asService((sql) => factorToSetUp(sql, backend.now(), visitor.id))
+  if (!factor)
+    return page(
+      title,
+      `${signedInAs(visitor)}<p>Your authenticator app is set up. Go back to Tarnel on your phone.</p>`,
+    )
+  return page(
+    title,
+    `${signedInAs(visitor)}<p>Add this key to your authenticator app, then type the code that it shows.</p>
+<p><code>${escapeHtml(factor.secret)}</code></p>${problem}
+<form method="post" enctype="multipart/form-data"><label>6-digit code
+<input name="code" inputmode="numeric" autocomplete="one-time-code" required></label><button>Set up</button></form>`,
   )
-
-async function whoIsSignedIn(backend: Backend, request: Request): Promise<string | null> {
-  const claims = await callerOf(backend, request)
-  return claims && typeof claims === 'object' ? (claims.email ?? null) : null
 }
 
+const confirmedPage = () =>
+  page(
+    'Your email is confirmed',
+    `<p><a href="tarnel://auth/confirmed">Open the app on this phone</a></p>
+<p><a href="/auth/confirmed">Open the app in this browser</a></p>`,
+  )
+
+/** The link in the mail brings the session behind the "#", where only this page sees it. */
+const NEW_PASSWORD = `<form id="form"><label>New password
+<input type="password" id="password" autocomplete="new-password" minlength="8" required></label>
+<label id="step" hidden>Code from your authenticator app
+<input id="code" inputmode="numeric" autocomplete="one-time-code"></label>
+<button>Save</button></form><p id="told" role="alert"></p>
+<script>
+const sent = new URLSearchParams(location.hash.slice(1))
+history.replaceState(null, '', location.pathname)
+let token = sent.get('access_token')
+const show = (id) => document.getElementById(id)
+const told = (text) => { show('told').textContent = text }
+if (!token) { show('form').hidden = true; told(sent.get('error_description') || 'Open this page with the link from your e-mail.') }
+async function ask(method, path, body) {
+  const answer = await fetch('/auth/v1/' + path, { method, body: body && JSON.stringify(body),
+    headers: { apikey: 'local', authorization: 'Bearer ' + token, 'content-type': 'application/json' } })
+  const data = await answer.json()
+  if (!answer.ok) throw Object.assign(new Error(data.message), data)
+  return data
+}
+async function giveCode(code) {
+  const { factors } = await ask('GET', 'user')
+  const factor = factors.find((one) => one.status === 'verified')
+  const challenge = await ask('POST', 'factors/' + factor.id + '/challenge', {})
+  token = (await ask('POST', 'factors/' + factor.id + '/verify', { challenge_id: challenge.id, code })).access_token
+}
+show('form').onsubmit = async (event) => {
+  event.preventDefault()
+  try {
+    if (show('code').value) await giveCode(show('code').value.replace(/\\D/g, ''))
+    show('code').value = ''
+    await ask('PUT', 'user', { password: show('password').value })
+    show('form').hidden = true
+    told('Your password is changed. Sign in to the app with it.')
+  } catch (error) {
+    show('step').hidden = error.code !== 'insufficient_aal' && show('step').hidden
+    told(error.code === 'insufficient_aal' ? 'Type the code that your authenticator app shows.' : error.message)
+  }
+}
+</script>`
+
 export async function answerPage(backend: Backend, request: Request, path: string): Promise<Response> {
-  const email = await whoIsSignedIn(backend, request)
-  const who = email ? `Signed in as <b>${escapeHtml(email)}</b>.` : 'Nobody is signed in here.'
+  if (path === '/app-confirmed') return confirmedPage()
+  if (path === '/update-password') return page('Set a new password', NEW_PASSWORD)
+  const visitor = await visitorOf(backend, request)
+  if (visitor && AUTHENTICATOR.has(path)) return authenticatorPage(backend, request, visitor)
   return page(
     path,
-    `<p>${who}</p><p>On the web this is a page of Tarnel. The local backend only shows that it opened.</p>`,
+    `${signedInAs(visitor)}<p>On the web this is a page of Tarnel. The local backend only shows that it opened.</p>`,
   )
 }
