@@ -5,6 +5,7 @@ test.each([
   ['2026-02-28', 1, '2026-03-01'],
   ['2024-02-28', 1, '2024-02-29'],
   ['2026-01-01', -1, '2025-12-31'],
+  ['0026-02-28', 1, '0026-03-01'], // a year typed short stays as typed
   ['2026-04-04', 2, '2026-04-06'], // over the end of daylight saving in Sydney
 ])('%s and %i days is %s', (day, days, then) => {
   expect(addDays(day, days)).toBe(then)
