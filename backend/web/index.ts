@@ -20,10 +20,11 @@
  * - `context` is a `DomainContext` for the caller: `db` is their own client, so the row access rules hold, and `emit`
  *   keeps events. `admin` is a client that passes those rules: only for what the caller may not do by themselves, and
  *   then with `.eq('organisation_id', context.orgId)` on every query.
- * - `person` has the caller's role and permissions; `form()` gives files; `params` the named segments, `query` the rest.
+ * - `person` has the caller's role and stored grants; `form()` gives files; `params` the named segments, `query` the rest.
  * - What the platform keeps for itself, with no table in the schema (devices, conversations, proposals …), goes to the
  *   schema `platform`: make its table in `tables/<area>.sql` and use it through `backend.asService`.
- * - Test through the real client: see `account.db.test.ts`.
+ *   One transaction at a time: don't use `db` or `admin` inside its work.
+ * - Test through the real client: see `push.db.test.ts`.
  *
  * On one machine the app and this web app share an address: the web app's pages stand under `/web` (the build setting
  * EXPO_PUBLIC_WEB_URL), `/web/api/…` and `/api/…` are the same routes.
