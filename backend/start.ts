@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DEMO_EMAIL, fillDemo } from '@/backend/demo'
-import { closeOnSignal, readFlags, serve } from '@/backend/server'
+import { closeOnSignal, readFlags, type Serving, serve } from '@/backend/server'
 import type { Backend } from '@/backend/services'
 import { buildWeb } from '@/scripts/build-web'
 
@@ -24,21 +24,26 @@ function demoPassword(data: string): string {
   return readFileSync(file, 'utf8')
 }
 
-async function start(): Promise<void> {
-  const { port, data = '.data', empty } = readFlags()
-  // The web app's pages have a place of their own on this address: see backend/server.ts.
-  process.env.EXPO_PUBLIC_WEB_URL ??= '/web'
-  await buildWeb({ ifChanged: true })
+/** Serves the app and the backend, and tells where and as whom. */
+export async function serveLocally({ port, data = '.data', empty }: ReturnType<typeof readFlags>): Promise<Serving> {
   const password = empty ? null : demoPassword(data)
   const demo = password ? (backend: Backend) => fillDemo(backend, password) : undefined
   const serving = await serve({ port, data, demo })
   closeOnSignal(serving)
-  console.log(`\nTarnel is at ${serving.address}`)
-  if (password) console.log(`Sign in as ${DEMO_EMAIL} with the password ${password}`)
-  console.log('Stop it with Ctrl-C.')
+  if (password) console.log(`\nSign in as ${DEMO_EMAIL} with the password ${password}`)
+  return serving
 }
 
-start().catch((error: Error) => {
-  console.error(error.message)
-  process.exit(1)
-})
+async function start(): Promise<void> {
+  const flags = readFlags()
+  await buildWeb({ ifChanged: true })
+  const { address } = await serveLocally(flags)
+  console.log(`Tarnel is at ${address} until you stop it with Ctrl-C.`)
+}
+
+if (process.argv[1]?.endsWith('start.ts')) {
+  start().catch((error: Error) => {
+    console.error(error.message)
+    process.exit(1)
+  })
+}
