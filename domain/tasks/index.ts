@@ -44,6 +44,14 @@ export {
   taskEscalationResets,
   taskEscalationStep,
 } from '@/domain/tasks/escalation'
+export {
+  isActiveDelivery,
+  isWonStage,
+  JOB_LIFE_STAGE_LABEL,
+  JOB_LIFE_STAGE_PILL,
+  type JobLifeStage,
+  jobLifeStage,
+} from '@/domain/tasks/job-life-stage'
 export { successorTaskRow } from '@/domain/tasks/next-task'
 export {
   type ChecklistItem,
