@@ -87,6 +87,10 @@ export const costEntryCostType = (entry: FinanceCostEntry): FinanceCostType =>
   TYPE_BY_ENTRY_TYPE.get(entry.type) ??
   'other'
 
+/** "A1 Slab", or whichever of the two the cost code has. */
+export const costCodeLabel = ({ cost_codes }: FinanceCostEntry): string | null =>
+  [cost_codes?.code, cost_codes?.name].filter(Boolean).join(' ') || null
+
 export function internalCostKind(entry: FinanceCostEntry | null | undefined): 'stock' | 'plant' | 'labour' | null {
   if (entry?.source === 'stock' || entry?.source === 'plant') return entry.source
   return entry?.source === 'timesheet' || entry?.type?.startsWith('labour') ? 'labour' : null
