@@ -151,6 +151,8 @@ function jobRateOn(rates: readonly JobRate[], day: string): JobRate | null {
   return inForce
 }
 
+const noLabour = (): LabourAmount => ({ amount: 0, hours: 0 })
+
 /** Sums stay rounded to cents at every step, as they are shown. */
 function addTo(target: LabourAmount, addition: LabourAmount): void {
   target.amount = cents(target.amount + addition.amount)
@@ -188,18 +190,14 @@ function placePieces(
     if (!touched.has(share)) share.shifts += 1
     touched.add(share)
   }
-  const nothing = () => ({ amount: 0, hours: 0, shifts: 0 })
+  const nothing = () => ({ ...noLabour(), shifts: 0 })
   for (const piece of pieces) {
     add(entryIn(byLine, piece.budget_line_id || NO_BUDGET_LINE, nothing), piece)
     const { unit_id: unitId, stage } = piece.allocation ?? {}
     if (!unitId) continue
     const unit = entryIn(byUnit, unitId, () => ({ ...nothing(), byStage: new Map() }))
     add(unit, piece)
-    if (stage)
-      addTo(
-        entryIn(unit.byStage, stage, () => ({ amount: 0, hours: 0 })),
-        piece,
-      )
+    if (stage) addTo(entryIn(unit.byStage, stage, noLabour), piece)
   }
 }
 
