@@ -28,6 +28,8 @@ function checkPassword(password: string): string {
 }
 
 export interface NewUser {
+  /** For the demo firm, whose ids are always the same. */
+  id?: string
   email: string
   /** None for a person who signs in through a provider. */
   password?: string
@@ -40,7 +42,7 @@ export async function createUser(sql: Sql, now: Date, user: NewUser): Promise<st
   const email = normaliseEmail(user.email)
   const password = user.password === undefined ? null : checkPassword(user.password)
   const provider = user.provider ?? 'email'
-  const id = randomUUID()
+  const id = user.id ?? randomUUID()
   const { rows } = await sql.query(
     `insert into auth.users (id, aud, role, email, encrypted_password, email_confirmed_at, raw_app_meta_data,
        raw_user_meta_data, created_at, updated_at)

@@ -1,0 +1,237 @@
+import { demoDay, demoId } from '@/backend/demo/ids-and-days'
+import { isWonJob, JOBS, type Job, type JobKind } from '@/backend/demo/job-list'
+import { person } from '@/backend/demo/people'
+import { type PricedLine, type PricedSection, priceSection, SECTION_NAMES } from '@/backend/demo/price-list'
+import { type DemoRows, steady } from '@/backend/demo/rows'
+import { discountLineFields } from '@/domain/estimates/estimate-line-kinds'
+import { cents } from '@/domain/shared/rounding'
+
+/** What each job is priced at. Contract sums, budgets and orders are taken from here. */
+
+const HOUSE = `Preliminaries, Earthworks, Concrete, Termite protection, Structural steel, Frames and trusses, Carpentry,
+Scaffolding, External cladding, Roofing, Windows and external doors, Plumbing, Electrical, Air conditioning,
+Insulation and plasterboard, Waterproofing, Tiling, Joinery, Stone benchtops, Internal doors and fix-out, Painting,
+Flooring, Appliances and fittings, Landscaping, Cleaning and handover`
+const FITOUT = `Preliminaries, Strip-out, Partitions and ceilings, Plumbing, Electrical, Air conditioning, Fire services,
+Shop joinery, Stone benchtops, Glazed partitions and shopfront, Commercial flooring, Painting, Signage,
+Cleaning and handover`
+
+const SECTIONS_OF: Record<JobKind, string> = {
+  house: HOUSE,
+  townhouses: HOUSE,
+  extension: HOUSE.replace(/(Waterproofing|Tiling|Stone benchtops|Landscaping),\s/g, ''),
+  fitout: FITOUT,
+  restaurant: FITOUT.replace('Signage', 'Stainless steel and equipment, Signage'),
+  kitchen:
+    'Strip-out, Plumbing, Electrical, Waterproofing, Tiling, Joinery, Stone benchtops, Painting, Appliances and fittings',
+  bathroom:
+    'Strip-out, Plumbing, Electrical, Waterproofing, Tiling, Joinery, Stone benchtops, Painting, Appliances and fittings',
+  outdoor: 'Concrete, Carpentry, Roofing, Painting, Landscaping',
+}
+
+/** Lines of the price list that make no sense in some jobs. */
+const NOT_IN = new Map<JobKind, RegExp>([
+  [
+    'fitout',
+    /sewer|stormwater|slab|rainwater|heat pump|fan|solar|mains|eaves|weatherboard|VJ|warranty|alfresco|pressure clean|vanity|smoke alarm/i,
+  ],
+  [
+    'restaurant',
+    /sewer|stormwater|slab|rainwater|heat pump|solar|mains|eaves|weatherboard|VJ|warranty|alfresco|pressure clean|vanity|smoke alarm/i,
+  ],
+  [
+    'kitchen',
+    /sewer|stormwater|slab|rainwater|solar|mains|switchboard|eaves|weatherboard|VJ|alfresco|balcony|shower|bath|toilet|wardrobe|lobby|partition|meter|ensuite|vanit|linen|study|ceiling fan|smoke|outdoor|hot water|ceiling grid|basin/i,
+  ],
+  [
+    'bathroom',
+    /sewer|stormwater|slab|rainwater|solar|mains|switchboard|eaves|weatherboard|VJ|alfresco|balcony|kitchen|island|pantry|wardrobe|linen|study|laundry|oven|dishwasher|partition|meter|cooktop|ceiling fan|smoke|outdoor|hot water|ceiling grid|waterfall|data/i,
+  ],
+  [
+    'outdoor',
+    /pod|garage|driveway|edge beam|stair|window|wall frame|floor joists|trusses|frame inspection|noggings|skylight|core holes|internal|skirting|letterbox|doors and frames|walls, three|step-down/i,
+  ],
+])
+
+export interface EstimateLine extends PricedLine {
+  subGroup: string | null
+  material: number
+  labourHours: number
+  labour: number
+  cost: number
+}
+
+export interface EstimateSection extends Omit<PricedSection, 'lines'> {
+  /** As it stands on the estimate: "3. Concrete". */
+  label: string
+  number: number
+  lines: EstimateLine[]
+  /** Without excluded lines. */
+  cost: number
+  material: number
+  labour: number
+  hours: number
+}
+
+const LABOUR_RATE = { own: 88, workshop: 92, buy: 88, sub: 88 }
+const MARKUP_PCT = { material: 18, labour: 24 }
+const DISCOUNT = new Map([
+  [7, 8500],
+  [2, 15000],
+  [5, 650],
+])
+/** Blocks of a job that are priced apart. */
+const BLOCKS = new Map<JobKind, string[]>([['townhouses', ['Front building', 'Rear building']]])
+
+function priced(line: PricedLine, subGroup: string | null, labourRate: number): EstimateLine {
+  const material = cents(line.quantity * line.rate)
+  const labourHours = Math.round(line.quantity * line.hours * 4) / 4
+  const labour = cents(labourHours * labourRate)
+  return { ...line, subGroup, material, labourHours, labour, cost: cents(material + labour) }
+}
+
+function sectionsOf(one: Job): EstimateSection[] {
+  const blocks = BLOCKS.get(one.kind) ?? [null]
+  const hidden = NOT_IN.get(one.kind)
+  return SECTIONS_OF[one.kind].split(/,\s+/).map((name, at) => {
+    const { lines: listed, ...section } = priceSection(name, one.size / blocks.length)
+    const lines = blocks.flatMap((block) =>
+      listed
+        .filter((line) => !hidden?.test(line.description))
+        .map((line) => priced(line, block, LABOUR_RATE[section.supply])),
+    )
+    const counted = lines.filter((line) => line.note !== 'out')
+    const sum = (of: (line: EstimateLine) => number) => cents(counted.reduce((total, line) => total + of(line), 0))
+    return {
+      ...section,
+      number: at + 1,
+      label: `${at + 1}. ${name}`,
+      lines,
+      cost: sum((line) => line.cost),
+      material: sum((line) => line.material),
+      labour: sum((line) => line.labour),
+      hours: sum((line) => line.labourHours),
+    }
+  })
+}
+
+const known = new Map<number, EstimateSection[]>()
+
+export function estimateOf(one: Job): EstimateSection[] {
+  const sections = known.get(one.number) ?? sectionsOf(one)
+  known.set(one.number, sections)
+  return sections
+}
+
+/** What the client pays, ex GST, to the dollar. */
+export const contractSum = (one: Job): number =>
+  Math.round(
+    estimateOf(one).reduce(
+      (sum, { material, labour }) =>
+        sum + material * (1 + MARKUP_PCT.material / 100) + labour * (1 + MARKUP_PCT.labour / 100),
+      0,
+    ) - (DISCOUNT.get(one.number) ?? 0),
+  )
+
+export const MARKUPS = { original_margin_pct: MARKUP_PCT.material, labour_margin_pct: MARKUP_PCT.labour }
+
+export const costCode = (section: string): string => demoId('cost_codes', SECTION_NAMES.indexOf(section) + 1)
+
+const allSections = () => JOBS.flatMap((one) => estimateOf(one).map((section) => ({ one, section })))
+
+/** Rows of the section and of its lines, for what refers to them. */
+export function sectionId(one: Job, section: EstimateSection): string {
+  return demoId('estimate_sections', one.number * 100 + section.number)
+}
+export function lineId(one: Job, section: EstimateSection, at: number): string {
+  return demoId('estimate_items', (one.number * 100 + section.number) * 100 + at + 1)
+}
+
+const COST_TYPE = { own: null, workshop: null, buy: 'material', sub: 'subcontract' }
+const SUPPLY_BY = { own: 'in_house', workshop: 'in_house', buy: 'builder', sub: 'subcontractor' }
+
+export function estimates(): DemoRows {
+  const items = allSections().flatMap(({ one, section }) =>
+    section.lines.map((line, at) => {
+      const isPriced = isWonJob(one)
+      const waits = !isPriced && steady(`${one.name}${line.description} review`, 0, 1) > 0.93
+      const isProvisional = line.note === 'ps'
+      return {
+        id: lineId(one, section, at),
+        project_id: one.id,
+        section: section.label,
+        item_number: `${section.number}.${String(at + 1).padStart(2, '0')}`,
+        sub_group: line.subGroup,
+        description: line.description,
+        sort_order: section.number * 100 + at,
+        qty: line.quantity,
+        unit: line.unit,
+        mat_rate: line.rate,
+        rate: line.rate,
+        mat_amount: line.material,
+        labour_hrs: line.labourHours,
+        hr_rate: line.labourHours ? LABOUR_RATE[section.supply] : null,
+        labour_amount: line.labour,
+        total_direct_cost: line.cost,
+        total: line.cost,
+        supply_by: SUPPLY_BY[section.supply],
+        cost_type: COST_TYPE[section.supply],
+        cost_code_id: costCode(section.name),
+        is_provisional: isProvisional,
+        ps_status: isProvisional ? 'provisional' : null,
+        is_excluded: line.note === 'out',
+        exclusion_reason: line.note === 'out' ? 'By the client, not in our price' : null,
+        confidence: line.note === 'low' ? 'low' : isProvisional ? 'medium' : 'high',
+        approval_status: waits ? 'pending' : 'approved',
+        line_kind: 'item',
+      }
+    }),
+  )
+  const discounts = JOBS.flatMap((one) => {
+    const dollars = DISCOUNT.get(one.number)
+    const last = estimateOf(one).at(-1)
+    if (!dollars || !last) return []
+    return [
+      {
+        ...discountLineFields(dollars),
+        id: demoId('estimate_items', one.number),
+        project_id: one.id,
+        section: last.label,
+        description:
+          one.kind === 'townhouses' ? 'Discount for building both blocks together' : 'Discount agreed at signing',
+        sort_order: 9999,
+        approval_status: 'approved',
+      },
+    ]
+  })
+  return {
+    cost_codes: SECTION_NAMES.map((name, at) => {
+      const { supply, trade } = priceSection(name, 1)
+      return { code: String(100 + at * 10), name, trade_code: trade, cost_type: COST_TYPE[supply] ?? 'labour' }
+    }),
+    estimate_sections: allSections().map(({ one, section }) => ({
+      id: sectionId(one, section),
+      project_id: one.id,
+      name: section.label,
+      section_number: section.number,
+      sort_order: section.number,
+      contingency_pct: 0,
+    })),
+    estimate_items: [...items, ...discounts],
+    rate_book_items: SECTION_NAMES.flatMap((name) =>
+      priceSection(name, 1)
+        .lines.filter((line) => line.rate > 0 && line.unit !== 'item')
+        .slice(0, 3)
+        .map((line) => ({ description: line.description, unit: line.unit, base_rate: line.rate })),
+    ),
+    estimate_unlocks: [
+      {
+        project_id: demoId('projects', 6),
+        opened_by: person('samira'),
+        reason: 'Client moved the cot room; sections 3 and 8 priced again',
+        opened_at: `${demoDay(-40)}T01:10:00Z`,
+        relocked_at: `${demoDay(-39)}T05:30:00Z`,
+      },
+    ],
+  }
+}
