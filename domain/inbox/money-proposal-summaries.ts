@@ -1,0 +1,120 @@
+import { instantOf } from '@/domain/inbox/instant'
+import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
+import { dayOf, daysBetween } from '@/domain/shared/days'
+import { formatNumber } from '@/domain/shared/locale'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+
+// One proposal -------------------------------------------------------------------------------------------------------
+
+type Described = Pick<MoneyProposal, 'kind' | 'amount' | 'summary' | 'proposed_by' | 'status'> & {
+  created_at?: string | null
+}
+
+const PROPOSERS = new Map([
+  ['agent', 'proposed by Tarnel'],
+  ['watcher', 'raised by the position watchers'],
+])
+
+/** One line. `today` is a day or a time; without it the line doesn't say how old the proposal is. */
+export function describeMoneyProposal(proposal: Described, today?: string): string {
+  const { kind, amount, summary, proposed_by, status, created_at } = proposal
+  const sum = numberOrNull(amount)
+  const parts = [
+    MONEY_PROPOSAL_SPECS[kind].label,
+    ...(sum === null ? [] : [`${sum < 0 ? '−' : ''}$${formatNumber(Math.round(Math.abs(sum)))}`]),
+  ]
+  const remarks = [
+    PROPOSERS.get(proposed_by) ?? `proposed by ${proposed_by}`,
+    ...(today && created_at ? [ageText(daysBetween(dayOf(created_at), dayOf(today)))] : []),
+    ...(status === 'proposed' ? [] : [status]),
+  ]
+  return `${parts.join(' · ')} — ${summary} (${remarks.join(', ')})`
+}
+
+function ageText(days: number): string {
+  if (days <= 0) return 'today'
+  return days === 1 ? '1 day ago' : `${days} days ago`
+}
+
+export interface SubmissionStatus {
+  label: string
+  tone: 'waiting' | 'done' | 'failed' | 'refused' | 'expired'
+  detail: string | null
+}
+
+/** How it goes, for the person who handed it in. */
+export function submissionStatus(proposal: {
+  status: string
+  decided_by_name?: string | null
+  decision_reason?: string | null
+  error?: string | null
+}): SubmissionStatus {
+  const by = proposal.decided_by_name ? ` by ${proposal.decided_by_name}` : ''
+  switch (proposal.status) {
+    case 'proposed':
+      return { label: 'Waiting for approval', tone: 'waiting', detail: null }
+    case 'approved':
+    case 'applying':
+      return { label: `Approved${by} — being done now`, tone: 'waiting', detail: null }
+    case 'applied':
+      return { label: `Approved${by} and done`, tone: 'done', detail: null }
+    case 'failed':
+      return { label: `Approved${by}, but it could not be done`, tone: 'failed', detail: proposal.error ?? null }
+    case 'rejected':
+      return { label: `Rejected${by}`, tone: 'refused', detail: proposal.decision_reason ?? null }
+    case 'expired':
+      return {
+        label: 'Expired — nobody decided it within a week',
+        tone: 'expired',
+        detail: 'Hand it in again if it still applies.',
+      }
+    default:
+      return { label: String(proposal.status), tone: 'waiting', detail: null }
+  }
+}
+
+// Those that wait ----------------------------------------------------------------------------------------------------
+
+export interface PendingSummary {
+  waiting: number
+  /** Dollars in all. */
+  amount: number
+  oldest_days: number | null
+  urgent: number
+}
+
+const URGENT_WITHIN_MS = 48 * HOUR_MS
+
+/** A subcontractor's claim has a legal time for its answer. */
+const ALWAYS_URGENT: readonly MoneyProposalKind[] = [
+  'certify_subcontractor_claim',
+  'dispute_subcontractor_claim',
+  'issue_payment_schedule',
+  'record_subcontractor_claim',
+]
+
+type Pending = Pick<MoneyProposal, 'kind' | 'status'> & {
+  amount?: number | null
+  created_at?: string | null
+  expires_at?: string | null
+}
+
+export function pendingProposalSummary(proposals: readonly Pending[], now: Date | string = new Date()): PendingSummary {
+  const moment = instantOf(now)
+  const waiting = proposals.filter((proposal) => proposal.status === 'proposed')
+  const ages = waiting
+    .map((proposal) => Math.floor((moment - instantOf(proposal.created_at)) / DAY_MS))
+    .filter((days) => !Number.isNaN(days))
+  const isUrgent = ({ kind, expires_at }: Pending) =>
+    ALWAYS_URGENT.includes(kind) || instantOf(expires_at) - moment < URGENT_WITHIN_MS
+  return {
+    waiting: waiting.length,
+    amount: cents(waiting.reduce((sum, { amount }) => sum + (numberOrNull(amount) ?? 0), 0)),
+    oldest_days: ages.length > 0 ? Math.max(...ages) : null,
+    urgent: waiting.filter(isUrgent).length,
+  }
+}

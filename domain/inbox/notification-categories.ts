@@ -1,0 +1,38 @@
+import { asText } from '@/domain/shared/text-entities'
+
+/** What a notice in somebody's inbox is about. */
+export const NOTIFICATION_CATEGORIES = ['integration', 'finance', 'project', 'crm', 'comms', 'automation'] as const
+export type NotificationCategory = (typeof NOTIFICATION_CATEGORIES)[number]
+
+export const NOTIFICATION_CATEGORY_LABELS: Readonly<Record<NotificationCategory, string>> = {
+  integration: 'Integrations',
+  finance: 'Finance',
+  project: 'Projects',
+  crm: 'CRM',
+  comms: 'Messages',
+  automation: 'Automations',
+}
+
+export const isNotificationCategory = (value: unknown): value is NotificationCategory =>
+  (NOTIFICATION_CATEGORIES as readonly unknown[]).includes(value)
+
+/** By the first word of a notice's type: "finance.key_detail.changed" is filed under finance. */
+const CATEGORY_OF = new Map<string, NotificationCategory>([
+  ['integration', 'integration'],
+  ['finance', 'finance'],
+  ['billing', 'finance'],
+  ['org', 'finance'],
+  ['crm', 'crm'],
+  ['comm', 'comms'],
+  ['project', 'project'],
+  ['programme', 'project'],
+  ['closeout', 'project'],
+  ['compliance', 'project'],
+  ['joinery', 'project'],
+  ['ops', 'project'],
+  ['track_record', 'project'],
+  ['trackRecord', 'project'],
+])
+
+export const notificationCategory = (type: unknown): NotificationCategory =>
+  CATEGORY_OF.get(asText(type).split('.', 1)[0] ?? '') ?? 'automation'
