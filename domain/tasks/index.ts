@@ -54,6 +54,33 @@ export {
 } from '@/domain/tasks/job-life-stage'
 export { successorTaskRow } from '@/domain/tasks/next-task'
 export {
+  decodePlannerRow,
+  nextPlannerFire,
+  normalisePlannerTime,
+  PLANNER_FREQUENCIES,
+  type PlannerFrequency,
+  PM_AGENT_PLANNER_DEFAULT,
+  plannerCron,
+  plannerFrequencyFrom,
+} from '@/domain/tasks/planner-clock'
+export {
+  automatedJobIds,
+  isJobHeadPm,
+  PLANNER_EVENT_RUNS_PER_DAY,
+  PLANNER_EVENT_TAG,
+  PLANNER_TAG,
+  type PlannerSetting,
+  type PlannerState,
+  type PlannerStatus,
+  plannerEventRunsSince,
+  plannerIsOn,
+  plannerStates,
+  queuePlannerRun,
+  readPlanner,
+  setPlanner,
+} from '@/domain/tasks/planner-schedule'
+export { findTaskByRef, parseTaskQuickAdd, type QuickAddContext, type QuickAddTask } from '@/domain/tasks/quick-add'
+export {
   type ChecklistItem,
   ISO_DATE_RE,
   isIsoDate,
@@ -80,7 +107,9 @@ export {
   type TaskRecurrence,
   taskRecurrenceFrom,
 } from '@/domain/tasks/recurrence'
+export { type ScorecardRow, type TeamLoadRow, taskScorecard, teamLoad } from '@/domain/tasks/scorecard'
 export { DEFAULT_TASK_SETTINGS, type TaskSettings, taskSettingsFrom } from '@/domain/tasks/settings'
+export { similarTaskTitles, taskTitleWords } from '@/domain/tasks/similar-titles'
 export {
   cleanTaskSource,
   clientReviewSources,
@@ -144,6 +173,18 @@ export {
   type TaskIdChecks,
   type TaskPlanContext,
 } from '@/domain/tasks/task-fields'
+export {
+  cleanTemplateItems,
+  type ExpandedTask,
+  expandTaskTemplate,
+  type StarterTeam,
+  TASK_STARTER_TEAMS,
+  TASK_STARTER_TEMPLATES,
+  type TaskTemplate,
+  type TaskTemplateItem,
+  type TemplateOccasion,
+  taskStarterTeam,
+} from '@/domain/tasks/templates'
 export {
   canChangeEvidenceGate,
   isMine,
