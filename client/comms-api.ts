@@ -1,0 +1,115 @@
+import { web } from '@/client/web'
+
+/** Texts, WhatsApp messages and e-mails to and from the firm's number and mailboxes. */
+
+export type MessageKind = 'sms' | 'whatsapp' | 'email'
+
+export interface Conversation {
+  key: string
+  /** The other party's name. */
+  title: string
+  subtitle: string | null
+  /** In international form. */
+  numbers: string[]
+  addresses: string[]
+  messageIds: string[]
+  lastAt: string
+  lastPreview: string
+  lastKind: MessageKind
+  lastDirection: string
+  needsReply: boolean
+  /** How many of its messages are on no job. */
+  unfiled: number
+}
+
+export interface Message {
+  id: string
+  kind: MessageKind
+  /** "outbound" for what the firm sent. */
+  direction: string
+  at: string
+  body: string
+  subject?: string | null
+  status?: string | null
+  openedAt?: string | null
+  projectId: string | null
+  /** The job that an unfiled message may belong to. */
+  suggestedProjectId?: string | null
+  attachments?: { filename: string }[]
+}
+
+/** A reply that the assistant wrote. It hangs on a task until somebody decides. */
+export interface DraftReply {
+  taskId: string
+  projectId: string
+  conversationKey: string
+  kind: MessageKind
+  to: string
+  subject: string | null
+  body: string
+  /** "proposed" while it waits. */
+  status: string
+  attachmentDocumentIds: string[]
+}
+
+export interface CommsList {
+  conversations: Conversation[]
+  /** Of all the conversations together. */
+  messages: Message[]
+  drafts?: DraftReply[]
+  projects?: { id: string; name: string }[]
+  whatsappAvailable: boolean
+  /** Whether messages are filed to jobs. */
+  classificationLive: boolean
+}
+
+/** The list loaded last, for the screens that show it side by side. It lives as long as the app. */
+let lastLoaded: { projectId: string | null; list: CommsList } | null = null
+const listeners = new Set<() => void>()
+
+export const cachedComms = (projectId: string | null = null): CommsList | null =>
+  lastLoaded?.projectId === projectId ? lastLoaded.list : null
+
+/** Calls the listener after each load, until the function it gives back is called. */
+export function onCommsChange(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+const changeDraft = ({ projectId, taskId }: DraftReply, body: object): Promise<unknown> =>
+  web(`/api/projects/${encodeURIComponent(projectId)}/tasks/${encodeURIComponent(taskId)}`, { method: 'PATCH', body })
+
+export const commsApi = {
+  async load(projectId: string | null = null): Promise<CommsList> {
+    const list = await web<CommsList>(`/api/comms${projectId ? `?project=${encodeURIComponent(projectId)}` : ''}`)
+    lastLoaded = { projectId, list }
+    for (const listener of listeners) listener()
+    return list
+  },
+
+  sendText: (
+    to: string,
+    body: string,
+    { channel = 'sms', projectId = null }: { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
+  ): Promise<unknown> => web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId } }),
+
+  replyEmail: (emailId: string, body: string, cc: readonly string[] = []): Promise<unknown> =>
+    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc } }),
+
+  file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string): Promise<unknown> =>
+    web('/api/comms/classify', {
+      method: 'POST',
+      body: { kind: kind === 'email' ? 'email' : 'sms', id, project_id: projectId },
+    }),
+
+  saveDraft: (draft: DraftReply, { subject, body }: { subject: string; body: string }): Promise<unknown> =>
+    changeDraft(draft, {
+      draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
+      attachment_document_ids: draft.attachmentDocumentIds,
+    }),
+
+  /** The backend then sends the reply. */
+  approveDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
+
+  discardDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
+}

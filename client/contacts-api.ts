@@ -1,0 +1,69 @@
+import { web } from '@/client/web'
+
+export { initials, prettyNumber, ROLE_LABEL } from '@/domain/shared/contact-words'
+
+export interface ContactPerson {
+  id: string
+  name: string
+  company_id: string | null
+  /** The company's main contact. */
+  is_primary: boolean
+  job_title?: string | null
+  phone?: string | null
+  email?: string | null
+}
+
+export interface ContactCompany {
+  id: string
+  name: string
+  roles: string[]
+  people: ContactPerson[]
+  trade?: string | null
+  /** "active" for a live company. */
+  status?: string | null
+  phone?: string | null
+  email?: string | null
+  address?: string | null
+  abn?: string | null
+  website?: string | null
+  notes?: string | null
+}
+
+type SentCompany = Omit<ContactCompany, 'roles' | 'people'> & Partial<Pick<ContactCompany, 'roles' | 'people'>>
+
+/** The directory asks for this many companies at once. A list as long as this may go on. */
+export const COMPANY_LIST_CAP = 300
+
+/** The firm's directory. */
+export const contactsApi = {
+  async companies({ q, role }: { q?: string; role?: string } = {}): Promise<ContactCompany[]> {
+    const query = [
+      'include=people',
+      `limit=${COMPANY_LIST_CAP}`,
+      ...(q ? [`q=${encodeURIComponent(q)}`] : []),
+      ...(role ? [`role=${encodeURIComponent(role)}`] : []),
+    ]
+    const answer = await web<{ companies?: SentCompany[] }>(`/api/contacts/companies?${query.join('&')}`)
+    return (answer.companies ?? []).map((company) => ({
+      ...company,
+      roles: company.roles ?? [],
+      people: company.people ?? [],
+    }))
+  },
+
+  async company(id: string): Promise<ContactCompany> {
+    const [{ company }, { people }] = await Promise.all([
+      web<{ company: SentCompany }>(`/api/contacts/companies/${encodeURIComponent(id)}`),
+      web<{ people?: ContactPerson[] }>(`/api/contacts/people?company_id=${encodeURIComponent(id)}`),
+    ])
+    return { ...company, roles: company.roles ?? [], people: people ?? [] }
+  },
+
+  addPerson: (person: {
+    name: string
+    company_id: string
+    phone?: string
+    email?: string
+    job_title?: string
+  }): Promise<unknown> => web('/api/contacts/people', { method: 'POST', body: person }),
+}

@@ -1,0 +1,39 @@
+import { type FilePart, web, webUpload } from '@/client/web'
+import type { Row } from '@/domain/shared/tables'
+
+export interface DefectPhoto {
+  id: string
+  url?: string | null
+}
+
+export type Defect = Row<'defect_items'> & {
+  companies?: { name?: string | null } | null
+  photo_set?: { before: DefectPhoto[]; after: DefectPhoto[] } | null
+}
+
+export interface NewDefect {
+  description: string
+  location?: string
+  trade?: string
+  severity?: string
+}
+
+const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}/defects`
+
+export const defectsApi = {
+  list: (projectId: string): Promise<Defect[]> => web<Defect[]>(pathOf(projectId)),
+
+  create: (projectId: string, defect: NewDefect): Promise<Defect> =>
+    web<Defect>(pathOf(projectId), { method: 'POST', body: defect }),
+
+  setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
+    web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } }),
+
+  /** How it looked before it was mended, or after. */
+  addPhotos: (
+    projectId: string,
+    defectId: string,
+    phase: 'before' | 'after',
+    photos: readonly FilePart[],
+  ): Promise<unknown> => webUpload(`${pathOf(projectId)}/photos`, { defect_id: defectId, phase }, photos),
+}

@@ -1,0 +1,56 @@
+import { supabase } from '@/client/supabase'
+import { type FilePart, web, webUpload } from '@/client/web'
+import type { Row } from '@/domain/shared/tables'
+
+/** A day of a job's diary. A "final" one is frozen. */
+export type DiaryEntry = Row<'site_diary_entries'> & {
+  /** Who signed in on site. */
+  crew?: { name?: string | null }[] | null
+  photos?: { document_id: string; url?: string | null }[] | null
+}
+
+export interface DiaryPage {
+  entries: DiaryEntry[]
+  /** The firm's own day. */
+  today: string
+  me: { can_write: boolean }
+  /** The firm's workspace has no diary yet. */
+  migration_pending?: boolean
+}
+
+export type DiaryItem =
+  | { kind: 'note'; text: string }
+  | { kind: 'delay'; cause: string; hours_lost: string; weather_related: boolean; caused_by: string }
+  | { kind: 'instruction'; from: string; what: string }
+
+const pathOf = (projectId: string, entryId?: string) =>
+  `/api/projects/${encodeURIComponent(projectId)}/diary${entryId ? `/${encodeURIComponent(entryId)}` : ''}`
+
+export const diaryApi = {
+  list: (projectId: string): Promise<DiaryPage> => web<DiaryPage>(`${pathOf(projectId)}?limit=30`),
+
+  /** The status of a day's entry, "none" without one, or null when it couldn't be read. */
+  async dayStatus(projectId: string, day: string): Promise<string | null> {
+    try {
+      const { data, error } = await supabase
+        .from('site_diary_entries')
+        .select('status')
+        .eq('project_id', projectId)
+        .eq('entry_date', day)
+        .maybeSingle()
+      return error ? null : (data?.status ?? 'none')
+    } catch {
+      return null
+    }
+  },
+
+  /** Today's entry, whether or not it was there. */
+  openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
+    web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} }),
+
+  add: (projectId: string, entryId: string, item: DiaryItem): Promise<{ entry: DiaryEntry }> =>
+    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item } }),
+
+  addPhotos: (projectId: string, entryId: string, photos: readonly FilePart[], caption?: string): Promise<unknown> =>
+    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos),
+}

@@ -1,0 +1,181 @@
+import { type FilePart, type FormEntry, web, webForm } from '@/client/web'
+import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-words'
+
+/**
+ * What can be done with a printed label. An action that changes something needs to know who acts: a person signed in as
+ * a member of the firm sends no proof, anybody else a PIN or a pass.
+ */
+export interface LabelProof {
+  /** The four digits of a crew member. */
+  pin?: string | null
+  /** From signing on at a workshop station. */
+  pass?: string | null
+  /** From `session`. */
+  sitePass?: string | null
+}
+
+export interface LabelNote {
+  kind: NoteKind
+  body: string
+  guest?: { name?: string; contact?: string } | null
+  /** The copy that the note is about. */
+  spot?: number | null
+  /** The note that this one answers. */
+  parentId?: string | null
+}
+
+export interface SitePassAnswer {
+  /** The signed-in person may act as themself. */
+  member?: unknown
+  pass?: string
+  expires_at?: string
+  on_job?: boolean
+}
+
+export interface LabelRead {
+  tag?: unknown
+  member?: unknown
+}
+
+const pathOf = (token: string, action = '') => `/api/q/${encodeURIComponent(token)}${action && `/${action}`}`
+
+const headersOf = ({ pass, sitePass }: LabelProof = {}): Record<string, string> => ({
+  ...(pass && { 'x-tarnel-station-pass': pass }),
+  ...(sitePass && { 'x-tarnel-site-pass': sitePass }),
+})
+
+const post = <Answer>(path: string, fields: object, proof: LabelProof = {}): Promise<Answer> =>
+  web<Answer>(path, {
+    method: 'POST',
+    body: { ...fields, ...(proof.pin && { pin: proof.pin }) },
+    headers: headersOf(proof),
+  })
+
+type Part = string | number | FilePart | null | undefined
+
+/** The PIN first, then what was given, in order; an absent value is left out. */
+function send<Answer>(
+  path: string,
+  proof: LabelProof | undefined,
+  fields: readonly (readonly [string, Part])[],
+  photos: readonly FilePart[] = [],
+): Promise<Answer> {
+  const entries = [['pin', proof?.pin || null] as const, ...fields, ...photos.map((photo) => ['photo', photo] as const)]
+  const given = entries.flatMap(([name, value]): FormEntry[] => {
+    if (value === null || value === undefined) return []
+    return [[name, typeof value === 'number' ? String(value) : value]]
+  })
+  return webForm<Answer>(path, given, headersOf(proof))
+}
+
+export const labelsApi = {
+  read<Answer = LabelRead>(token: string, view?: string | null, copy?: number | null): Promise<Answer> {
+    const query = [...(view ? [`view=${encodeURIComponent(view)}`] : []), ...(copy ? [`c=${copy}`] : [])].join('&')
+    return web<Answer>(`${pathOf(token)}${query && `?${query}`}`)
+  },
+
+  session: (token: string, pin: string): Promise<SitePassAnswer> =>
+    web<SitePassAnswer>(pathOf(token, 'session'), { method: 'POST', body: { pin } }),
+
+  /** `repeat` tells that it was recorded before. */
+  arrived: (token: string, copy?: number | null, proof?: LabelProof): Promise<{ repeat?: boolean }> =>
+    post(pathOf(token, 'arrived'), { copy }, proof),
+
+  notes: <Answer = { notes: unknown[] }>(token: string, proof?: LabelProof): Promise<Answer> =>
+    web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) }),
+
+  note: (token: string, note: LabelNote, photos: readonly FilePart[] = [], proof?: LabelProof): Promise<unknown> =>
+    send(
+      pathOf(token, 'note'),
+      proof,
+      [
+        ['guest_name', note.guest?.name || null],
+        ['guest_contact', note.guest?.contact || null],
+        ['kind', note.kind],
+        ['body', note.body],
+        ['spot', note.spot],
+        ['parent_id', note.parentId || null],
+      ],
+      photos,
+    ),
+
+  complete: (
+    token: string,
+    photos: readonly FilePart[],
+    note?: string | null,
+    proof?: LabelProof,
+  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos),
+
+  scan: <Answer = ScanResult>(
+    token: string,
+    action: ScanAction,
+    { note, proof }: { note?: string | null; proof?: LabelProof } = {},
+  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof),
+
+  stage: (
+    token: string,
+    change: { stage: string; action: string; reason?: string | null },
+    proof?: LabelProof,
+  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> => post(pathOf(token, 'stage'), change, proof),
+
+  check: (
+    token: string,
+    change: { check_id: string; done: boolean; measured_value?: string | number | null },
+    proof?: LabelProof,
+  ): Promise<unknown> => post(pathOf(token, 'check'), change, proof),
+
+  photo: (
+    token: string,
+    stageId: string,
+    file: FilePart,
+    { proof, checkId }: { proof?: LabelProof; checkId?: string | null } = {},
+  ): Promise<unknown> =>
+    send(pathOf(token, 'photo'), proof, [
+      ['stage_id', stageId],
+      ['check_id', checkId || null],
+      ['captured_at', new Date().toISOString()],
+      ['file', file],
+    ]),
+
+  crate: (
+    token: string,
+    action: 'packed' | 'dispatched' | 'delivered',
+    details: { receivedBy?: string | null; signature?: FilePart | null; photo?: FilePart | null } = {},
+    proof?: LabelProof,
+  ): Promise<unknown> =>
+    send(pathOf(token, 'crate'), proof, [
+      ['action', action],
+      ['received_by_name', details.receivedBy || null],
+      ['signature', details.signature],
+      ['photo', details.photo],
+    ]),
+
+  install: (
+    token: string,
+    outcome: string,
+    {
+      proof,
+      spot,
+      note,
+      defect,
+      photos,
+    }: {
+      proof?: LabelProof
+      spot?: number | null
+      note?: string | null
+      defect?: string | null
+      photos?: readonly FilePart[]
+    } = {},
+  ): Promise<unknown> =>
+    send(
+      pathOf(token, 'install'),
+      proof,
+      [
+        ['outcome', outcome],
+        ['spot', spot],
+        ['note', note || null],
+        ['defect_description', defect || null],
+      ],
+      photos,
+    ),
+}

@@ -1,0 +1,21 @@
+import { web } from '@/client/web'
+
+/** One line of what needs the signed-in person: "3 bills to approve". */
+export interface NeedsYouItem {
+  /** "decisions" is the line of money decisions. */
+  key: string
+  count: number
+  /** The words after the count. */
+  label: string
+  /** "danger", "warning" or another. */
+  tone: string
+  /** The page of the web app that the line opens; "/comms" is a screen here. */
+  href: string
+}
+
+export const needsYouApi = {
+  async list(): Promise<NeedsYouItem[]> {
+    const answer = await web<{ items?: NeedsYouItem[] }>('/api/tasks/needs-you')
+    return answer.items ?? []
+  },
+}

@@ -1,0 +1,49 @@
+import { supabase } from '@/client/supabase'
+import type { NotificationRow } from '@/domain/inbox/notification-list'
+
+export { NOTIFICATION_CATEGORY_LABELS } from '@/domain/inbox/notification-categories'
+
+export type Notification = NotificationRow
+
+/** The signed-in person's notices. The row access rules keep everybody else's out. */
+export const notificationsApi = {
+  /** Newest first. */
+  async list({ limit = 60, unreadOnly = false } = {}): Promise<Notification[]> {
+    const read = supabase
+      .from('user_notifications')
+      .select('id, type, category, severity, title, body, link, thread_id, read_at, created_at')
+    const { data, error } = await (unreadOnly ? read.is('read_at', null) : read)
+      .order('created_at', { ascending: false })
+      .order('id', { ascending: false })
+      .limit(limit)
+    if (error) throw new Error(error.message)
+    return data
+  },
+
+  /** 0 when it can't be counted, so that a badge never shows an error. */
+  async unreadCount(): Promise<number> {
+    try {
+      const { count, error } = await supabase
+        .from('user_notifications')
+        .select('id', { count: 'exact', head: true })
+        .is('read_at', null)
+      return error ? 0 : (count ?? 0)
+    } catch {
+      return 0
+    }
+  },
+
+  /** What was read before keeps its time. Never fails: the next load shows what became of it. */
+  async markRead(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0) return
+    try {
+      await supabase
+        .from('user_notifications')
+        .update({ read_at: new Date().toISOString() })
+        .in('id', [...ids])
+        .is('read_at', null)
+    } catch {
+      // A notice that stays unread is no reason to stop anybody.
+    }
+  },
+}

@@ -1,0 +1,81 @@
+import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
+import { signedInUserId } from '@/client/signed-in'
+import { supabase } from '@/client/supabase'
+import { localDay } from '@/domain/shared/days'
+
+/** A one-line suggestion in the chat: tapped, it asks the assistant a question. Nothing here ever fails. */
+export interface Nudge {
+  key: string
+  text: string
+  prompt: string
+  tone: 'green' | 'amber' | 'red'
+}
+
+const counted = (count: number, one: string, many: string): string => `${count} ${count === 1 ? one : many}`
+
+const openTasks = () =>
+  supabase
+    .from('project_tasks')
+    .select('id', { count: 'exact', head: true })
+    .neq('status', 'done')
+    .neq('status', 'dismissed')
+
+/** 0 when it can't be counted. */
+const countOf = async (read: ReturnType<typeof openTasks>): Promise<number> => {
+  try {
+    const { count, error } = await read
+    return error ? 0 : (count ?? 0)
+  } catch {
+    return 0
+  }
+}
+
+/** For the job that the person stands at. */
+export async function siteNudge({ project }: { project: { id: string; name: string | null } }): Promise<Nudge> {
+  const count = await countOf(openTasks().eq('project_id', project.id).lte('due_date', localDay()))
+  return {
+    key: 'site',
+    text: count ? `${counted(count, 'task', 'tasks')} open here today` : 'Nothing due here today',
+    prompt: `I'm on site at ${project.name}. What's on here today?`,
+    tone: 'green',
+  }
+}
+
+async function ownTasks(): Promise<{ overdue: number; dueToday: number }> {
+  const me = await signedInUserId().catch(() => null)
+  if (!me) return { overdue: 0, dueToday: 0 }
+  const today = localDay()
+  const mine = () => openTasks().eq('assignee_user_id', me).neq('assignee', 'ai')
+  const [overdue, dueToday] = await Promise.all([
+    countOf(mine().lt('due_date', today)),
+    countOf(mine().eq('due_date', today)),
+  ])
+  return { overdue, dueToday }
+}
+
+const needNudge = ({ key, count, label }: NeedsYouItem, tone: Nudge['tone']): Nudge => ({
+  key: `needs:${key}`,
+  text: `${count} ${label}`,
+  prompt: `Walk me through the ${count} ${label}.`,
+  tone,
+})
+
+/** What presses most, or null. */
+export async function urgentNudge(): Promise<Nudge | null> {
+  const [items, { overdue, dueToday }] = await Promise.all([needsYouApi.list().catch(() => []), ownTasks()])
+  const needs = items.filter((item) => item.count > 0)
+  const danger = needs.find((item) => item.tone === 'danger')
+  if (danger) return needNudge(danger, 'red')
+  if (overdue > 0) {
+    const text = counted(overdue, 'overdue task', 'overdue tasks')
+    return { key: 'overdue', text, prompt: 'What have I got overdue?', tone: 'red' }
+  }
+  const warning = needs.find((item) => item.tone === 'warning')
+  if (warning) return needNudge(warning, 'amber')
+  if (dueToday > 0) {
+    const text = `${counted(dueToday, 'task', 'tasks')} due today`
+    return { key: 'today', text, prompt: "What's on my plate today?", tone: 'amber' }
+  }
+  const [first] = needs
+  return first ? needNudge(first, 'amber') : null
+}

@@ -1,0 +1,144 @@
+import { joined } from '@/client/joined'
+import { supabase } from '@/client/supabase'
+import { pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
+import type { Row } from '@/domain/shared/tables'
+
+export interface ClientCompany {
+  id: string
+  name: string | null
+}
+
+interface WithClient {
+  /** The client's company. */
+  company: ClientCompany | null
+}
+
+export type ProjectListRecord = WithClient &
+  Pick<
+    Row<'projects'>,
+    | 'id'
+    | 'name'
+    | 'status'
+    | 'project_number'
+    | 'client_name'
+    | 'address'
+    | 'contract_sum'
+    | 'lease_start_date'
+    | 'created_at'
+    | 'updated_at'
+  > & {
+    /** A practice job. Missing where the database doesn't know them yet. */
+    is_sandbox?: boolean | null
+    /** The stage of a close-out that is still open. */
+    closeout_stage: string | null
+  }
+
+export type ProjectDetail = Row<'projects'> & WithClient
+
+const COMPANY = 'company:companies!company_id(id, name)'
+const COLUMNS =
+  'id, name, status, project_number, client_name, address, contract_sum, lease_start_date, created_at, updated_at'
+
+type ListedRow = Omit<ProjectListRecord, 'company' | 'closeout_stage'> & {
+  company: ClientCompany | ClientCompany[] | null
+}
+
+/** In pages, so that no job is missing however many there are. */
+const readProjects = (columns: string) =>
+  pageAll<ListedRow>(
+    (first, last) =>
+      supabase
+        .from('projects')
+        .select(columns)
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .range(first, last) as unknown as PromiseLike<ReadResult<ListedRow>>,
+  )
+
+/** The stage of each job whose close-out is open; none when they can't be read. */
+async function readCloseoutStages(): Promise<Map<string, string | null>> {
+  try {
+    const { data, error } = await pagedById(() =>
+      supabase.from('project_closeouts').select('project_id, stage').neq('stage', 'closed'),
+    )
+    return new Map(error ? [] : data.map((closeout) => [closeout.project_id, closeout.stage]))
+  } catch {
+    return new Map()
+  }
+}
+
+const countOf = async (read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> => {
+  try {
+    const { count, error } = await read
+    return error ? null : (count ?? 0)
+  } catch {
+    return null
+  }
+}
+
+const HEAD = { count: 'exact', head: true } as const
+
+export const projectsApi = {
+  /** Every job that the person may see, newest first. */
+  async list(): Promise<ProjectListRecord[]> {
+    const [read, stages] = await Promise.all([
+      readProjects(`${COLUMNS}, ${COMPANY}, is_sandbox`).then((result) => {
+        const lacksSandbox = result.error?.code === '42703' || result.error?.message.includes('is_sandbox')
+        return lacksSandbox ? readProjects(`${COLUMNS}, ${COMPANY}`) : result
+      }),
+      readCloseoutStages(),
+    ])
+    if (read.error) throw new Error(read.error.message)
+    return read.data.map((project) => ({
+      ...project,
+      company: joined(project.company),
+      closeout_stage: stages.get(project.id) ?? null,
+    }))
+  },
+
+  async get(projectId: string): Promise<ProjectDetail> {
+    const { data, error } = await supabase
+      .from('projects')
+      .select('*, company:companies!company_id(id, name)')
+      .eq('id', projectId)
+      .single()
+    if (error) throw new Error(error.message)
+    return { ...data, company: joined<ClientCompany>(data.company) }
+  },
+
+  /** What a job holds. Null for a count that failed, so that it doesn't read as none. */
+  async counts(projectId: string) {
+    const [tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
+      countOf(
+        supabase
+          .from('project_tasks')
+          .select('id', HEAD)
+          .eq('project_id', projectId)
+          .neq('status', 'done')
+          .neq('status', 'dismissed'),
+      ),
+      countOf(supabase.from('estimate_items').select('id', HEAD).eq('project_id', projectId)),
+      countOf(supabase.from('documents').select('id', HEAD).eq('project_id', projectId).is('deleted_at', null)),
+      countOf(supabase.from('work_orders').select('id', HEAD).eq('project_id', projectId)),
+      countOf(supabase.from('variations').select('id', HEAD).eq('project_id', projectId)),
+      countOf(
+        supabase
+          .from('defect_items')
+          .select('id', HEAD)
+          .eq('project_id', projectId)
+          .in('status', ['open', 'assigned', 'rectified']),
+      ),
+      countOf(
+        supabase.from('work_order_sends').select('id', HEAD).eq('project_id', projectId).eq('send_type', 'tender'),
+      ),
+    ])
+    return { tasks, lines, documents, orders, variations, defects, tenders }
+  },
+}
+
+export type ProjectCounts = Awaited<ReturnType<typeof projectsApi.counts>>
+
+export const clientName = (project: {
+  company?: { name?: string | null } | null
+  client_name?: string | null
+}): string | null => project.company?.name ?? project.client_name ?? null

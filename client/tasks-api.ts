@@ -1,0 +1,119 @@
+import { joined } from '@/client/joined'
+import { signedInUserId } from '@/client/signed-in'
+import { supabase } from '@/client/supabase'
+import { web } from '@/client/web'
+import { inIdBatches } from '@/domain/shared/paged-reads'
+import type { Task, TaskStatus } from '@/domain/tasks/record'
+import { TASK_LIST_CAP } from '@/domain/tasks/task-chips'
+import { isMine } from '@/domain/tasks/visibility'
+
+/** A task as the phone reads it, with the names of where it lives. */
+export type PhoneTask = Pick<
+  Task,
+  | 'id'
+  | 'title'
+  | 'details'
+  | 'status'
+  | 'priority'
+  | 'due_date'
+  | 'assignee'
+  | 'assignee_user_id'
+  | 'project_id'
+  | 'lead_id'
+  | 'team_id'
+> & {
+  project: { id: string; name: string | null; status: string | null } | null
+  lead: { id: string; title: string | null } | null
+  team: { id: string; name: string } | null
+}
+
+export interface TaskPage {
+  tasks: PhoneTask[]
+  /** Whether there may be more than were read. */
+  more: boolean
+}
+
+export interface TaskBoard {
+  me: string | null
+  mine: TaskPage
+  everyone: TaskPage
+}
+
+const COLUMNS =
+  `id, title, details, status, priority, due_date, assignee, assignee_user_id, project_id, lead_id, team_id,
+  project:projects!project_id(id, name, status), lead:leads!lead_id(id, title), team:teams!team_id(id, name)` as const
+
+const readTasks = () => supabase.from('project_tasks').select(COLUMNS)
+const readOpenTasks = () => readTasks().neq('status', 'done').neq('status', 'dismissed')
+
+type ReadTask = NonNullable<Awaited<ReturnType<typeof readTasks>>['data']>[number]
+
+/** Without the tasks of archived jobs. */
+const toTasks = (rows: readonly ReadTask[]): PhoneTask[] =>
+  rows
+    .map((row) => ({
+      ...row,
+      project: joined<NonNullable<PhoneTask['project']>>(row.project),
+      lead: joined<NonNullable<PhoneTask['lead']>>(row.lead),
+      team: joined<NonNullable<PhoneTask['team']>>(row.team),
+    }))
+    .filter((task) => task.project?.status !== 'archived')
+
+async function readOpen(projectId?: string | null, assigneeId?: string): Promise<TaskPage> {
+  let query = readOpenTasks()
+  if (projectId) query = query.eq('project_id', projectId)
+  if (assigneeId) query = query.eq('assignee_user_id', assigneeId).neq('assignee', 'ai')
+  const { data, error } = await query
+    .order('due_date', { ascending: true, nullsFirst: false })
+    .order('created_at', { ascending: true })
+    .order('id', { ascending: true })
+    .limit(TASK_LIST_CAP)
+  if (error) throw new Error(error.message)
+  return { tasks: toTasks(data), more: data.length >= TASK_LIST_CAP }
+}
+
+export const tasksApi = {
+  /** The open tasks of one job, or of all of them, soonest due first; and those among them that are the person's. */
+  async board(projectId?: string | null): Promise<TaskBoard> {
+    const [me, everyone] = await Promise.all([signedInUserId(), readOpen(projectId)])
+    if (!me) return { me, mine: { tasks: [], more: false }, everyone }
+    // Some of the person's own may be beyond the cap.
+    const mine = everyone.more
+      ? await readOpen(projectId, me)
+      : { tasks: everyone.tasks.filter((task) => isMine(task, me)), more: false }
+    return { me, mine, everyone }
+  },
+
+  /** The person's open tasks due by a day, soonest first. */
+  async mineDueBy(userId: string, day: string, count = 8): Promise<PhoneTask[]> {
+    const { data, error } = await readOpenTasks()
+      .eq('assignee_user_id', userId)
+      .neq('assignee', 'ai')
+      .lte('due_date', day)
+      .order('due_date', { ascending: true })
+      .order('id', { ascending: true })
+      // Those of archived jobs fall out afterwards.
+      .limit(count * 3)
+    if (error) throw new Error(error.message)
+    return toTasks(data).slice(0, count)
+  },
+
+  /** In the order of the ids; those that aren't found are left out. */
+  async byIds(ids: readonly string[]): Promise<PhoneTask[]> {
+    if (ids.length === 0) return []
+    const { data, error } = await inIdBatches(ids, (batch) => readTasks().in('id', batch))
+    if (error) throw new Error(error.message)
+    const found = new Map(toTasks(data).map((task) => [task.id, task]))
+    return ids.flatMap((id) => found.get(id) ?? [])
+  },
+
+  setStatus(task: Pick<PhoneTask, 'id' | 'project_id' | 'lead_id'>, status: TaskStatus): Promise<unknown> {
+    const id = encodeURIComponent(task.id)
+    const path = task.project_id
+      ? `/api/projects/${encodeURIComponent(task.project_id)}/tasks/${id}`
+      : task.lead_id
+        ? `/api/crm/leads/${encodeURIComponent(task.lead_id)}/tasks/${id}`
+        : `/api/tasks/${id}`
+    return web(path, { method: 'PATCH', body: { status } })
+  },
+}

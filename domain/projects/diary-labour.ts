@@ -1,0 +1,19 @@
+import { isRecord } from '@/domain/shared/schema'
+
+const nameIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+function crewText(row: unknown): string {
+  const { company_name, company, trade, kind, headcount, workers } = isRecord(row) ? row : {}
+  const name = nameIn(company_name) || nameIn(company) || nameIn(trade) || (kind === 'own' ? 'Our crew' : 'Crew')
+  const heads = Number(headcount || workers)
+  return Number.isFinite(heads) && heads > 1 ? `${name} ×${heads}` : name
+}
+
+/** Who was on site, in one line: the crews of a day's diary, or else the people who signed in. */
+export function labourLine(labour: unknown, people: unknown): string {
+  if (Array.isArray(labour) && labour.length > 0) return labour.map(crewText).join(', ')
+  return (Array.isArray(people) ? people : [])
+    .map((person) => nameIn(isRecord(person) ? person.name : null))
+    .filter(Boolean)
+    .join(', ')
+}

@@ -1,0 +1,21 @@
+/** The word for what a company is to the firm. */
+export const ROLE_LABEL: Readonly<Partial<Record<string, string>>> = {
+  client: 'Client',
+  subcontractor: 'Subbie',
+  supplier: 'Supplier',
+  consultant: 'Consultant',
+  head_contractor: 'Head contractor',
+  other: 'Other',
+}
+
+/** One or two letters for an avatar. Only plain letters and digits count: any other character parts two words. */
+export function initials(name: string | null | undefined): string {
+  const words = (name ?? '').match(/[a-z0-9]+/gi) ?? []
+  const [first] = words
+  if (!first) return '#'
+  const last = words.length > 1 ? (words.at(-1) ?? '') : ''
+  return (first.charAt(0) + last.charAt(0)).toUpperCase()
+}
+
+/** An Australian mobile number as people write it; any other text as it stands. */
+export const prettyNumber = (number: string): string => number.replace(/^\+61(4\d\d)(\d{3})(\d{3})$/, '0$1 $2 $3')

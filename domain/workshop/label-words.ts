@@ -1,0 +1,94 @@
+/**
+ * Every part, cabinet, joinery unit, crate and piece of equipment of the workshop carries a printed QR label. Here is
+ * what a scanned code says, and the words for what is done with it.
+ */
+
+export const SCAN_WORDS = {
+  cut: 'Cut',
+  edged: 'Edged',
+  machined: 'Machined',
+  assembled: 'Assembled',
+  sprayed: 'Sprayed',
+  qa_passed: 'QA passed',
+  packed: 'Packed',
+  delivered: 'Delivered',
+  installed: 'Installed',
+  issue: 'Issue',
+  viewed: 'Viewed',
+} as const
+export type ScanAction = keyof typeof SCAN_WORDS
+
+/** The stages of a joinery unit, in making order. */
+export const STAGE_WORDS = {
+  not_started: 'Not started',
+  materials_ordered: 'Materials ordered',
+  materials_received: 'Materials in',
+  machining: 'Machining',
+  assembly: 'Assembly',
+  finishing: 'Finishing',
+  qa: 'QA',
+  ready_to_dispatch: 'Ready to dispatch',
+  dispatched: 'Dispatched',
+  installed: 'Installed',
+  complete: 'Complete',
+} as const
+export type UnitStage = keyof typeof STAGE_WORDS
+
+/** What a note left on a label is about. */
+export const NOTE_KIND_WORDS = {
+  note: 'Note',
+  missing: 'Missing',
+  damaged: 'Damaged',
+  does_not_fit: "Doesn't fit",
+  drawing_wrong: 'Drawing wrong',
+  finish: 'Finish',
+  question: 'Question',
+} as const
+export type NoteKind = keyof typeof NOTE_KIND_WORDS
+
+/** Names one label: 32 letters, digits, "_" or "-". */
+export type LabelToken = string
+
+const TOKEN = /^[\w-]{32}$/
+const TOKEN_IN_LINK = /\/q\/([\w-]{32})(?=[/?#]|$)/
+const COPY_IN_LINK = /[?&]c=(\d{1,5})(?=[&#]|$)/
+
+const asScanned = (scanned: unknown): string => (typeof scanned === 'string' ? scanned : '')
+
+/** A code holds the token alone or, as a rule, a link with it. Null for anybody else's code. */
+export function tokenFromScan(scanned: unknown): LabelToken | null {
+  const text = asScanned(scanned).trim()
+  return TOKEN.test(text) ? text : (TOKEN_IN_LINK.exec(text)?.[1] ?? null)
+}
+
+/** Which copy of a label that was printed several times; null when it doesn't say. */
+export const copyFromScan = (scanned: unknown): number | null =>
+  Number(COPY_IN_LINK.exec(asScanned(scanned))?.[1] ?? 0) || null
+
+/** What a scan changed. */
+export interface ScanResult {
+  unit_moved_to?: string | null
+  stage_done?: string | null
+  step?: { state?: string | null } | null
+  lines_ticked?: number | null
+  /** Why the unit stays where it is. */
+  move_refused?: string | null
+  stage_hold?: string | null
+}
+
+const stageWord = (stage: string): string =>
+  Object.hasOwn(STAGE_WORDS, stage) ? STAGE_WORDS[stage as UnitStage] : stage
+
+/** In a few sentences, or null when nothing changed. */
+export function scanSummary(result: ScanResult): string | null {
+  const { unit_moved_to, stage_done, step, lines_ticked, move_refused, stage_hold } = result
+  const sentences = [
+    unit_moved_to && `The unit is now at ${stageWord(unit_moved_to)}.`,
+    stage_done && `${stageWord(stage_done)} is done.`,
+    step?.state === 'done' && 'That finishes this station for the unit.',
+    lines_ticked && `${lines_ticked} assembly line${lines_ticked === 1 ? '' : 's'} ticked.`,
+    move_refused && `The unit stays where it is: ${move_refused}`,
+    stage_hold,
+  ].filter(Boolean)
+  return sentences.length > 0 ? sentences.join(' ') : null
+}
