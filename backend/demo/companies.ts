@@ -80,6 +80,8 @@ export function company(name: string): string {
 
 export const companyName = (start: string): string => DIRECTORY.find((one) => one.name.startsWith(start))?.name ?? start
 
+export const companyEmail = (start: string): string => `office@${webName(companyName(start))}.example`
+
 /** Mobile numbers that belong to nobody. The first people in the list have one: they are those one writes to. */
 const MOBILES =
   `570006 570156 570157 570158 570159 570110 570313 570737 571266 571491 571804 572549 572665 572983 573770

@@ -81,7 +81,7 @@ const DISCOUNT = new Map([
   [5, 650],
 ])
 /** Blocks of a job that are priced apart. */
-const BLOCKS = new Map<JobKind, string[]>([['townhouses', ['Front building', 'Rear building']]])
+const BLOCKS = new Map([[2, ['Front building', 'Rear building']]])
 
 function priced(line: PricedLine, subGroup: string | null, labourRate: number): EstimateLine {
   const material = cents(line.quantity * line.rate)
@@ -91,7 +91,7 @@ function priced(line: PricedLine, subGroup: string | null, labourRate: number): 
 }
 
 function sectionsOf(one: Job): EstimateSection[] {
-  const blocks = BLOCKS.get(one.kind) ?? [null]
+  const blocks = BLOCKS.get(one.number) ?? [null]
   const hidden = NOT_IN.get(one.kind)
   return SECTIONS_OF[one.kind].split(/,\s+/).map((name, at) => {
     const { lines: listed, ...section } = priceSection(name, one.size / blocks.length)

@@ -31,15 +31,17 @@ export function demoToday(): string {
 
 export const demoDay = (days: number): string => addDays(demoToday(), days)
 
+const SATURDAY = 6
+
 /** So many working days from today; 0 is today, or the Friday before it on a weekend. */
 export function demoWorkday(days: number): string {
-  let day = demoToday()
-  while (isoWeekday(day) > 5) day = addDays(day, -1)
-  for (let left = Math.abs(days); left > 0; ) {
-    day = addDays(day, Math.sign(days))
-    if (isoWeekday(day) <= 5) left--
-  }
-  return day
+  const today = demoToday()
+  const weekday = isoWeekday(today)
+  const friday = weekday >= SATURDAY ? SATURDAY - 1 : weekday
+  // Days counted from the Monday of this week: five of work, then two of rest.
+  const place = friday - 1 + days
+  const weeks = Math.floor(place / 5)
+  return addDays(today, 1 - weekday + weeks * 7 + (place - weeks * 5))
 }
 
 /** An instant on a day, by the clock in Brisbane: `demoTime(demoDay(-1), '06:45')`. */

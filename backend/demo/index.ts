@@ -3,15 +3,24 @@ import { randomBytes } from 'node:crypto'
 import { addFactor } from '@/backend/auth/factors'
 import { newSecret } from '@/backend/auth/totp'
 import { createUser, userByEmail } from '@/backend/auth/users'
+import { assistant } from '@/backend/demo/assistant'
+import { changes } from '@/backend/demo/changes'
+import { comms } from '@/backend/demo/comms'
 import { companies } from '@/backend/demo/companies'
+import { documentFiles, documents } from '@/backend/demo/documents'
 import { estimates } from '@/backend/demo/estimates'
 import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { jobs } from '@/backend/demo/jobs'
+import { leads } from '@/backend/demo/leads'
 import { money } from '@/backend/demo/money'
 import { PEOPLE, people, WITH_AUTHENTICATOR } from '@/backend/demo/people'
 import { programme } from '@/backend/demo/programme'
 import type { DemoRows } from '@/backend/demo/rows'
+import { site } from '@/backend/demo/site'
+import { tasks } from '@/backend/demo/tasks'
+import { workshop } from '@/backend/demo/workshop'
 import type { Backend, Sql } from '@/backend/services'
+import { dropBytes, keepBytes } from '@/backend/storage/stored-bytes'
 
 /**
  * The demo firm: a builder in Brisbane that a new data folder starts with. Each file of this folder is an area and
@@ -27,7 +36,22 @@ import type { Backend, Sql } from '@/backend/services'
  * `contact('Anita Carmody')`, `crew('Mateo')` and `job(7)`, and write every day as `demoDay(-3)` or `demoWorkday(-3)`.
  * Triggers don't run, so write what they would.
  */
-const AREAS = [people, companies, jobs, estimates, programme, money]
+const AREAS = [
+  people,
+  companies,
+  jobs,
+  estimates,
+  programme,
+  money,
+  changes,
+  site,
+  tasks,
+  leads,
+  documents,
+  comms,
+  assistant,
+  workshop,
+]
 
 export const DEMO_EMAIL = PEOPLE[0]?.email ?? ''
 const FIRM = demoId('organisations', 1)
@@ -51,14 +75,12 @@ const KEYS = ['reply_token', 'token']
 interface Column {
   name: string
   otherwise: string | null
-  isRequired: boolean
 }
 
 async function columnsByTable(sql: Sql): Promise<Map<string, Column[]>> {
   const { rows } = await sql.query<{ table: string; columns: Column[] }>(
     `select case n.nspname when 'public' then c.relname else n.nspname || '.' || c.relname end as table,
-       json_agg(json_build_object('name', a.attname, 'otherwise', pg_get_expr(d.adbin, d.adrelid),
-         'isRequired', a.attnotnull)) as columns
+       json_agg(json_build_object('name', a.attname, 'otherwise', pg_get_expr(d.adbin, d.adrelid))) as columns
      from pg_class c join pg_namespace n on n.oid = c.relnamespace
        join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
        left join pg_attrdef d on d.adrelid = c.oid and d.adnum = a.attnum
@@ -96,27 +118,51 @@ async function insertRows(sql: Sql, table: string, columns: Column[], rows: AnyR
   )
 }
 
+async function insertAccounts(sql: Sql, now: Date, password: string): Promise<void> {
+  for (const [at, one] of PEOPLE.entries()) {
+    const id = demoId('profiles', at + 1)
+    await createUser(sql, now, { id, email: one.email, password, metadata: { full_name: one.name } })
+    if (one.email === WITH_AUTHENTICATOR) {
+      await addFactor(sql, now, id, { friendlyName: 'Phone', secret: newSecret(), status: 'verified' })
+    }
+  }
+}
+
+async function insertFiles(sql: Sql, files: ReturnType<typeof documentFiles>, versions: string[]): Promise<void> {
+  const objects = files.map(({ path, mimeType, bytes }, at) => {
+    const version = versions[at]
+    const metadata = { size: bytes.length, mimetype: mimeType, cacheControl: 'max-age=3600', eTag: `"${version}"` }
+    return { name: path, version, metadata }
+  })
+  await sql.query(
+    `insert into storage.objects (bucket_id, name, version, metadata)
+     select 'documents', name, version, metadata from json_populate_recordset(null::storage.objects, $1)`,
+    [JSON.stringify(objects)],
+  )
+}
+
 /** Fills a new data folder; one that has the firm already stays as it is. Everybody has the same password. */
 export async function fillDemo(backend: Backend, password: string): Promise<void> {
-  await backend.asService(async (sql) => {
-    if (await userByEmail(sql, DEMO_EMAIL)) return
-    for (const [at, one] of PEOPLE.entries()) {
-      const id = demoId('profiles', at + 1)
-      await createUser(sql, backend.now(), { id, email: one.email, password, metadata: { full_name: one.name } })
-      if (one.email === WITH_AUTHENTICATOR) {
-        await addFactor(sql, backend.now(), id, { friendlyName: 'Phone', secret: newSecret(), status: 'verified' })
+  if (await backend.asService((sql) => userByEmail(sql, DEMO_EMAIL))) return
+  const files = documentFiles()
+  const versions = await Promise.all(files.map((file) => keepBytes(backend, file.bytes)))
+  try {
+    await backend.asService(async (sql) => {
+      await insertAccounts(sql, backend.now(), password)
+      const columns = await columnsByTable(sql)
+      // No triggers: they would set the clocks of leads to now. And the rows name each other in any order.
+      await sql.query('set local session_replication_role = replica')
+      for (const [table, rows] of demoRows()) {
+        const known = columns.get(table)
+        if (!known) throw new Error(`The demo firm has rows of ${table}, which doesn't exist.`)
+        if (rows.length) await insertRows(sql, table, known, rows)
       }
-    }
-    const columns = await columnsByTable(sql)
-    // No triggers: they would set the clocks of leads to now. The rows name each other in any order.
-    await sql.query('set local session_replication_role = replica')
-    for (const [table, rows] of demoRows()) {
-      const known = columns.get(table)
-      if (!known) throw new Error(`The demo firm has rows of ${table}, which doesn't exist.`)
-      if (rows.length) await insertRows(sql, table, known, rows)
-    }
-    await sql.query('set local session_replication_role = origin')
-  })
+      await insertFiles(sql, files, versions)
+    })
+  } catch (error) {
+    await dropBytes(backend, versions)
+    throw error
+  }
 }
 
 /** Who signs in with a code as well, and the secret for an authenticator app. */

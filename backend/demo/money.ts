@@ -204,13 +204,13 @@ function costRow(bill: Bill, orderIds: Map<Order, string>, at: number) {
 function claimsOf(one: Job) {
   const { starts, length } = programmeOf(one)
   const sum = contractSum(one)
-  const months = Math.max(1, Math.round((Math.min(-starts, length) / 21) * 1.0))
+  const months = Math.max(1, Math.round(Math.min(-starts, length) / 21))
   const terms = { retention_pct: sum > 300_000 ? 5 : 0, retention_cap_pct: 5, contract_sum: sum }
   let claimed = 0
   return Array.from({ length: months }, (_, at) => {
     const isLast = at === months - 1
     const share = isLast ? one.done / 100 : (one.done / 100) * ((at + 1) / months)
-    const value = cents(Math.round((sum * share) / 10) * 10 - claimed)
+    const value = cents((isLast ? cents(sum * share) : Math.round((sum * share) / 10) * 10) - claimed)
     const money = claimMoneyFromWorkValue({ ...terms, previously_claimed: claimed, work_value: value })
     claimed = cents(claimed + value)
     const day = demoWorkday(Math.min(starts + length + 2, -3) - (months - 1 - at) * 21)

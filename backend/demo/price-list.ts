@@ -487,6 +487,13 @@ function sized(quantity: number, unit: string, size: number): number {
 
 export const SECTION_NAMES = Object.keys(SECTIONS)
 
+const LISTED = new Map(
+  Object.entries(SECTIONS).map(([name, { lines }]) => [
+    name,
+    tableOf(['description', 'unit', 'quantity', 'rate', 'hours', 'note'], lines),
+  ]),
+)
+
 export function priceSection(name: string, size: number): PricedSection {
   const section = SECTIONS[name]
   if (!section) throw new Error(`The demo firm's price list has no section ${name}.`)
@@ -497,7 +504,7 @@ export function priceSection(name: string, size: number): PricedSection {
     trade: section.trade,
     supply,
     company: supply === 'buy' ? rest.join(' ') : supply === 'sub' ? section.who : null,
-    lines: tableOf(['description', 'unit', 'quantity', 'rate', 'hours', 'note'], section.lines).map((line) => ({
+    lines: (LISTED.get(name) ?? []).map((line) => ({
       description: line.description,
       unit: line.unit,
       quantity: sized(Number(line.quantity), line.unit, size),

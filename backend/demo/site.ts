@@ -1,0 +1,374 @@
+import { company, companyName } from '@/backend/demo/companies'
+import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
+import { isLive, JOBS, type Job, job } from '@/backend/demo/job-list'
+import { crew, person } from '@/backend/demo/people'
+import { priceSection } from '@/backend/demo/price-list'
+import { tasksOn } from '@/backend/demo/programme'
+import { type DemoRows, steady, steadyPick, tableOf } from '@/backend/demo/rows'
+
+/** What happens on site: the diary, who was there, defects, plant and registers. */
+
+const DIARY_DAYS = 20
+
+/** What one would write at knock-off, by the section that was worked on. */
+const WORK: Record<string, string[]> = {
+  Preliminaries: [
+    'Set up fencing, signs and the site shed. Bins delivered.',
+    'Site tidy and materials moved undercover before the rain.',
+  ],
+  'Strip-out': [
+    'Old ceiling and partitions down, two bins filled.',
+    'Floor coverings lifted. Slab ground where glue was left.',
+  ],
+  Earthworks: ['Pad cut to level, spoil carted to tip.', 'Piers drilled and cleaned out, ready for the engineer.'],
+  Concrete: [
+    'Formwork set and checked for level. Pods laid out.',
+    'Mesh and trench bar tied. Photos taken before the pour.',
+    'Slab poured from 6 am, finished and cured by 1 pm.',
+  ],
+  'Termite protection': ['Collars fitted to all penetrations.'],
+  'Structural steel': ['Beams craned in and bolted up. Plumbed and checked.'],
+  'Frames and trusses': ['Frames delivered, packs stacked by wall number.'],
+  Carpentry: [
+    'Stood the external walls on the north side and braced them.',
+    'Internal walls up and plumbed. Noggings in for joinery.',
+    'Trusses up over the living area, tie-downs to go.',
+  ],
+  Scaffolding: ['Scaffold up to second lift and tagged.'],
+  'External cladding': [
+    'Wrap finished, battens on the east wall.',
+    'Weatherboards on the street side to window head height.',
+    'Cladding around the stair windows, flashings in.',
+  ],
+  Roofing: ['Roof sheets on the back half, blanket laid.', 'Gutters and downpipes on. Ridge capping tomorrow.'],
+  'Windows and external doors': [
+    'Windows in and packed on the ground floor.',
+    'Stacking doors fitted. One track to be adjusted.',
+  ],
+  Plumbing: ['Rough-in to bathrooms. Water on test overnight.', 'Drain run to the boundary, ready for inspection.'],
+  Electrical: [
+    'Cables pulled to the kitchen and living area.',
+    'Switch and power heights marked up with the client, boxes in.',
+  ],
+  'Air conditioning': ['Ducts hung along the hall, unit in the roof space.', 'Condenser on its slab and piped up.'],
+  'Fire services': [
+    'Sprinkler heads moved to the new ceiling layout. System back on by 3 pm.',
+    'Detectors wired and tested with the building manager.',
+  ],
+  'Insulation and plasterboard': [
+    'Batts in, inspected. First sheets on the ceilings.',
+    'Sheeting upstairs finished, first coat of setting.',
+    'Second coat and cornices to bedrooms.',
+  ],
+  'Partitions and ceilings': [
+    'Track and studs for the consulting rooms.',
+    'Sheeted one side so that services can run.',
+    'Ceiling grid up and levelled. Tiles after the lights.',
+  ],
+  Waterproofing: ['Bathrooms primed, first coat on.', 'Second coat on, flood test started at 2 pm.'],
+  Tiling: [
+    'Screeds down in both bathrooms.',
+    'Wall tiles to the ensuite, set out from the niche.',
+    'Floor tiles laid and grouted. Keep off until tomorrow.',
+  ],
+  Joinery: ['Kitchen carcasses in and levelled.', 'Doors and drawers on, handles tomorrow.'],
+  'Shop joinery': [
+    'Reception counter in place and scribed to the wall.',
+    'Storage wall up. Two doors went back to the workshop for a new edge.',
+  ],
+  'Stone benchtops': [
+    'Benchtops measured. Fitting is booked.',
+    'Benchtops in. Small chip at the sink reported to the supplier.',
+  ],
+  'Internal doors and fix-out': [
+    'Doors hung upstairs, skirting in three rooms.',
+    'Architraves finished. Cavity sliders adjusted.',
+  ],
+  Painting: [
+    'Ceilings finished, first coat on the walls.',
+    'Second coat in the living area. Doors sprayed.',
+    'Touch-ups marked with tape and done.',
+  ],
+  Flooring: ['Boards laid in the living area, covered.'],
+  'Commercial flooring': ['Vinyl welded and coved in the treatment rooms.', 'Carpet tiles laid in the office.'],
+  'Glazed partitions and shopfront': [
+    'Shopfront frame in, glass on Thursday.',
+    'Glass in and film on. Door closers set.',
+  ],
+  Signage: ['Letters up behind reception.'],
+  'Appliances and fittings': ['Toilets, basins and taps fitted and tested.', 'Oven and cooktop connected.'],
+  Landscaping: ['Retaining sleepers in, backfilled with gravel.', 'Turf down and watered.'],
+  'Cleaning and handover': [
+    'First clean finished. Walked through with the client.',
+    'Defects from the walk-through being worked off.',
+  ],
+}
+
+const SKIES = [
+  'Fine',
+  'Fine, humid',
+  'Partly cloudy',
+  'Morning fog, then fine',
+  'Showers',
+  'Storm late afternoon',
+  'Cloudy',
+]
+const DELAYS = [
+  'Rain from 10.30, two hours lost outside.',
+  'Concrete truck an hour late.',
+  'Electrician a man short today.',
+  'Waiting on the client for the tile choice.',
+]
+const SAFETY = [
+  'Toolbox talk: working at heights.',
+  'Leads tested and tagged.',
+  'Silica: wet cutting only, masks on.',
+  'New starter inducted.',
+  'Penetrations covered and marked.',
+]
+const DELIVERIES = [
+  'Plasterboard, 84 sheets',
+  'Timber pack from Stringybark',
+  'Tiles, 11 boxes, two broken',
+  'Skip bin swapped',
+]
+const VISITORS = ['Client, 20 minutes', 'Patrick Yeo, certifier', 'Abdi Warsame, engineer', 'Neighbour about the fence']
+
+const sometimes = <Item>(words: string, chance: number, items: readonly Item[]): Item | null =>
+  steady(`${words}?`, 0, 1) < chance ? steadyPick(words, items) : null
+
+function diaryEntry(one: Job, workday: number) {
+  const tasks = tasksOn(one, workday)
+  if (!tasks.length) return []
+  const day = demoWorkday(workday)
+  const key = `${one.name}${workday}`
+  const weather = steadyPick(`${key} sky`, SKIES)
+  const warm = Math.round(steady(`${key} warm`, 25, 32))
+  const isWet = /Shower|Storm/.test(weather)
+  const labour = [...new Set(tasks.map((task) => task.section))].map((section) => {
+    const { company: doer, trade, supply } = priceSection(section, 1)
+    const headcount = Math.round(steady(`${key}${section}`, 1.6, 4.4))
+    return doer && supply === 'sub'
+      ? { company_name: companyName(doer), trade, headcount, kind: 'subcontractor' }
+      : { company_name: null, trade, headcount: Math.min(3, headcount), kind: 'own' }
+  })
+  const isToday = workday === 0
+  return [
+    {
+      project_id: one.id,
+      entry_date: day,
+      status: isToday ? 'draft' : 'final',
+      weather: {
+        summary: weather,
+        temp_min: warm - 9,
+        temp_max: warm,
+        rain_mm: isWet ? Math.round(steady(`${key} rain`, 2, 24)) : 0,
+      },
+      labour_summary: labour,
+      work_performed: isToday
+        ? null
+        : tasks.map((task) => steadyPick(key, WORK[task.section] ?? [task.name])).join(' '),
+      deliveries: sometimes(`${key} delivery`, 0.35, DELIVERIES),
+      visitors: sometimes(`${key} visitor`, 0.25, VISITORS),
+      delays: isWet ? (DELAYS[0] ?? null) : sometimes(`${key} delay`, 0.12, DELAYS.slice(1)),
+      safety_notes: sometimes(`${key} safety`, 0.4, SAFETY),
+      notes: null,
+      created_at: demoTime(day, '06:50'),
+    },
+  ]
+}
+
+const DEFECTS = tableOf(
+  ['job', 'status', 'severity', 'trade', 'location', 'description', 'fixBy', 'by'],
+  `
+  8 | open      | major    | Stone & Benchtops | Bar                 | Chipped edge on the benchtop next to the till          | 2   | client
+  8 | open      | minor    | Painting          | Dining room         | Roller marks on the feature wall, seen from the door   | 4   | client
+  8 | assigned  | minor    | Carpentry         | Cool room           | Door doesn't latch without a push                      | 1   | org_inspection
+  8 | rectified | major    | Plumbing          | Kitchen             | Floor waste holds water, 5 mm low on the left          | -1  | independent_inspector
+  8 | rectified | minor    | Electrical        | Toilets             | Sensor light goes off after 20 seconds                 | -2  | org_inspection
+  8 | verified  | minor    | Joinery           | Banquette           | Seat lid catches on the panel                          | -5  | org_inspection
+  8 | closed    | critical | Fire Services     | Rear exit           | Exit light not wired to the emergency circuit          | -9  | independent_inspector
+  8 | closed    | minor    | Cleaning          | Shopfront           | Silicone smears on the glass                           | -8  | client
+  9 | open      | major    | Flooring          | Consulting room 2   | Vinyl weld open for 300 mm behind the door             | 3   | org_inspection
+  9 | open      | minor    | Painting          | Corridor            | Scuffs from moving the desks in                        | 5   | client
+  9 | open      | minor    | Glazing           | Reception           | Film bubble at eye height                              | -2  | client
+  9 | assigned  | critical | Plumbing          | Treatment room      | Tempering valve sends 58 degrees to the hand basin     | 0   | independent_inspector
+  9 | rectified | minor    | Joinery           | Staff kitchen       | Drawer front out of line                               | -1  | org_inspection
+  9 | verified  | major    | HVAC              | Waiting area        | Supply air whistles on high                            | -4  | client
+  9 | closed    | minor    | Signage           | Lift lobby          | Level number on the wrong side                         | -7  | centre_management
+  3 | open      | major    | Plumbing          | Surgery 1           | Suction line 60 mm off the drawing                     | 1   | org_inspection
+  3 | open      | minor    | Plastering        | Steri room          | Crack at the bulkhead joint                            | 6   | org_inspection
+  3 | rectified | minor    | Electrical        | Surgery 3           | Power point behind the chair, should be at the side    | -1  | client
+  7 | open      | major    | Carpentry         | Stair               | Third tread 8 mm higher than the rest                  | 2   | org_inspection
+  7 | open      | minor    | Roofing           | Garage              | Scratched sheet near the gutter                        | 9   | org_inspection
+  7 | assigned  | minor    | Glazing           | Bedroom 2           | Window flyscreen missing                               | 7   | org_inspection
+  7 | closed    | major    | Concrete          | Alfresco            | Slab falls towards the door by 6 mm                    | -20 | independent_inspector
+  1 | open      | minor    | Plastering        | Upstairs hall       | Popped screw over the linen cupboard                   | 5   | org_inspection
+  1 | open      | major    | Roofing           | Valley over kitchen | Damp patch on the ceiling after Tuesday's rain         | -1  | client
+  1 | rectified | minor    | Carpentry         | Back deck           | Two boards cupped                                      | -3  | client
+  2 | open      | major    | Plumbing          | Unit 4              | Waste 90 mm from the wall, pan needs 140               | 1   | org_inspection
+  2 | assigned  | minor    | Carpentry         | Unit 2              | Bowed stud in the living room wall                     | 4   | org_inspection
+  2 | closed    | minor    | Concrete          | Driveway            | Honeycombing at the kerb                               | -15 | org_inspection
+  5 | open      | minor    | Tiling            | Splashback          | Grout colour doesn't match the sample                  | 3   | client
+  6 | open      | critical | Glazing           | Playroom            | Temporary panel not safety glass                       | 0   | independent_inspector
+  6 | rectified | minor    | Joinery           | Nappy change        | Sharp edge under the bench                             | -2  | org_inspection
+  20 | closed   | minor    | Carpentry         | Pergola             | Bolt heads not painted                                 | -50 | client
+  21 | rectified | major   | Stainless Steel   | Bakery              | Canopy drips over the proving racks                    | -3  | client
+  22 | verified | minor    | Tiling            | Shower              | Missing silicone at the niche                          | -20 | client`,
+)
+
+/** Who of our own people is on which job these weeks; the workshop's hours belong to no job until they are split. */
+const ROSTER: [name: string, place: (workday: number) => number | null, from: string, to: string][] = [
+  ['Mateo', () => 7, '06:35', '15:10'],
+  ['Aroha', (day) => (day < -8 ? 4 : 7), '06:40', '15:05'],
+  ['Tyson', () => 7, '06:45', '15:05'],
+  ['Ravi', (day) => (Math.abs(day) % 3 ? 2 : 1), '06:50', '14:30'],
+  ['Jack', (day) => (Math.abs(day) % 2 ? 7 : 4), '06:20', '15:30'],
+  ['Kofi', (day) => (Math.abs(day) % 5 ? 2 : 5), '06:15', '15:20'],
+  ['Grace', (day) => (Math.abs(day) % 2 ? 3 : 6), '06:25', '15:40'],
+  ['Dragan', () => null, '06:30', '15:00'],
+  ['Hannah', () => null, '06:55', '15:25'],
+  ['Yusuf', () => null, '06:50', '15:20'],
+  ['Bridie', () => null, '07:00', '15:25'],
+]
+const ROSTER_DAYS = 15
+
+const minutesLater = (time: string, minutes: number) => new Date(Date.parse(time) + minutes * 60_000).toISOString()
+
+function shifts() {
+  const days = Array.from({ length: ROSTER_DAYS }, (_, at) => at - ROSTER_DAYS + 1)
+  const own = days.flatMap((workday) =>
+    ROSTER.flatMap(([name, place, from, to]) => {
+      const words = `${name}${workday}`
+      const isToday = workday === 0
+      if (!isToday && steady(`${words} away`, 0, 1) > 0.96) return []
+      const project = place(workday)
+      const day = demoWorkday(workday)
+      return [
+        {
+          project_id: project === null ? null : job(project),
+          crew_member_id: crew(name),
+          activity: project === null ? 'workshop' : 'project',
+          start_time: minutesLater(demoTime(day, from), Math.round(steady(`${words} in`, -6, 12))),
+          end_time: isToday ? null : minutesLater(demoTime(day, to), Math.round(steady(`${words} out`, -10, 35))),
+          unpaid_break_minutes: isToday ? null : 30,
+          approved_at: workday < -5 ? demoTime(demoWorkday(workday + 3), '16:30') : null,
+          auto_closed: !isToday && steady(`${words} forgot`, 0, 1) > 0.97,
+        },
+      ]
+    }),
+  )
+  const others = tableOf(
+    ['job', 'company', 'name', 'workday', 'from', 'hours'],
+    `
+    7 | Boreal       | Craig Boland    | 0  | 06:55 | 0
+    7 | Boreal       | Tui Parata      | 0  | 06:55 | 0
+    7 | Skylark      | Nathan Pryor    | 0  | 06:30 | 0
+    2 | Tidemark     | Wes Mulholland  | 0  | 06:40 | 0
+    3 | Fernleaf     | Lucy Marsden    | 0  | 07:05 | 0
+    6 | Level Best   | Stavros Galanis | 0  | 06:45 | 0
+    7 | Boreal       | Tui Parata      | -1 | 07:00 | 8
+    7 | Skylark      | Nathan Pryor    | -1 | 06:30 | 7.5
+    3 | Polar Gum    | Vikram Sethi    | -1 | 09:10 | 2
+    2 | Kerb & Castle | Dean Ribeiro   | -2 | 06:00 | 8.5`,
+  ).map((row) => {
+    const start = demoTime(demoWorkday(Number(row.workday)), row.from)
+    return {
+      project_id: job(Number(row.job)),
+      subcontractor_company_id: company(row.company),
+      visitor_name: row.name,
+      visitor_company: companyName(row.company),
+      activity: 'project',
+      start_time: start,
+      end_time: Number(row.hours) ? minutesLater(start, Number(row.hours) * 60) : null,
+    }
+  })
+  return [...own, ...others]
+}
+
+const PLANT = tableOf(
+  ['name', 'kind', 'owner', 'basis', 'rate', 'reference', 'who'],
+  `
+  Ute 1, white dual cab          | vehicle          | business | day  | 68  | 417 HBX | Jack
+  Ute 2, white dual cab          | vehicle          | business | day  | 68  | 418 HBX | Kofi
+  Van, workshop                  | vehicle          | business | km   | 1.1 | 902 KWT | Dragan
+  Mini excavator, 1.7 t          | site_plant       | hire     | day  | 340 | H-2207  |
+  Scissor lift, 6 m              | site_plant       | hire     | day  | 165 | H-2291  |
+  Laser level                    | site_plant       | business | day  | 12  | LL-03   | Mateo
+  Panel saw                      | workshop_machine | business | hour | 28  | WS-1    | Hannah
+  CNC router                     | workshop_machine | business | hour | 62  | WS-2    | Yusuf
+  Edge bander                    | workshop_machine | business | hour | 34  | WS-3    | Bridie`,
+)
+
+const REGISTERS = [
+  ['site_signin_register', 'Site sign-in register', 'day_close'],
+  ['induction_register', 'Induction register', 'daily'],
+  ['swms_register', 'SWMS register', 'weekly'],
+  ['incident_register', 'Incident register', 'weekly'],
+] as const
+
+export const site = (): DemoRows => ({
+  site_diary_entries: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
+    Array.from({ length: DIARY_DAYS }, (_, at) => diaryEntry(one, at - DIARY_DAYS + 1)).flat(),
+  ),
+  defect_items: DEFECTS.map((row, at) => ({
+    project_id: job(Number(row.job)),
+    status: row.status,
+    severity: row.severity,
+    trade: row.trade,
+    location: row.location,
+    description: row.description,
+    identified_by: row.by,
+    rectification_due_date: demoDay(Number(row.fixBy)),
+    created_at: demoTime(demoDay(Math.min(-1, Number(row.fixBy) - 9)), `1${at % 5}:2${at % 10}`),
+  })),
+  shifts: shifts(),
+  plant_items: PLANT.map((row) => ({
+    name: row.name,
+    kind: row.kind,
+    owner_kind: row.owner,
+    rate_basis: row.basis,
+    internal_rate: row.owner === 'business' ? Number(row.rate) : null,
+    hire_rate: row.owner === 'hire' ? Number(row.rate) : null,
+    reference: row.reference,
+    assigned_crew_id: row.who ? crew(row.who) : null,
+  })),
+  plant_uses: [
+    {
+      plant_item_id: demoId('plant_items', 4),
+      used_on: demoWorkday(-12),
+      quantity: 1,
+      unit: 'day',
+      charge: 'hire',
+      note: 'Trench for stormwater, Kedron',
+    },
+    {
+      plant_item_id: demoId('plant_items', 5),
+      used_on: demoWorkday(-3),
+      quantity: 2,
+      unit: 'day',
+      charge: 'hire',
+      note: 'Ceiling services, Newstead',
+    },
+    {
+      plant_item_id: demoId('plant_items', 8),
+      used_on: demoWorkday(-2),
+      quantity: 5.5,
+      unit: 'hour',
+      charge: 'internal',
+      note: 'Siddiqui kitchen panels',
+    },
+  ],
+  compliance_registers: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
+    REGISTERS.map(([docType, title, cadence]) => ({
+      project_id: one.id,
+      doc_type: docType,
+      title,
+      mode: 'live',
+      cadence,
+      created_reason: 'site_start',
+      created_by: person(one.manager),
+      last_rendered_at: demoTime(demoWorkday(-1), '17:00'),
+    })),
+  ),
+})

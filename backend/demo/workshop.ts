@@ -1,0 +1,206 @@
+import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
+import { JOBS, job } from '@/backend/demo/job-list'
+import { crew } from '@/backend/demo/people'
+import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
+
+/** The workshop in Murarrie: joinery units on their way through the four making stages, materials and crates. */
+
+/** `status` is how far a unit is; its stages and materials follow from it. */
+const UNITS = tableOf(
+  ['job', 'name', 'location', 'status', 'hours', 'who', 'leaves'],
+  `
+  3 | Reception counter            | Reception          | finishing          | 46 | Hannah | 3
+  3 | Steri bench with sinks       | Steri room         | qa                 | 22 | Yusuf  | 2
+  3 | Surgery 1 cabinets           | Surgery 1          | dispatched         | 18 | Hannah | -2
+  3 | Surgery 2 cabinets           | Surgery 2          | dispatched         | 18 | Hannah | -2
+  3 | Staff kitchenette            | Staff room         | ready_to_dispatch  | 24 | Bridie | 1
+  6 | Reception counter            | Entry              | assembly           | 40 | Hannah | 9
+  6 | Nappy change bench           | Babies' room       | assembly           | 16 | Bridie | 8
+  6 | Bag lockers, 24              | Hall               | machining          | 28 | Yusuf  | 11
+  6 | Low shelves, 6               | Playroom           | materials_received | 14 | Yusuf  | 13
+  6 | Art sink cabinet             | Studio             | materials_ordered  | 11 |        | 15
+  7 | Kitchen base cabinets        | Kitchen            | machining          | 47 | Yusuf  | 14
+  7 | Kitchen wall cabinets        | Kitchen            | machining          | 26 | Yusuf  | 14
+  7 | Island                       | Kitchen            | materials_received | 26 | Hannah | 15
+  7 | Butler's pantry              | Pantry             | not_started        | 24 |        | 22
+  7 | Vanity, main bathroom        | Upstairs           | materials_received | 9  | Bridie | 18
+  7 | Vanity, ensuite              | Upstairs           | materials_received | 9  | Bridie | 18
+  7 | Wardrobes, bedrooms 1 to 4   | Upstairs           | materials_ordered  | 38 |        | 20
+  1 | Study desk and shelves       | Study              | qa                 | 13 | Hannah | 2
+  1 | Linen cupboard               | Upstairs hall      | ready_to_dispatch  | 5  | Bridie | 2
+  2 | Kitchens, units 1 to 3       | Front building     | not_started        | 96 |        | 45
+  2 | Kitchens, units 4 to 6       | Rear building      | not_started        | 96 |        | 60
+  5 | Kitchen with fridge panel    | Kitchen            | installed          | 44 | Hannah | -6
+  5 | Laundry bench                | Laundry            | installed          | 13 | Bridie | -6
+  8 | Banquette                    | Dining room        | complete           | 42 | Hannah | -20
+  8 | Bar                          | Bar                | complete           | 52 | Yusuf  | -20
+  9 | Waiting room shelves         | Waiting area       | complete           | 16 | Bridie | -18`,
+)
+
+const CHAIN = [
+  'not_started',
+  'materials_ordered',
+  'materials_received',
+  'machining',
+  'assembly',
+  'finishing',
+  'qa',
+  'ready_to_dispatch',
+  'dispatched',
+  'installed',
+  'complete',
+]
+const MAKING = ['machining', 'assembly', 'finishing', 'qa']
+/** The share of a unit's hours that each stage takes. */
+const SHARES = [0.3, 0.4, 0.22, 0.08]
+
+const CHECKS = [
+  ['Parts match the cut list', 'Edges banded, no chips'],
+  ['Carcass square within 1 mm', 'Hinges and runners fitted'],
+  ['Two coats, sanded between', 'Handles drilled by the template'],
+  ['Doors and drawers run freely', 'Wrapped and labelled'],
+]
+
+/** With how many of each go into five hours of work. */
+const MATERIALS = [
+  ['Moisture-resistant board 18 mm, white', 'sheet', 72, 1],
+  ['Edge tape 1 mm', 'm', 1.4, 14],
+  ['Soft-close hinges', 'no', 6.8, 3],
+] as const
+
+const CRATES = tableOf(
+  ['job', 'number', 'units', 'packed', 'sent', 'arrived'],
+  `
+  3 | C-031 | 3 4   | -3  | -2  | -2
+  3 | C-032 | 5     | 0   |     |
+  1 | C-033 | 19    | 0   |     |
+  5 | C-029 | 22 23 | -7  | -6  | -6
+  8 | C-024 | 24 25 | -21 | -20 | -20`,
+)
+
+const stageId = (unit: number, stage: number) => demoId('joinery_unit_stages', unit * MAKING.length + stage + 1)
+const moment = (day: string, clock: string) => (day === '' ? null : demoTime(demoDay(Number(day)), clock))
+
+function stateOf(status: string, stage: string): 'done' | 'in_progress' | 'not_started' {
+  const place = CHAIN.indexOf(status) - CHAIN.indexOf(stage)
+  return place > 0 ? 'done' : place === 0 ? 'in_progress' : 'not_started'
+}
+
+export function workshop(): DemoRows {
+  const jobNumbers = [...new Set(UNITS.map((unit) => unit.job))]
+  const stages = UNITS.flatMap((unit, at) =>
+    MAKING.map((stage, place) => ({ unit, at, stage, place, state: stateOf(unit.status, stage) })),
+  )
+  return {
+    joinery_jobs: jobNumbers.map((number) => {
+      const leaves = UNITS.filter((unit) => unit.job === number).map((unit) => Number(unit.leaves))
+      return {
+        project_id: job(Number(number)),
+        name: `${JOBS[Number(number) - 1]?.name} joinery`,
+        mode: 'in_house',
+        drawings_due_date: demoWorkday(Math.min(...leaves) - 25),
+        rfm_date: demoWorkday(Math.min(...leaves) - 18),
+        install_start_date: demoWorkday(Math.min(...leaves) + 1),
+        install_end_date: demoWorkday(Math.max(...leaves) + 4),
+      }
+    }),
+    joinery_units: UNITS.map((unit, at) => ({
+      project_id: job(Number(unit.job)),
+      job_id: demoId('joinery_jobs', jobNumbers.indexOf(unit.job) + 1),
+      unit_tag: `JU-${String(at + 101)}`,
+      name: unit.name,
+      location: unit.location,
+      category: 'cabinet',
+      qty: 1,
+      production_status: unit.status,
+      estimated_hours: Number(unit.hours),
+      scheduled_dispatch_date: demoWorkday(Number(unit.leaves)),
+    })),
+    joinery_unit_stages: stages.map(({ unit, at, stage, place, state }) => {
+      const hours = Math.round(Number(unit.hours) * (SHARES[place] ?? 0) * 10) / 10
+      const spent = Math.round(hours * steady(`${unit.name}${stage}`, 0.85, 1.25) * 2) / 2
+      return {
+        id: stageId(at, place),
+        project_id: job(Number(unit.job)),
+        unit_id: demoId('joinery_units', at + 1),
+        stage,
+        seq: place + 1,
+        state,
+        files:
+          place === 0
+            ? [{ kind: 'cut_list_csv' }, { kind: 'nest_dxf' }]
+            : place === 1
+              ? [{ kind: 'assembly_pack' }]
+              : [],
+        estimated_hours: hours,
+        actual_hours: state === 'done' ? spent : state === 'in_progress' ? Math.round(spent) / 2 : null,
+        last_activity_at:
+          state === 'not_started' ? null : demoTime(demoWorkday(state === 'done' ? place - 6 : -1), '14:35'),
+        release_seq: 1,
+      }
+    }),
+    joinery_stage_checks: stages.flatMap(({ unit, at, place, state }) =>
+      CHAIN.indexOf(unit.status) < CHAIN.indexOf('materials_received')
+        ? []
+        : (CHECKS[place] ?? []).map((label, sort) => ({
+            unit_id: demoId('joinery_units', at + 1),
+            stage_id: stageId(at, place),
+            source: 'standard',
+            label,
+            required: true,
+            release_seq: 1,
+            sort,
+            needs_photo: place === 3 && sort === 1,
+            done_at:
+              state === 'done' || (state === 'in_progress' && sort === 0) ? demoTime(demoWorkday(-1), '13:10') : null,
+          })),
+    ),
+    joinery_stage_assignees: stages.flatMap(({ unit, at, place, state }) =>
+      unit.who && state === 'in_progress'
+        ? [
+            {
+              project_id: job(Number(unit.job)),
+              unit_id: demoId('joinery_units', at + 1),
+              stage_id: stageId(at, place),
+              crew_member_id: crew(unit.who),
+              role: 'maker',
+              source: 'planned',
+            },
+          ]
+        : [],
+    ),
+    joinery_unit_materials: UNITS.flatMap((unit, at) => {
+      const place = CHAIN.indexOf(unit.status)
+      return MATERIALS.map(([description, measure, price, often]) => {
+        const quantity = Math.max(1, Math.round((Number(unit.hours) / 5) * often))
+        return {
+          unit_id: demoId('joinery_units', at + 1),
+          status: place === 0 ? 'planned' : place === 1 ? 'ordered' : 'received',
+          source: 'order',
+          description,
+          qty: quantity,
+          unit: measure,
+          unit_cost: price,
+          total_cost: Math.round(quantity * price * 100) / 100,
+        }
+      })
+    }),
+    joinery_crates: CRATES.map((crate) => {
+      const one = JOBS[Number(crate.job) - 1]
+      return {
+        project_id: one?.id,
+        crate_number: crate.number,
+        delivery_address: `${one?.street}, ${one?.suburb}`,
+        packed_at: moment(crate.packed, '06:30'),
+        dispatched_at: moment(crate.sent, '07:10'),
+        delivered_at: moment(crate.arrived, '09:00'),
+      }
+    }),
+    joinery_crate_units: CRATES.flatMap((crate, at) =>
+      crate.units.split(' ').map((unit) => ({
+        crate_id: demoId('joinery_crates', at + 1),
+        unit_id: demoId('joinery_units', Number(unit)),
+      })),
+    ),
+  }
+}
