@@ -1,0 +1,75 @@
+import type { EntryKind } from '@/domain/documents/document-kinds'
+
+/** The form of a document that is entered, not just filed: what a person confirms or types before it is saved. */
+
+export type EntryFieldType =
+  | 'text'
+  | 'longtext'
+  | 'company'
+  | 'money'
+  | 'number'
+  | 'date'
+  | 'boolean'
+  | 'select'
+  | 'lines'
+  // The id of a record of the job, picked from a list that the server gives.
+  | 'work_order'
+  | 'budget_line'
+  | 'progress_claim'
+  | 'variation'
+  | 'hold_point'
+
+export interface EntryOption {
+  value: string
+  label: string
+}
+
+/** One field of a form, or one column of a "lines" field. */
+export interface EntryField {
+  /** The value is held, posted and stored under it. */
+  key: string
+  label: string
+  type: EntryFieldType
+  required?: boolean
+  /** Tells the document reader what to take off the page. A field without it is left to the person. */
+  read?: string
+  /** Shown under the input. */
+  hint?: string
+  /** Of a "select" field, in the order shown. */
+  options?: readonly EntryOption[]
+  /** The value in a new entry. */
+  initial?: string | boolean
+  /** Of a "lines" field. */
+  columns?: readonly EntryField[]
+}
+
+export interface EntryForm {
+  kind: EntryKind
+  title: string
+  blurb: string
+  /** Label of the action that starts such an entry. */
+  button: string
+  scope: 'project' | 'org'
+  /** Key of the permission that recording the entry needs. */
+  permission: string
+  /** How the document is read: as a bill, or field by field. */
+  reader: 'invoice' | 'fields'
+  /** Where the entry lives afterwards: a path of the web app, in which ":projectId" stands for the job. */
+  home: { label: string; path: string }
+  capture?: {
+    /** What a person might say to record such an entry by voice. */
+    speak: string
+    /** Tells the reader what to do with a photo of the scene instead of a paper. */
+    scene?: string
+  }
+  fields: readonly EntryField[]
+}
+
+export type EntryValue = string | number | boolean | null | EntryRow[]
+
+export interface EntryRow {
+  [column: string]: EntryValue
+}
+
+/** Field key to value. */
+export type EntryValues = Record<string, EntryValue>
