@@ -1,3 +1,241 @@
-import type { Route } from '@/backend/web/route'
+import type { Sql } from '@/backend/services'
+import { id, isId, listOf, oneOf, optional, text } from '@/backend/web/bodies'
+import { demand } from '@/backend/web/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
+import { emailKey } from '@/domain/shared/recipients'
+import { refuse } from '@/domain/shared/refusals'
 
-export const routes: Route[] = []
+/** The firm's messages. None leaves this machine: what is sent is kept, and printed where the server runs. */
+
+type Kind = 'sms' | 'whatsapp' | 'email'
+
+interface Message {
+  id: string
+  kind: Kind
+  direction: string
+  party: string
+  at: Date
+  body: string
+  subject: string | null
+  status: string | null
+  openedAt: Date | null
+  projectId: string | null
+  suggestedProjectId: string | null
+  attachments: { filename: string }[]
+}
+
+const readDirectory = async (sql: Sql, orgId: string) =>
+  (
+    await sql.query<Reachable>(
+      `select id, name, phone, email, company from (
+         select person.id, person.name, person.phone, person.email, company.name as company, 1 as place, person.created_at
+         from contacts person left join companies company on company.id = person.company_id
+         where person.organisation_id = $1
+         union all
+         select id, name, phone, email, null, 2, created_at from companies where organisation_id = $1
+       ) known where phone is not null or email is not null order by place, created_at, id`,
+      [orgId],
+    )
+  ).rows
+
+const load = forFirm('GET /api/comms', async (call) => {
+  const { backend, context, query } = call
+  demand(call, 'comms.view')
+  const projectId = query.get('project') || null
+  if (projectId && !isId(projectId)) return refuse(404, 'This job is not here any more.')
+  const { data: drafted, error } = await context.db
+    .from('project_tasks')
+    .select('id, project_id, draft, draft_status, attachment_document_ids')
+    .eq('draft_status', 'proposed')
+    .not('project_id', 'is', null)
+    .order('created_at')
+    .order('id')
+  if (error) return refuse(500, error.message)
+  return backend.asService(async (sql) => {
+    const { rows } = await sql.query<Message>(
+      `select id, kind, direction, party, created_at as at, body, subject, status, opened_at as "openedAt",
+         project_id as "projectId", suggested_project_id as "suggestedProjectId", attachments
+       from platform.messages
+       where organisation_id = $1
+         and ($2::uuid is null or project_id = $2 or (project_id is null and suggested_project_id = $2))
+       order by created_at, place`,
+      [context.orgId, projectId],
+    )
+    const partyOf = partyFinder(await readDirectory(sql, context.orgId))
+    const messages = rows.map((row) => ({ ...row, at: row.at.toISOString() }))
+    const drafts = drafted
+      .filter((task) => !projectId || task.project_id === projectId)
+      .map((task) => {
+        const draft = (task.draft ?? {}) as { kind?: Kind; to?: string; subject?: string | null; body?: string }
+        return {
+          taskId: task.id,
+          projectId: task.project_id,
+          conversationKey: partyOf(draft.to ?? '').key,
+          kind: draft.kind ?? 'sms',
+          to: draft.to ?? '',
+          subject: draft.subject ?? null,
+          body: draft.body ?? '',
+          status: task.draft_status,
+          attachmentDocumentIds: task.attachment_document_ids ?? [],
+        }
+      })
+    const named = [
+      ...messages.flatMap((message) => [message.projectId, message.suggestedProjectId]),
+      ...drafts.map((draft) => draft.projectId),
+    ]
+    const projects = await sql.query(
+      'select id, name from projects where organisation_id = $1 and id = any($2::uuid[]) order by name, id',
+      [context.orgId, [...new Set(named.filter(Boolean))]],
+    )
+    return {
+      conversations: buildConversations(messages, partyOf),
+      messages: messages.map(({ party: _, ...message }) => message),
+      drafts,
+      projects: projects.rows,
+      whatsappAvailable: true,
+      classificationLive: true,
+    }
+  })
+})
+
+// Sending ------------------------------------------------------------------------------------------------------------
+
+interface Outgoing {
+  kind: Kind
+  party: string
+  body: string
+  subject?: string | null
+  cc?: string[]
+  projectId?: string | null
+  /** As it was for the message answered. */
+  suggestedProjectId?: string | null
+}
+
+async function send({ backend, context }: FirmCall, message: Outgoing): Promise<{ id: string | undefined }> {
+  const { kind, party, body, subject = null, cc = [], projectId = null, suggestedProjectId = null } = message
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ id: string }>(
+      `insert into platform.messages
+         (organisation_id, kind, direction, party, body, subject, status, project_id, suggested_project_id, cc, sent_by,
+          created_at)
+       values ($1, $2, 'outbound', $3, $4, $5, 'sent', $6, $7, $8, $9, $10) returning id`,
+      [context.orgId, kind, party, body, subject, projectId, suggestedProjectId, cc, context.userId, context.now()],
+    ),
+  )
+  // A line break in a message must not look like a line of the log.
+  console.info(
+    `\n  ${kind} to ${party}: ${[subject, body]
+      .filter(Boolean)
+      .join(': ')
+      .replace(/\p{Cc}/gu, ' ')}\n`,
+  )
+  return { id: rows[0]?.id }
+}
+
+async function isOwnProject({ context }: FirmCall, projectId: string | null | undefined): Promise<boolean> {
+  if (!projectId) return true
+  const { data } = await context.db.from('projects').select('id').eq('id', projectId).maybeSingle()
+  return data !== null
+}
+
+const NO_JOB = refuse(404, 'This job is not here any more.')
+const NO_NUMBER = refuse(400, 'This is not a phone number.')
+const NO_TEXT = refuse(400, 'Write the message first.')
+
+const sendText = forFirm('POST /api/comms/sms', async (call) => {
+  demand(call, 'comms.send')
+  const { to, body, channel, project_id } = await call.json({
+    to: text,
+    body: text,
+    channel: optional(oneOf('sms', 'whatsapp')),
+    project_id: optional(id),
+  })
+  const number = internationalNumber(to)
+  if (!number) return NO_NUMBER
+  if (!body.trim()) return NO_TEXT
+  if (!(await isOwnProject(call, project_id))) return NO_JOB
+  return send(call, { kind: channel ?? 'sms', party: number, body: body.trim(), projectId: project_id })
+})
+
+const replyTo = (subject: string | null): string => {
+  const plain = subject?.trim() || 'Your email'
+  return /^re:/i.test(plain) ? plain : `Re: ${plain}`
+}
+
+const replyEmail = forFirm('POST /api/comms/email', async (call) => {
+  demand(call, 'comms.send')
+  const { reply_to_email_log_id, body, cc } = await call.json({
+    reply_to_email_log_id: id,
+    body: text,
+    cc: optional(listOf(text)),
+  })
+  if (!body.trim()) return NO_TEXT
+  const copies = (cc ?? []).map(emailKey)
+  if (copies.includes(null)) return refuse(400, 'One of the copies has no email address.')
+  const { rows } = await call.backend.asService((sql) =>
+    sql.query<{
+      party: string
+      subject: string | null
+      project_id: string | null
+      suggested_project_id: string | null
+    }>(
+      `select party, subject, project_id, suggested_project_id from platform.messages
+       where organisation_id = $1 and id = $2 and kind = 'email'`,
+      [call.context.orgId, reply_to_email_log_id],
+    ),
+  )
+  const [answered] = rows
+  if (!answered) return refuse(404, 'The email you are answering is not here any more.')
+  return send(call, {
+    kind: 'email',
+    party: answered.party,
+    subject: replyTo(answered.subject),
+    body: body.trim(),
+    cc: copies.filter((address) => address !== null),
+    projectId: answered.project_id,
+    suggestedProjectId: answered.suggested_project_id,
+  })
+})
+
+export interface Draft {
+  kind: Kind
+  to: string
+  subject: string | null
+  body: string
+}
+
+/** Sends a reply that the assistant drafted, once: whoever approves it first. */
+export async function sendDraft(call: FirmCall, taskId: string, draft: Draft) {
+  const { context } = call
+  const party = draft.kind === 'email' ? emailKey(draft.to) : internationalNumber(draft.to)
+  if (!party) return draft.kind === 'email' ? refuse(400, 'This is not an email address.') : NO_NUMBER
+  const { data: claimed, error } = await context.db
+    .from('project_tasks')
+    .update({ draft_status: 'sent', draft: { ...draft } })
+    .eq('id', taskId)
+    .eq('draft_status', 'proposed')
+    .select('project_id')
+    .maybeSingle()
+  if (error) return refuse(500, error.message)
+  if (!claimed) return refuse(409, 'This reply has been decided already.', 'already_decided')
+  const message = { kind: draft.kind, party, subject: draft.subject, body: draft.body, projectId: claimed.project_id }
+  await send(call, message)
+  return { ok: true }
+}
+
+const file = forFirm('POST /api/comms/classify', async (call) => {
+  demand(call, 'comms.view')
+  const message = await call.json({ kind: oneOf('sms', 'email'), id, project_id: id })
+  if (!(await isOwnProject(call, message.project_id))) return NO_JOB
+  const { affectedRows } = await call.backend.asService((sql) =>
+    sql.query(
+      `update platform.messages set project_id = $3
+       where organisation_id = $1 and id = $2 and (kind = 'email') = $4`,
+      [call.context.orgId, message.id, message.project_id, message.kind === 'email'],
+    ),
+  )
+  return affectedRows ? { ok: true } : refuse(404, 'This message is not here any more.')
+})
+
+export const routes: Route[] = [load, sendText, replyEmail, file]

@@ -1,3 +1,99 @@
-import type { Route } from '@/backend/web/route'
+import { id, isId, optional, text } from '@/backend/web/bodies'
+import { demand } from '@/backend/web/permissions'
+import { forFirm, type Route } from '@/backend/web/route'
+import { refuse } from '@/domain/shared/refusals'
 
-export const routes: Route[] = []
+/** The firm's directory. Bank details never come with it. */
+
+const COMPANY = 'id, name, roles, trade, status, phone, email, address, abn, website, notes'
+const PERSON = 'id, name, company_id, is_primary, job_title, phone, email'
+const PEOPLE_FIRST = `is_primary desc nulls last, lower(name), id`
+
+const MOST_COMPANIES = 300
+
+const listCompanies = forFirm('GET /api/contacts/companies', async (call) => {
+  demand(call, 'contacts.view')
+  const { backend, context, query } = call
+  const search = (query.get('q') ?? '').trim().toLowerCase()
+  const digits = search.replace(/\D/g, '')
+  const limit = Math.min(Math.max(Number.parseInt(query.get('limit') ?? '', 10) || MOST_COMPANIES, 1), MOST_COMPANIES)
+  return backend.asService(async (sql) => {
+    // The same search as on the phone: words anywhere, or three digits and more of a number.
+    const { rows: companies } = await sql.query<{ id: string }>(
+      `select ${COMPANY} from companies company
+       where organisation_id = $1 and ($2 = '' or $2 = any(roles)) and ($3 = ''
+         or strpos(lower(concat_ws(' ', name, trade, email)), $3) > 0
+         or (length($4) >= 3 and strpos(regexp_replace(coalesce(phone, ''), '\\D', '', 'g'), $4) > 0)
+         or exists (
+           select from contacts person where person.company_id = company.id and person.organisation_id = $1 and (
+             strpos(lower(concat_ws(' ', person.name, person.email, person.job_title)), $3) > 0
+             or (length($4) >= 3 and strpos(regexp_replace(coalesce(person.phone, ''), '\\D', '', 'g'), $4) > 0)
+           )
+         ))
+       order by lower(name), id limit $5`,
+      [context.orgId, query.get('role') ?? '', search, digits, limit],
+    )
+    if (query.get('include') !== 'people') return { companies }
+    const { rows: people } = await sql.query<{ company_id: string }>(
+      `select ${PERSON} from contacts where organisation_id = $1 and company_id = any($2::uuid[]) order by ${PEOPLE_FIRST}`,
+      [context.orgId, companies.map((company) => company.id)],
+    )
+    const peopleOf = new Map<string, object[]>(companies.map((company) => [company.id, []]))
+    for (const person of people) peopleOf.get(person.company_id)?.push(person)
+    return { companies: companies.map((company) => ({ ...company, people: peopleOf.get(company.id) })) }
+  })
+})
+
+const oneCompany = forFirm('GET /api/contacts/companies/:id', async (call) => {
+  demand(call, 'contacts.view')
+  const { rows } = await call.backend.asService((sql) =>
+    sql.query(`select ${COMPANY} from companies where organisation_id = $1 and id::text = $2`, [
+      call.context.orgId,
+      call.params.id,
+    ]),
+  )
+  return rows[0] ? { company: rows[0] } : refuse(404, 'This company is not in your contacts any more.')
+})
+
+const listPeople = forFirm('GET /api/contacts/people', async (call) => {
+  demand(call, 'contacts.view')
+  const company = call.query.get('company_id')
+  if (!isId(company)) return refuse(400, '"company_id" must be an id.')
+  const { rows } = await call.backend.asService((sql) =>
+    sql.query(
+      `select ${PERSON} from contacts where organisation_id = $1 and company_id = $2 order by ${PEOPLE_FIRST}`,
+      [call.context.orgId, company],
+    ),
+  )
+  return { people: rows }
+})
+
+const addPerson = forFirm('POST /api/contacts/people', async (call) => {
+  demand(call, 'contacts.edit')
+  const { context, json } = call
+  const { name, company_id, phone, email, job_title } = await json({
+    name: text,
+    company_id: id,
+    phone: optional(text),
+    email: optional(text),
+    job_title: optional(text),
+  })
+  if (!name.trim()) return refuse(400, 'Give their name first.')
+  const { data: company } = await context.db.from('companies').select('id').eq('id', company_id).maybeSingle()
+  if (!company) return refuse(404, 'This company is not in your contacts any more.')
+  const { data: person, error } = await context.db
+    .from('contacts')
+    .insert({
+      organisation_id: context.orgId,
+      company_id,
+      name: name.trim(),
+      phone: phone?.trim() || null,
+      email: email?.trim() || null,
+      job_title: job_title?.trim() || null,
+    })
+    .select('id, name, company_id, is_primary, job_title, phone, email')
+    .single()
+  return error ? refuse(500, error.message) : { person }
+})
+
+export const routes: Route[] = [listCompanies, oneCompany, listPeople, addPerson]

@@ -1,3 +1,215 @@
-import type { Route } from '@/backend/web/route'
+import type { Sql } from '@/backend/services'
+import { BadRequest, isId, optional, text } from '@/backend/web/bodies'
+import { permissionsOf } from '@/backend/web/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
+import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
+import { loadOrgTwoStep } from '@/domain/access/two-step-settings'
+import { isClaimAnswered, sopaClock } from '@/domain/finance/subcontractor-claims'
+import {
+  MONEY_PROPOSAL_SPECS,
+  MONEY_PROPOSAL_STATUSES,
+  type MoneyProposal,
+  OPEN_PROPOSAL_STATUSES,
+  PROPOSAL_MODULES,
+  proposalKindModule,
+} from '@/domain/inbox/money-proposal-kinds'
+import { pendingProposalSummary, submissionStatus } from '@/domain/inbox/money-proposal-summaries'
+import { refuse } from '@/domain/shared/refusals'
+import { TASK_OPEN_STATUSES, taskLocalNow } from '@/domain/tasks'
 
-export const routes: Route[] = []
+/**
+ * What waits on a person: money proposals, and the lines of Today. A decision is kept with who made it; carrying an
+ * approved proposal out is the hosted service's work, so here it stays approved.
+ */
+
+type Stored = Omit<MoneyProposal, 'created_at' | 'expires_at'> & { created_at: Date; expires_at: Date }
+
+const MOST_PROPOSALS = 200
+
+async function readProposals(sql: Sql, call: FirmCall, where: string, values: unknown[]): Promise<Stored[]> {
+  const { orgId, now } = call.context
+  await sql.query(
+    `update platform.money_proposals set status = 'expired'
+     where organisation_id = $1 and status = 'proposed' and expires_at <= $2`,
+    [orgId, now()],
+  )
+  const { rows } = await sql.query<Stored>(
+    `select proposal.id, kind, project_id, subject_id, payload, amount, summary, reasoning, evidence, source_event_id,
+       status, proposed_by, proposal.created_at, expires_at, decider.full_name as decided_by_name, decision_reason, error
+     from platform.money_proposals proposal left join public.profiles decider on decider.id = proposal.decided_by
+     where proposal.organisation_id = $1 and ${where}
+     order by (status = 'proposed') desc, proposal.created_at desc, proposal.id`,
+    [orgId, ...values],
+  )
+  return rows
+}
+
+/** A proposal shows to whoever sees its area of the firm's money. */
+function isVisible(permissions: ReadonlySet<string>, { kind }: Pick<MoneyProposal, 'kind'>): boolean {
+  const { permission } = MONEY_PROPOSAL_SPECS[kind]
+  return can(permissions, proposalKindModule(kind) ?? permission)
+}
+
+function gateOf(permissions: ReadonlySet<string>, proposal: Stored): string | null {
+  if (proposal.status !== 'proposed') return `${submissionStatus(proposal).label}.`
+  const { permission } = MONEY_PROPOSAL_SPECS[proposal.kind]
+  return can(permissions, permission) ? null : permissionRefusal(permission)
+}
+
+const sent = (permissions: ReadonlySet<string>, proposal: Stored): MoneyProposal => ({
+  ...proposal,
+  created_at: proposal.created_at.toISOString(),
+  expires_at: proposal.expires_at.toISOString(),
+  decision_gate: gateOf(permissions, proposal),
+})
+
+function moneyPermissions(call: FirmCall): ReadonlySet<string> {
+  const permissions = permissionsOf(call)
+  if (canAny(permissions, PROPOSAL_MODULES)) return permissions
+  throw new BadRequest('Money decisions are off for your account. Ask an organisation admin.', 403, 'module_disabled')
+}
+
+const listProposals = forFirm('GET /money/proposals', async (call) => {
+  const { backend, query } = call
+  const permissions = moneyPermissions(call)
+  const status = query.get('status') ?? 'open'
+  const statuses = status === 'open' ? OPEN_PROPOSAL_STATUSES : MONEY_PROPOSAL_STATUSES.filter((one) => one === status)
+  if (statuses.length === 0)
+    return refuse(400, `"status" must be open or one of ${MONEY_PROPOSAL_STATUSES.join(', ')}.`)
+  const projectId = query.get('project_id')
+  if (projectId !== null && !isId(projectId)) return refuse(400, '"project_id" must be an id.')
+  const limit = Math.min(Number.parseInt(query.get('limit') ?? '', 10) || 100, MOST_PROPOSALS)
+  const proposals = await backend.asService((sql) =>
+    readProposals(sql, call, 'status = any($2) and ($3::uuid is null or project_id = $3)', [statuses, projectId]),
+  )
+  return proposals
+    .filter((proposal) => isVisible(permissions, proposal))
+    .slice(0, Math.max(limit, 1))
+    .map((proposal) => sent(permissions, proposal))
+})
+
+/** How many of the proposals the caller may decide. */
+async function loadPending(call: FirmCall, permissions: ReadonlySet<string>) {
+  const proposals = await call.backend.asService((sql) => readProposals(sql, call, "status = 'proposed'", []))
+  const own = proposals.filter(({ kind }) => can(permissions, MONEY_PROPOSAL_SPECS[kind].permission))
+  return pendingProposalSummary(
+    own.map((proposal) => sent(permissions, proposal)),
+    call.context.now(),
+  )
+}
+
+const pendingProposals = forFirm('GET /money/proposals/pending', (call) => loadPending(call, moneyPermissions(call)))
+
+async function decide(call: FirmCall, id: string, status: 'approved' | 'rejected') {
+  const { backend, context, person, session, json } = call
+  const { reason } = await json({ reason: optional(text) })
+  const permissions = moneyPermissions(call)
+  const read = () => backend.asService((sql) => readProposals(sql, call, 'proposal.id::text = $2', [id]))
+
+  const [proposal] = await read()
+  if (!proposal || !isVisible(permissions, proposal)) return refuse(404, 'This decision is not here any more.')
+  const { permission } = MONEY_PROPOSAL_SPECS[proposal.kind]
+  if (!can(permissions, permission)) return refuse(403, permissionRefusal(permission), 'not_allowed')
+  if (status === 'approved' && isTwoStepKind(proposal.kind)) {
+    const setting = await loadOrgTwoStep(call.admin, context.orgId)
+    if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
+    const { aal, amr } = session
+    const verdict = twoStepVerdict({
+      required: setting.required,
+      action: proposal.kind === 'confirm_payee_bank' ? 'bank_details' : 'payment',
+      assurance: assuranceFrom({ aal, amr, enrolled: person.enrolled }),
+      nowSeconds: Math.floor(context.now().getTime() / 1000),
+    })
+    if (!verdict.ok) return refuse(verdict.status, verdict.message, verdict.code)
+  }
+
+  // Two people may decide at once: the first one counts.
+  const { affectedRows } = await backend.asService((sql) =>
+    sql.query(
+      `update platform.money_proposals set status = $3, decided_by = $4, decided_at = $5, decision_reason = $6
+       where organisation_id = $1 and id = $2 and status = 'proposed'`,
+      [context.orgId, proposal.id, status, context.userId, context.now(), reason?.trim() || null],
+    ),
+  )
+  const [decided = proposal] = await read()
+  if (affectedRows) return sent(permissions, decided)
+  return refuse(409, `This has been decided already: ${submissionStatus(decided).label}.`, 'already_decided')
+}
+
+const approve = forFirm('POST /money/proposals/:id/approve', (call) => decide(call, call.params.id, 'approved'))
+const reject = forFirm('POST /money/proposals/:id/reject', (call) => decide(call, call.params.id, 'rejected'))
+
+// What needs the caller ----------------------------------------------------------------------------------------------
+
+const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
+  const { backend, context } = call
+  const permissions = permissionsOf(call)
+  const { today } = taskLocalNow(context.now(), context.timeZone)
+  const pending = canAny(permissions, PROPOSAL_MODULES) ? await loadPending(call, permissions) : null
+  const { counts, claims } = await backend.asService(async (sql) => {
+    const counted = await sql.query<{ bills: number; shifts: number; drafts: number }>(
+      `select
+         (select count(*)::int from cost_entries
+           where organisation_id = $1 and approved is false and voided_at is null) as bills,
+         (select count(*)::int from shifts
+           where organisation_id = $1 and crew_member_id is not null and end_time is not null and approved_at is null)
+           as shifts,
+         (select count(*)::int from project_tasks
+           where organisation_id = $1 and draft_status = 'proposed' and status = any($3)
+             and (private_to_user_id is null or private_to_user_id = $2)) as drafts`,
+      [context.orgId, context.userId, TASK_OPEN_STATUSES],
+    )
+    const received = await sql.query<{ status: string; schedule_issued_at: string | null; response_due_date: string }>(
+      `select claim.status, schedule_issued_at::text, response_due_date from subcontractor_claims claim
+       join projects on projects.id = claim.project_id
+       where organisation_id = $1 and claim.status in ('received', 'disputed')`,
+      [context.orgId],
+    )
+    return { counts: counted.rows[0], claims: received.rows.filter((claim) => !isClaimAnswered(claim)) }
+  })
+  const isPressing = claims.some(({ response_due_date: due }) => {
+    const clock = due ? sopaClock(due, today) : null
+    return clock?.overdue || clock?.due_soon
+  })
+  const lines = [
+    {
+      key: 'decisions',
+      count: pending?.waiting ?? 0,
+      label: 'money decisions',
+      tone: pending?.urgent ? 'danger' : 'warning',
+      href: '/inbox',
+    },
+    {
+      key: 'claims',
+      count: can(permissions, 'job-costs.approve') ? claims.length : 0,
+      label: 'subcontractor claims to answer',
+      tone: isPressing ? 'danger' : 'warning',
+      href: '/job-costs/claims',
+    },
+    {
+      key: 'bills',
+      count: can(permissions, 'job-costs.approve') ? (counts?.bills ?? 0) : 0,
+      label: 'bills to approve',
+      tone: 'warning',
+      href: '/job-costs/bills',
+    },
+    {
+      key: 'timesheets',
+      count: can(permissions, 'timesheets.approve') ? (counts?.shifts ?? 0) : 0,
+      label: 'shifts to approve',
+      tone: 'info',
+      href: '/timesheets',
+    },
+    {
+      key: 'drafts',
+      count: can(permissions, 'comms.send') ? (counts?.drafts ?? 0) : 0,
+      label: 'drafted replies to check',
+      tone: 'info',
+      href: '/comms',
+    },
+  ]
+  return { items: lines.filter((line) => line.count > 0) }
+})
+
+export const routes: Route[] = [listProposals, pendingProposals, approve, reject, needsYou]

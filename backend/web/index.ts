@@ -40,6 +40,7 @@ import { routes as documents } from '@/backend/web/documents'
 import { routes as entries } from '@/backend/web/entries'
 import { routes as inbox } from '@/backend/web/inbox'
 import { routes as labels } from '@/backend/web/labels'
+import { routes as mobileNumber } from '@/backend/web/mobile-number'
 import { answerPage, takesForm } from '@/backend/web/pages'
 import { routes as programme } from '@/backend/web/programme'
 import { routes as projects } from '@/backend/web/projects'
@@ -52,6 +53,7 @@ import { routes as workshop } from '@/backend/web/workshop'
 
 const list = listRoutes([
   ...account,
+  ...mobileNumber,
   ...push,
   ...tasks,
   ...inbox,

@@ -1,0 +1,233 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { commsApi } from '@/client/comms-api'
+import { contactsApi } from '@/client/contacts-api'
+import { defectsApi } from '@/client/defects-api'
+import { diaryApi } from '@/client/diary-api'
+import { mobileVerifyApi } from '@/client/mobile-verify-api'
+import { moneyApi } from '@/client/money-api'
+import { needsYouApi } from '@/client/needs-you-api'
+import { supabase } from '@/client/supabase'
+import { tasksApi } from '@/client/tasks-api'
+import { web } from '@/client/web'
+import { type PersonName, testFirm } from '@/tests/firm'
+
+/** The phone's own requests, answered by the local backend. */
+
+const firm = await testFirm()
+
+const photo = { uri: 'blob:1', name: 'Site photo 1.png', type: 'image/png' }
+vi.mock('@/client/platform/file-parts', () => ({
+  sendablePart: async ({ name, type }: typeof photo) => new File(['picture'], name, { type }),
+}))
+
+let said: string[] = []
+
+const signIn = (as: PersonName) =>
+  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
+    data: { session: { access_token: firm.token(as), user: { id: firm.people[as] } } },
+    error: null,
+  } as never)
+
+beforeEach(() => {
+  said = []
+  vi.spyOn(console, 'info').mockImplementation((line) => void said.push(String(line)))
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const { pathname, search } = new URL(request.url)
+    const body = request.method === 'GET' ? undefined : await request.arrayBuffer()
+    return firm.fetch(pathname + search, { method: request.method, headers: request.headers, body })
+  })
+  signIn('owner')
+  return () => {
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  }
+})
+
+async function propose(values: Record<string, unknown>): Promise<string> {
+  const row = {
+    organisation_id: firm.id,
+    kind: 'approve_cost_entry',
+    summary: 'Approve the Skylark bill',
+    amount: 950.5,
+    created_at: '2026-03-08T00:00:00Z',
+    expires_at: '2026-03-15T00:00:00Z',
+    ...values,
+  }
+  const { rows } = await firm.backend.asService((sql) =>
+    sql.query<{ id: string }>(
+      `insert into platform.money_proposals (${Object.keys(row).join(', ')})
+       select ${Object.keys(row).join(', ')} from json_populate_record(null::platform.money_proposals, $1) returning id`,
+      [JSON.stringify(row)],
+    ),
+  )
+  return rows[0]?.id ?? ''
+}
+
+test('a decision is made once, by somebody who may make it', async () => {
+  const bill = await propose({})
+  const late = await propose({ expires_at: '2026-03-09T00:00:00Z' })
+  const foreign = await propose({ organisation_id: firm.other.id })
+  expect(await moneyApi.pending()).toEqual({ waiting: 1, amount: 950.5, oldest_days: 2, urgent: 0 })
+  expect(await needsYouApi.list()).toMatchObject([{ key: 'decisions', count: 1 }])
+  expect(await moneyApi.open()).toMatchObject([{ id: bill, status: 'proposed', decision_gate: null }])
+
+  signIn('manager')
+  await expect(moneyApi.open()).rejects.toMatchObject({ status: 403 })
+  await firm.backend.asService((sql) =>
+    sql.query("insert into platform.member_grants values ($1, '{job-costs,-job-costs.approve}')", [
+      firm.people.manager,
+    ]),
+  )
+  expect((await moneyApi.open())[0]?.decision_gate).toContain("You don't have permission")
+  await expect(moneyApi.approve(bill)).rejects.toMatchObject({ status: 403 })
+
+  signIn('owner')
+  await moneyApi.approve(bill)
+  await expect(moneyApi.approve(bill)).rejects.toMatchObject({ status: 409, code: 'already_decided' })
+  await expect(moneyApi.reject(late, 'No')).rejects.toMatchObject({ status: 409 })
+  await expect(moneyApi.approve(foreign)).rejects.toMatchObject({ status: 404 })
+  expect(await moneyApi.open()).toMatchObject([{ id: bill, status: 'approved', decided_by_name: 'Olive Owner' }])
+  expect((await moneyApi.pending()).waiting).toBe(0)
+})
+
+test('a payment run is approved with a fresh code where the firm asks for one', async () => {
+  const run = await propose({ kind: 'approve_payment_run' })
+  await firm.add('org_security_settings', { two_step_for_payments: true })
+  await expect(moneyApi.approve(run)).rejects.toMatchObject({ status: 403, code: 'two_step_setup_required' })
+  await moneyApi.reject(run, 'Not this week')
+})
+
+test('messages are answered, filed and drafted in one conversation a person', async () => {
+  const company = await firm.add('companies', { name: 'Skylark Roofing' })
+  const details = { name: 'Nathan Pryor', phone: '0412 345 678', email: 'Nathan@skylark.example' }
+  await firm.add('contacts', { ...details, company_id: company.id })
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  await firm.backend.asService((sql) =>
+    sql.query(
+      `insert into platform.messages (organisation_id, kind, direction, party, body, subject, suggested_project_id, created_at)
+       values ($1, 'email', 'inbound', 'nathan@skylark.example', 'See attached', 'Ridge capping', $2, '2026-03-09T00:00:00Z'),
+              ($1, 'sms', 'inbound', '+61487654321', 'Who is this?', null, null, '2026-03-09T01:00:00Z'),
+              ($3, 'sms', 'inbound', '+61412345678', 'Another firm', null, null, '2026-03-09T02:00:00Z')`,
+      [firm.id, job.id, firm.other.id],
+    ),
+  )
+  const before = await commsApi.load()
+  expect(before.conversations.map((one) => one.title)).toEqual(['', 'Nathan Pryor'])
+  const [email] = before.messages
+  if (!email) throw new Error('No email')
+
+  await commsApi.file(email, job.id)
+  await commsApi.replyEmail(email.id, ' Thanks ')
+  await commsApi.sendText('0412 345 678', 'On our way', { projectId: job.id })
+  await expect(commsApi.sendText('12', 'Hi')).rejects.toMatchObject({ status: 400 })
+
+  const draft = { kind: 'sms', to: '+61412345678', body: 'When can you come?' }
+  const task = await firm.add('project_tasks', { title: 'Ask', project_id: job.id, draft, draft_status: 'proposed' })
+  const { conversations, drafts = [], messages, projects } = await commsApi.load()
+  const [nathan] = conversations
+  expect(nathan).toMatchObject({
+    title: 'Nathan Pryor',
+    subtitle: 'Skylark Roofing',
+    numbers: ['+61412345678'],
+    addresses: ['nathan@skylark.example'],
+    lastPreview: 'On our way',
+    needsReply: false,
+    unfiled: 0,
+  })
+  expect(projects).toEqual([{ id: job.id, name: 'Camp Hill' }])
+  expect(messages.find((message) => message.subject === 'Re: Ridge capping')?.body).toBe('Thanks')
+
+  const [drafted] = drafts
+  if (!drafted) throw new Error('No draft')
+  expect(drafted).toMatchObject({ taskId: task.id, conversationKey: nathan?.key, status: 'proposed' })
+  await commsApi.saveDraft(drafted, { subject: '', body: 'Can you come on Friday?' })
+  await commsApi.approveDraft(drafted)
+  await expect(commsApi.approveDraft(drafted)).rejects.toMatchObject({ status: 409 })
+  const after = await commsApi.load(job.id)
+  expect(after.drafts).toEqual([])
+  expect(after.conversations.map((one) => one.lastPreview)).toEqual(['Can you come on Friday?'])
+  expect(said).toHaveLength(3)
+})
+
+test('the directory is searched by words and numbers, also those of people', async () => {
+  const roofer = await firm.add('companies', { name: 'Skylark Roofing', roles: ['subcontractor'], bank_bsb: '123' })
+  await firm.add('companies', { name: 'Anita Carmody', roles: ['client'], phone: '07 3000 1234' })
+  await contactsApi.addPerson({ name: ' Nathan Pryor ', company_id: roofer.id, phone: '0412 345 678' })
+  const found = async (options: { q?: string; role?: string }) =>
+    (await contactsApi.companies(options)).map((company) => company.name)
+  expect(await found({})).toEqual(['Anita Carmody', 'Skylark Roofing'])
+  expect(await found({ q: 'pryor' })).toEqual(['Skylark Roofing'])
+  expect(await found({ q: '30001' })).toEqual(['Anita Carmody'])
+  expect(await found({ q: '%' })).toEqual([])
+  expect(await found({ role: 'client' })).toEqual(['Anita Carmody'])
+  const company = await contactsApi.company(roofer.id)
+  expect(company.people).toMatchObject([{ name: 'Nathan Pryor' }])
+  expect(company).not.toHaveProperty('bank_bsb')
+  signIn('outsider')
+  await expect(contactsApi.company(roofer.id)).rejects.toMatchObject({ status: 404 })
+})
+
+test('a task is ticked off where it lives', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const lead = await firm.add('leads', { title: 'Deck', stage: 'enquiry' })
+  const places = [{ project_id: job.id }, { lead_id: lead.id }, {}]
+  for (const place of places) {
+    const task = await firm.add('project_tasks', { title: 'Do it', ...place })
+    await tasksApi.setStatus(task, 'done')
+    const { data } = await firm.admin.from('project_tasks').select('status, completed_by').eq('id', task.id).single()
+    expect(data).toEqual({ status: 'done', completed_by: firm.people.owner })
+    await expect(web(`/api/projects/${lead.id}/tasks/${task.id}`, { method: 'PATCH', body: {} })).rejects.toMatchObject(
+      {
+        status: 404,
+      },
+    )
+  }
+})
+
+test('the diary opens once a day, and takes notes and photos until it is final', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  expect(await diaryApi.list(job.id)).toEqual({ entries: [], today: '2026-03-10', me: { can_write: true } })
+  const [one, other] = await Promise.all([diaryApi.openToday(job.id), diaryApi.openToday(job.id)])
+  expect(one.entry.id).toBe(other.entry.id)
+  const { id } = one.entry
+  await diaryApi.add(job.id, id, { kind: 'note', text: 'Slab poured' })
+  const delay = { kind: 'delay', cause: 'Rain', hours_lost: '2', weather_related: true, caused_by: '' } as const
+  await diaryApi.add(job.id, id, delay)
+  const { entry } = await diaryApi.add(job.id, id, { kind: 'instruction', from: 'Client', what: 'Move the tap' })
+  expect(entry).toMatchObject({
+    notes: 'Slab poured\nInstruction from Client: Move the tap',
+    delays: 'Rain (2 h lost, weather-related)',
+  })
+  await diaryApi.addPhotos(job.id, id, [photo], 'Slab, north side')
+  const { entries } = await diaryApi.list(job.id)
+  const link = entries[0]?.photos?.[0]?.url ?? ''
+  expect(await (await fetch(link)).text()).toBe('picture')
+
+  await firm.admin.from('site_diary_entries').update({ status: 'final' }).eq('id', id)
+  await expect(diaryApi.add(job.id, id, { kind: 'note', text: 'Late' })).rejects.toMatchObject({ status: 409 })
+  await expect(diaryApi.addPhotos(job.id, id, [photo])).rejects.toMatchObject({ status: 409 })
+})
+
+test('a defect is logged, photographed and moved on', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const { id } = await defectsApi.create(job.id, { description: 'Chipped edge', severity: 'minor' })
+  await defectsApi.addPhotos(job.id, id, 'before', [photo])
+  expect(await defectsApi.setStatus(job.id, id, 'rectified')).toMatchObject({ status: 'rectified' })
+  const [defect] = await defectsApi.list(job.id)
+  expect(defect?.photo_set?.before).toHaveLength(1)
+  expect(defect?.photo_set?.after).toEqual([])
+  signIn('outsider')
+  await expect(defectsApi.list(job.id)).rejects.toMatchObject({ status: 404 })
+  await expect(defectsApi.setStatus(job.id, id, 'closed')).rejects.toMatchObject({ status: 404 })
+})
+
+test('a mobile number is confirmed with the code sent to it', async () => {
+  expect(await mobileVerifyApi.sendCode('0412 345 678')).toEqual({ sent_to: '+61412345678' })
+  const code = /\b\d{6}\b/.exec(said.join())?.[0] ?? ''
+  await expect(mobileVerifyApi.verify(code === '000000' ? '1' : '000000')).rejects.toMatchObject({ status: 400 })
+  expect(await mobileVerifyApi.verify(code)).toEqual({ mobile: '+61412345678' })
+  await expect(mobileVerifyApi.verify(code)).rejects.toMatchObject({ body: { expired: true } })
+  const { data } = await firm.admin.from('profiles').select('mobile_verified').eq('id', firm.people.owner).single()
+  expect(data?.mobile_verified).toBe(true)
+})

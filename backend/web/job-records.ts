@@ -1,0 +1,158 @@
+import { isId, oneOf, optional, text } from '@/backend/web/bodies'
+import { demand } from '@/backend/web/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { linksTo, storeDocument } from '@/backend/web/stored-documents'
+import { DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+
+/** A job's defects and its documents. */
+
+const NO_JOB = refuse(404, 'This job is not here any more.')
+
+/** Whether the caller's firm has this job. */
+export async function findJob({ context }: FirmCall, projectId: string): Promise<Refusal | null> {
+  if (!isId(projectId)) return NO_JOB
+  const { data, error } = await context.db.from('projects').select('id').eq('id', projectId).maybeSingle()
+  if (error) return refuse(500, error.message)
+  return data ? null : NO_JOB
+}
+
+// Defects ------------------------------------------------------------------------------------------------------------
+
+/** The phase stands in the folder of the photo. */
+const PHASES = ['before', 'after'] as const
+
+const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
+  demand(call, 'defects.view')
+  const { context, params } = call
+  const missing = await findJob(call, params.id)
+  if (missing) return missing
+  const [defects, photos] = await Promise.all([
+    context.db
+      .from('defect_items')
+      .select('*')
+      .eq('project_id', params.id)
+      .order('created_at', { ascending: false })
+      .order('id'),
+    context.db
+      .from('documents')
+      .select('id, file_path, folder, source_id')
+      .eq('project_id', params.id)
+      .eq('source_type', 'defect_item')
+      .is('deleted_at', null)
+      .order('created_at')
+      .order('id'),
+  ])
+  const error = defects.error ?? photos.error
+  if (error) return refuse(500, error.message)
+  const links = await linksTo(
+    call,
+    (photos.data ?? []).map((photo) => photo.file_path),
+  )
+  const photosOf = (defectId: string, phase: string) =>
+    (photos.data ?? [])
+      .filter((photo) => photo.source_id === defectId && photo.folder === `Defects/${phase}`)
+      .map((photo) => ({ id: photo.id, url: links.get(photo.file_path ?? '') ?? null }))
+  return (defects.data ?? []).map((defect) => ({
+    ...defect,
+    photo_set: { before: photosOf(defect.id, 'before'), after: photosOf(defect.id, 'after') },
+  }))
+})
+
+const createDefect = forFirm('POST /api/projects/:id/defects', async (call) => {
+  demand(call, 'defects.edit')
+  const { context, params, json } = call
+  const { description, location, trade, severity } = await json({
+    description: text,
+    location: optional(text),
+    trade: optional(text),
+    severity: optional(oneOf('minor', 'major', 'critical')),
+  })
+  if (!description.trim()) return refuse(400, 'Describe the defect first.')
+  const missing = await findJob(call, params.id)
+  if (missing) return missing
+  const { data, error } = await context.db
+    .from('defect_items')
+    .insert({
+      project_id: params.id,
+      status: 'open',
+      description: description.trim(),
+      location: location?.trim() || null,
+      trade: trade?.trim() || null,
+      severity: severity ?? null,
+      created_at: context.now().toISOString(),
+    })
+    .select('*')
+    .single()
+  return error ? refuse(500, error.message) : data
+})
+
+const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => {
+  demand(call, 'defects.edit')
+  const { context, params, json } = call
+  const { id, status } = await json({ id: text, status: oneOf(...DEFECT_STATUSES) })
+  if (!isId(id) || !isId(params.id)) return refuse(404, 'This defect is not here any more.')
+  const { data, error } = await context.db
+    .from('defect_items')
+    .update({ status })
+    .eq('project_id', params.id)
+    .eq('id', id)
+    .select('*')
+    .maybeSingle()
+  if (error) return refuse(500, error.message)
+  return data ?? refuse(404, 'This defect is not here any more.')
+})
+
+const addDefectPhotos = forFirm('POST /api/projects/:id/defects/photos', async (call) => {
+  demand(call, 'defects.edit')
+  const { context, params } = call
+  const form = await call.form()
+  const defectId = form.text('defect_id')
+  const phase = PHASES.find((one) => one === form.text('phase'))
+  if (!phase) return refuse(400, '"phase" must be before or after.')
+  if (!isId(defectId) || !isId(params.id)) return refuse(404, 'This defect is not here any more.')
+  const { data: defect } = await context.db
+    .from('defect_items')
+    .select('id')
+    .eq('project_id', params.id)
+    .eq('id', defectId)
+    .maybeSingle()
+  if (!defect) return refuse(404, 'This defect is not here any more.')
+  const photos = form.files('photo')
+  if (photos.length === 0) return refuse(400, 'There is no photo in this.')
+  const ids: string[] = []
+  for (const photo of photos) {
+    const about = { project_id: params.id, type: 'Site Photos', source_type: 'defect_item', source_id: defectId }
+    ids.push((await storeDocument(call, photo, { ...about, folder: `Defects/${phase}` })).id)
+  }
+  return { ids }
+})
+
+// Documents ----------------------------------------------------------------------------------------------------------
+
+const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) => {
+  demand(call, 'documents.edit')
+  const { params } = call
+  const missing = await findJob(call, params.id)
+  if (missing) return missing
+  const form = await call.form()
+  const files = form.files('file')
+  if (files.length === 0) return refuse(400, 'There is no file in this.')
+  const about = {
+    project_id: params.id,
+    type: form.text('doc_type') || 'Other',
+    folder: form.text('folder') || null,
+    source_type: 'document_upload',
+  }
+  const ids: string[] = []
+  for (const one of files) ids.push((await storeDocument(call, one, about)).id)
+  return { id: ids[0], ids }
+})
+
+const signedUrl = forFirm('POST /api/documents/signed-url', async (call) => {
+  const { path } = await call.json({ path: text })
+  const url = (await linksTo(call, [path])).get(path)
+  return url ? { url } : refuse(404, 'This file is not here any more.')
+})
+
+export const routes: Route[] = [listDefects, createDefect, changeDefect, addDefectPhotos, addDocuments, signedUrl]

@@ -1,0 +1,57 @@
+import { BadRequest } from '@/backend/web/bodies'
+import type { FirmCall } from '@/backend/web/route'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
+
+/** Files that people send, kept as documents of the firm: the bytes in its folder of the bucket, and a row each. */
+
+const BUCKET = 'documents'
+const LINK_SECONDS = 3600
+
+type About = Pick<Tables['documents']['Insert'], 'project_id' | 'type' | 'folder' | 'source_type' | 'source_id'>
+
+/** Storage takes few characters in a name; people see the one they gave. */
+const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(-80) || 'file'
+
+export async function storeDocument(call: FirmCall, file: File, about: About): Promise<Row<'documents'>> {
+  const { db, orgId, now } = call.context
+  const id = newId()
+  const path = `${orgId}/${about.project_id ?? 'firm'}/${id}-${pathName(file.name)}`
+  const type = file.type || 'application/octet-stream'
+  const stored = await db.storage.from(BUCKET).upload(path, file, { contentType: type })
+  if (stored.error) throw new Error(stored.error.message)
+  const { data, error } = await db
+    .from('documents')
+    .insert({
+      ...about,
+      id,
+      organisation_id: orgId,
+      name: file.name,
+      file_path: path,
+      file_size: file.size,
+      mime_type: type,
+      created_at: now().toISOString(),
+    })
+    .select('*')
+    .single()
+  if (!error) return data
+  await db.storage.from(BUCKET).remove([path])
+  if (error.code === '23514') throw new BadRequest(`"${about.type}" is no type of document.`)
+  throw new Error(error.message)
+}
+
+/** Links that open the files for an hour, by path. A file that is not there has none. */
+export async function linksTo(call: FirmCall, paths: readonly (string | null)[]): Promise<Map<string, string>> {
+  const wanted = [...new Set(paths.filter((path) => path !== null))]
+  if (wanted.length === 0) return new Map()
+  const { data, error } = await call.context.db.storage.from(BUCKET).createSignedUrls(wanted, LINK_SECONDS)
+  if (error) throw new Error(error.message)
+  return new Map(
+    data.flatMap(({ path, signedUrl }) => {
+      if (!path || !signedUrl) return []
+      // The phone reaches the files where it reached this route.
+      const { pathname, search } = new URL(signedUrl)
+      return [[path, new URL(pathname + search, call.request.url).href] as const]
+    }),
+  )
+}

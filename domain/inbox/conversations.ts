@@ -1,0 +1,99 @@
+import { emailKey, phoneKey } from '@/domain/shared/recipients'
+
+/**
+ * Messages become conversations by whom they are with: a person of the directory has one, whatever they write from;
+ * a number or address that nobody in the directory has is a conversation of its own.
+ */
+
+export interface Party {
+  key: string
+  title: string
+  subtitle: string | null
+}
+
+export interface Reachable {
+  id: string
+  name: string | null
+  phone: string | null
+  email: string | null
+  /** The company of a person; null for a company itself. */
+  company: string | null
+}
+
+/** Numbers are told by their last digits, so those written with and without a country code are one. */
+const partyKey = (party: string): string => (party.includes('@') ? emailKey(party) : phoneKey(party)) ?? party
+
+/** Whom a number or address belongs to. Of several, the first in the list has it: people come before companies. */
+export function partyFinder(directory: readonly Reachable[]): (party: string) => Party {
+  const known = new Map<string, Party>()
+  for (const { id, name, phone, email, company } of directory) {
+    const party = { key: id, title: name ?? '', subtitle: company }
+    for (const key of [phoneKey(phone), emailKey(email)]) if (key && !known.has(key)) known.set(key, party)
+  }
+  return (party) => known.get(partyKey(party)) ?? { key: partyKey(party), title: '', subtitle: null }
+}
+
+interface StoredMessage {
+  id: string
+  kind: 'sms' | 'whatsapp' | 'email'
+  direction: string
+  /** The number or address of the other side. */
+  party: string
+  at: string
+  body: string
+  subject: string | null
+  projectId: string | null
+}
+
+const PREVIEW = 160
+
+const previewOf = ({ body, subject }: StoredMessage): string => {
+  const text = body.replace(/\s+/g, ' ').trim() || subject || ''
+  return text.length > PREVIEW ? `${text.slice(0, PREVIEW).trimEnd()}…` : text
+}
+
+/** The messages come oldest first; the conversation that moved last comes first. */
+export function buildConversations(messages: readonly StoredMessage[], partyOf: (party: string) => Party) {
+  const threads = new Map<string, { party: Party; messages: StoredMessage[] }>()
+  for (const message of messages) {
+    const party = partyOf(message.party)
+    const thread = threads.get(party.key)
+    if (thread) thread.messages.push(message)
+    else threads.set(party.key, { party, messages: [message] })
+  }
+  const partiesOf = (thread: readonly StoredMessage[], isAddress: boolean) => [
+    // The one used last is the one to answer.
+    ...new Set(
+      thread
+        .map(({ party }) => party)
+        .filter((party) => party.includes('@') === isAddress)
+        .reverse(),
+    ),
+  ]
+  return [...threads.values()]
+    .flatMap(({ party, messages: thread }) => {
+      const last = thread.at(-1)
+      if (!last) return []
+      return {
+        ...party,
+        numbers: partiesOf(thread, false),
+        addresses: partiesOf(thread, true),
+        messageIds: thread.map((message) => message.id),
+        lastAt: last.at,
+        lastPreview: previewOf(last),
+        lastKind: last.kind,
+        lastDirection: last.direction,
+        needsReply: last.direction === 'inbound',
+        unfiled: thread.filter((message) => !message.projectId).length,
+      }
+    })
+    .sort((one, other) => Number(one.lastAt < other.lastAt) - Number(one.lastAt > other.lastAt))
+}
+
+/** A number as networks take it; one without a country code is Australian. Null for what is no number. */
+export function internationalNumber(number: string): string | null {
+  const compact = number.replace(/[\s().-]/g, '')
+  if (/^\+\d{8,15}$/.test(compact)) return compact
+  if (/^0\d{9}$/.test(compact)) return `+61${compact.slice(1)}`
+  return /^61\d{9}$/.test(compact) ? `+${compact}` : null
+}
