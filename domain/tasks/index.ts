@@ -44,6 +44,8 @@ export {
   taskEscalationResets,
   taskEscalationStep,
 } from '@/domain/tasks/escalation'
+export { assessJob, type JobAssessment } from '@/domain/tasks/job-assessment'
+export { renderJobBrief } from '@/domain/tasks/job-brief'
 export {
   isActiveDelivery,
   isWonStage,
@@ -52,7 +54,20 @@ export {
   type JobLifeStage,
   jobLifeStage,
 } from '@/domain/tasks/job-life-stage'
+export type { AreaCheck, JobAssessmentInput } from '@/domain/tasks/job-snapshot'
 export { successorTaskRow } from '@/domain/tasks/next-task'
+export {
+  cleanPlannerKey,
+  PLANNER_DISMISSED_MEMORY_DAYS,
+  PLANNER_MAX_CREATES,
+  PLANNER_MAX_JOB_OPEN,
+  PLANNER_MAX_OPEN,
+  type PlannerAction,
+  type PlannerProposal,
+  plannerTaskSource,
+  planPlannerActions,
+  tasksTakenByPeople,
+} from '@/domain/tasks/planner-actions'
 export {
   decodePlannerRow,
   nextPlannerFire,
@@ -63,6 +78,21 @@ export {
   plannerCron,
   plannerFrequencyFrom,
 } from '@/domain/tasks/planner-clock'
+export { type PlannerContext, renderPlannerContext } from '@/domain/tasks/planner-context'
+export { PLANNER_INSTRUCTIONS, PLANNER_PROPOSAL_TOOL } from '@/domain/tasks/planner-prompts'
+export {
+  applyPlannerReview,
+  describePlannerAction,
+  PLANNER_MAX_RECOMMENDATIONS,
+  type PlannerChange,
+  type PlannerRecommendation,
+  type PlannerReview,
+  plannerRecommendations,
+  renderPlannerReview,
+  renderPlannerRevision,
+  reviewablePlannerActions,
+} from '@/domain/tasks/planner-review'
+export { PLANNER_REVIEW_INSTRUCTIONS, PLANNER_REVIEW_TOOL } from '@/domain/tasks/planner-review-prompts'
 export {
   automatedJobIds,
   isJobHeadPm,
