@@ -1,0 +1,187 @@
+/**
+ * What is still to come on a budget line when nobody has set it by hand: the budget left in each cost type, the bills
+ * that wait for approval and no order covers, and, once the line is far enough along, what its percentage complete says.
+ * Also which estimate lines the unspent budget is for. Amounts are dollars ex GST.
+ */
+
+import { COST_TYPES, type CostBreakdown, type CostType } from '@/domain/costing/cost-types'
+import { breakdownOf, roundedBreakdown, type SplitItem, unroundedTotal } from '@/domain/costing/estimate-split'
+import { type BillOnItem, invoicesInResource } from '@/domain/costing/invoiced-scope'
+import type { LineExposure } from '@/domain/costing/order-exposure'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
+/** Percent complete from which a line's progress says what it will cost. */
+export const PROGRESS_MIN_PCT_DEFAULT = 20
+
+/** An estimate line counts as invoiced once bills reach this part of what is outstanding on it. */
+export const INVOICED_TICK_SHARE = 0.5
+
+/** Dollars below which an amount is nothing. */
+const NOTHING = 0.005
+
+export interface AutoCostInputs {
+  budget?: unknown
+  /** The estimate's split with approved variations. */
+  budgetByType?: CostBreakdown | null
+  splitItems?: readonly SplitItem[] | null
+  /** Dollars of committed orders, by estimate line id. */
+  itemCoverage?: ReadonlyMap<string, number> | null
+  /** Bills, by estimate line id. */
+  itemInvoices?: ReadonlyMap<string, readonly BillOnItem[]> | null
+  exposure: Pick<
+    LineExposure,
+    'actual' | 'actualByType' | 'unapprovedByType' | 'remainingCommitment' | 'remainingByType' | 'engagedUncovered'
+  >
+  pctComplete?: unknown
+  progressMinPct?: number | null
+}
+
+export interface OutstandingItem {
+  /** Null for the approved variations on the line. */
+  id: string | null
+  description: string
+  /** What no order covers yet of the line's money in this cost type. */
+  amount: number
+  /** An order covers a part of the line. */
+  part_ordered: boolean
+  invoiced?: BillOnItem[]
+  /** There are bills, but not enough for the line to count as invoiced. */
+  part_invoiced?: { billed: number; of: number; bills: BillOnItem[] }
+}
+
+/** The unspent budget of one cost type, with the estimate lines that it is for. */
+export interface OutstandingGroup {
+  cost_type: CostType
+  budget: number
+  spent_or_owed: number
+  unspent: number
+  untouched: boolean
+  items: OutstandingItem[]
+}
+
+export interface AutoCostToComplete {
+  costToComplete: number
+  method: 'resource' | 'budget' | 'progress'
+  floor: number
+  unspent: number
+  unspentByType: CostBreakdown | null
+  /** Bills that wait for approval, beyond what orders still cover. */
+  accrued: number
+  accruedByType: CostBreakdown
+  progress: number | null
+  /** What the whole line will cost if it goes on as it did. */
+  progressEac: number | null
+  budgetByType: CostBreakdown | null
+  outstanding: OutstandingGroup[]
+}
+
+const aboveZero = (value: number): number => Math.max(0, value)
+
+/** What is left of each type's budget. Cost where the estimate put no money eats up the others in proportion. */
+function unspentBudgets(budget: CostBreakdown, taken: CostBreakdown): CostBreakdown {
+  const unspent = breakdownOf((type) => cents(aboveZero(budget[type] - taken[type])))
+  const spill = COST_TYPES.reduce((sum, type) => sum + (budget[type] <= 0 ? taken[type] : 0), 0)
+  const left = unroundedTotal(unspent)
+  if (spill <= 0 || left <= 0) return unspent
+  const lost = Math.min(spill, left)
+  return breakdownOf((type) => cents(aboveZero(unspent[type] - (lost * unspent[type]) / left)))
+}
+
+function projectedCost(actual: number, pctComplete: unknown, progressMinPct: number): number | null {
+  if (pctComplete === null || pctComplete === undefined || pctComplete === '') return null
+  const percent = numberOrNull(pctComplete) ?? 0
+  const isMeasured = percent > 0 && percent >= progressMinPct && percent <= 100
+  return isMeasured && actual > 0 ? cents((actual * 100) / percent) : null
+}
+
+export function computeAutoCostToComplete(inputs: AutoCostInputs): AutoCostToComplete {
+  const { exposure } = inputs
+  const budget = numberOrNull(inputs.budget) ?? 0
+  const budgetByType = inputs.budgetByType ?? null
+  const floor = cents(exposure.actual + exposure.remainingCommitment + exposure.engagedUncovered)
+  const committed = { ...exposure.remainingByType }
+  committed.subcontract += exposure.engagedUncovered
+  const accruedByType = breakdownOf((type) => aboveZero(exposure.unapprovedByType[type] - committed[type]))
+  const accrued = cents(unroundedTotal(accruedByType))
+  const taken = breakdownOf((type) => exposure.actualByType[type] + committed[type] + accruedByType[type])
+
+  const unspentByType = budgetByType && unspentBudgets(budgetByType, taken)
+  const unspent = cents(unspentByType ? unroundedTotal(unspentByType) : aboveZero(budget - floor - accrued))
+  const fromBudget = cents(Math.max(unspent + accrued, aboveZero(budget - floor)))
+  const progressEac = projectedCost(
+    exposure.actual,
+    inputs.pctComplete,
+    inputs.progressMinPct ?? PROGRESS_MIN_PCT_DEFAULT,
+  )
+  const progress = progressEac === null ? null : cents(aboveZero(progressEac - floor))
+  const budgetMethod = budgetByType ? 'resource' : 'budget'
+  return {
+    costToComplete: Math.max(fromBudget, progress ?? 0),
+    method: progress !== null && progress > fromBudget ? 'progress' : budgetMethod,
+    floor,
+    unspent,
+    unspentByType,
+    accrued,
+    accruedByType: roundedBreakdown(accruedByType),
+    progress,
+    progressEac,
+    budgetByType,
+    outstanding: outstandingScope(
+      unspentByType,
+      budgetByType,
+      inputs.splitItems,
+      inputs.itemCoverage,
+      inputs.itemInvoices,
+    ),
+  }
+}
+
+function billsOnItem(amount: number, bills: BillOnItem[]): Pick<OutstandingItem, 'invoiced' | 'part_invoiced'> {
+  if (bills.length === 0) return {}
+  const billed = cents(bills.reduce((sum, bill) => sum + bill.amount, 0))
+  const isInvoiced = bills.some((bill) => bill.basis === 'linked') || billed >= amount * INVOICED_TICK_SHARE - NOTHING
+  return isInvoiced ? { invoiced: bills } : { part_invoiced: { billed, of: amount, bills } }
+}
+
+/** The largest unspent budget first. In a group, what is not invoiced yet comes first, then the larger amount. */
+export function outstandingScope(
+  unspentByType: CostBreakdown | null | undefined,
+  budgetByType: CostBreakdown | null | undefined,
+  splitItems?: readonly SplitItem[] | null,
+  itemCoverage?: ReadonlyMap<string, number> | null,
+  itemInvoices?: ReadonlyMap<string, readonly BillOnItem[]> | null,
+): OutstandingGroup[] {
+  if (!unspentByType || !budgetByType) return []
+
+  const outstandingItem = (item: SplitItem, type: CostType): OutstandingItem => {
+    const coverage = item.id === null ? 0 : (itemCoverage?.get(item.id) ?? 0)
+    const open = item.total > 0 ? aboveZero(1 - coverage / item.total) : 1
+    const amount = cents(item.byType[type] * open)
+    const bills = item.id === null ? [] : invoicesInResource(itemInvoices?.get(item.id), item, type)
+    return {
+      id: item.id,
+      description: item.description,
+      amount,
+      part_ordered: open > 0 && open < 1,
+      ...billsOnItem(amount, bills),
+    }
+  }
+
+  return COST_TYPES.filter((type) => unspentByType[type] > 0)
+    .map((type): OutstandingGroup => {
+      const spent = budgetByType[type] - unspentByType[type]
+      return {
+        cost_type: type,
+        budget: cents(budgetByType[type]),
+        spent_or_owed: cents(aboveZero(spent)),
+        unspent: cents(unspentByType[type]),
+        untouched: spent <= NOTHING,
+        items: (splitItems ?? [])
+          .map((item) => outstandingItem(item, type))
+          .filter((item) => item.amount > NOTHING)
+          .sort((one, other) => Number(!!one.invoiced) - Number(!!other.invoiced) || other.amount - one.amount),
+      }
+    })
+    .sort((one, other) => other.unspent - one.unspent)
+}

@@ -1,0 +1,259 @@
+/**
+ * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
+ * to invoice, and what signed engagements in its trade will cost beyond their orders.
+ *
+ * Each bill is counted on one side only. A bill on an order uses up that order's commitment. A bill without an order, or
+ * beyond its order's value, uses up what is still open in its own cost type before it counts as extra spending.
+ * Sums stay unrounded until the end. All amounts are dollars ex GST.
+ */
+
+import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+import {
+  addBreakdown,
+  COST_TYPES,
+  type CostBreakdown,
+  type CostType,
+  emptyBreakdown,
+} from '@/domain/costing/cost-types'
+import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/estimate-split'
+import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+
+export const COMMITTED_ORDER_STATUSES = COMMITTED_WO_STATUSES
+export const EXPOSURE_COST_TYPES = COST_TYPES
+
+/** As much of an order as decides whose cost it is and of which type. */
+export type ExposureOrder = Pick<Row<'work_orders'>, 'id'> &
+  Partial<Pick<Row<'work_orders'>, 'value' | 'status' | 'order_type' | 'assignee_id' | 'estimate_item_ids'>>
+
+export type ExposureEngagement = Partial<
+  Pick<Row<'subcontractor_engagements'>, 'company_id' | 'contract_amount' | 'contract_signed'>
+>
+
+/** By estimate line id. */
+export type ItemBreakdowns = ReadonlyMap<string, CostBreakdown>
+
+export interface ExposureInputs {
+  budget?: unknown
+  entries: readonly FinanceCostEntry[]
+  orders: readonly ExposureOrder[]
+  /** Those in the line's trade. */
+  engagements?: readonly ExposureEngagement[] | null
+  itemBreakdowns?: ItemBreakdowns | null
+}
+
+export interface LineExposure {
+  actual: number
+  actualByType: CostBreakdown
+  /** Waiting for a person: not approved, a possible duplicate, or labour not yet posted. */
+  unapproved: number
+  unapprovedByType: CostBreakdown
+  committed: number
+  committedByType: CostBreakdown
+  /** What is booked on each order, committed or not. */
+  invoicedByOrder: Map<string, number>
+  remainingCommitment: number
+  remainingByType: CostBreakdown
+  /** What signed engagements will cost beyond the committed orders to the same company. */
+  engagedUncovered: number
+  /** Cost beyond the part of the commitments that is used up. */
+  extraSpend: number
+  exposure: number
+  /** The budget that nothing has taken yet. */
+  uncommitted: number
+  overOnOrders: number
+}
+
+const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+const aboveZero = (value: number): number => Math.max(0, value)
+const addTo = (sums: Map<string, number>, key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + amount)
+
+export const isCommittedOrder = (order: { status?: string | null }): boolean =>
+  COMMITTED_ORDER_STATUSES.some((status) => status === order.status)
+
+export const orderCostType = (orderType: string | null | undefined): CostType =>
+  orderType === 'purchase_order' ? 'material' : 'subcontract'
+
+/**
+ * Spreads an order's value over the cost types as the estimate lines that it covers are priced. What it is worth beyond
+ * them is of its own type.
+ */
+export function allocateOrder(
+  order: Pick<ExposureOrder, 'order_type' | 'estimate_item_ids'>,
+  value: number,
+  itemBreakdowns?: ItemBreakdowns | null,
+): CostBreakdown {
+  if (value <= 0) return emptyBreakdown()
+  const ownType = orderCostType(order.order_type)
+  const estimated = emptyBreakdown()
+  for (const id of order.estimate_item_ids ?? []) {
+    const breakdown = itemBreakdowns?.get(id)
+    if (breakdown) addBreakdown(estimated, breakdown)
+  }
+  const total = unroundedTotal(estimated)
+  if (total <= 0) return { ...emptyBreakdown(), [ownType]: value }
+  const scale = Math.min(1, value / total)
+  const allocation = breakdownOf((type) => estimated[type] * scale)
+  allocation[ownType] += aboveZero(value - total)
+  return allocation
+}
+
+interface CountedEntry {
+  amount: number
+  type: CostType
+  orderId: string | null
+}
+
+function sortEntries(entries: readonly FinanceCostEntry[]) {
+  const counted: CountedEntry[] = []
+  const unapprovedByType = emptyBreakdown()
+  const invoicedByOrder = new Map<string, number>()
+  for (const entry of entries) {
+    const amount = amountOf(entry.amount)
+    const type = costEntryCostType(entry)
+    if (countableCostEntry(entry)) {
+      const orderId = entry.work_order_id || null
+      counted.push({ amount, type, orderId })
+      if (orderId) addTo(invoicedByOrder, orderId, amount)
+    } else if (!entry.voided_at) {
+      unapprovedByType[type] += amount
+    }
+  }
+  return { counted, unapprovedByType, invoicedByOrder }
+}
+
+interface Commitment {
+  value: number
+  allocation: CostBreakdown
+}
+
+function commitOrders(orders: readonly ExposureOrder[], itemBreakdowns: ItemBreakdowns | null | undefined) {
+  const committedByType = emptyBreakdown()
+  const commitments = new Map<string, Commitment>()
+  const orderedFrom = new Map<string, number>()
+  for (const order of orders.filter(isCommittedOrder)) {
+    const value = amountOf(order.value)
+    const allocation = allocateOrder(order, value, itemBreakdowns)
+    addBreakdown(committedByType, allocation)
+    commitments.set(order.id, { value, allocation })
+    if (order.assignee_id) addTo(orderedFrom, order.assignee_id, value)
+  }
+  return { committedByType, commitments, orderedFrom }
+}
+
+/** A bill on an order is of the order's types, whatever the bill says of itself. */
+function spendByType(counted: readonly CountedEntry[], commitments: ReadonlyMap<string, Commitment>): CostBreakdown {
+  const spent = emptyBreakdown()
+  for (const { amount, type, orderId } of counted) {
+    const commitment = orderId ? commitments.get(orderId) : undefined
+    if (commitment && commitment.value > 0) {
+      for (const part of COST_TYPES) spent[part] += amount * (commitment.allocation[part] / commitment.value)
+    } else {
+      spent[type] += amount
+    }
+  }
+  return spent
+}
+
+function remainingCommitments(
+  commitments: ReadonlyMap<string, Commitment>,
+  invoicedByOrder: ReadonlyMap<string, number>,
+  actualByType: CostBreakdown,
+): CostBreakdown {
+  const covered = emptyBreakdown()
+  const open = emptyBreakdown()
+  for (const [orderId, { value, allocation }] of commitments) {
+    const invoiced = invoicedByOrder.get(orderId) ?? 0
+    for (const type of COST_TYPES) {
+      // A type has a part of the order only when the order is worth something: the value is never 0 here.
+      if (allocation[type] <= 0) continue
+      const share = (invoiced * allocation[type]) / value
+      covered[type] += Math.min(share, allocation[type])
+      open[type] += aboveZero(allocation[type] - share)
+    }
+  }
+  return breakdownOf((type) => aboveZero(open[type] - aboveZero(actualByType[type] - covered[type])))
+}
+
+function engagedBeyondOrders(
+  engagements: readonly ExposureEngagement[],
+  orderedFrom: ReadonlyMap<string, number>,
+): number {
+  let uncovered = 0
+  for (const { company_id, contract_amount, contract_signed } of engagements) {
+    const contract = amountOf(contract_amount)
+    // Only a plain "no" is unsigned: older engagements don't say.
+    if (contract_signed === false || contract <= 0) continue
+    uncovered += aboveZero(contract - (orderedFrom.get(company_id ?? '') ?? 0))
+  }
+  return uncovered
+}
+
+export function computeLineExposure(inputs: ExposureInputs): LineExposure {
+  const { counted, unapprovedByType, invoicedByOrder } = sortEntries(inputs.entries)
+  const { committedByType, commitments, orderedFrom } = commitOrders(inputs.orders, inputs.itemBreakdowns)
+  const actualByType = spendByType(counted, commitments)
+  const remainingByType = remainingCommitments(commitments, invoicedByOrder, actualByType)
+
+  const budget = amountOf(inputs.budget)
+  const actual = unroundedTotal(actualByType)
+  const committed = unroundedTotal(committedByType)
+  const remaining = unroundedTotal(remainingByType)
+  const engaged = engagedBeyondOrders(inputs.engagements ?? [], orderedFrom)
+  const extraSpend = aboveZero(actual - aboveZero(committed - remaining))
+  const exposure = actual + remaining + engaged
+  return {
+    actual: cents(actual),
+    actualByType: roundedBreakdown(actualByType),
+    unapproved: cents(unroundedTotal(unapprovedByType)),
+    unapprovedByType: roundedBreakdown(unapprovedByType),
+    committed: cents(committed),
+    committedByType: roundedBreakdown(committedByType),
+    invoicedByOrder: new Map([...invoicedByOrder].map(([id, amount]) => [id, cents(amount)])),
+    remainingCommitment: cents(remaining),
+    remainingByType: roundedBreakdown(remainingByType),
+    engagedUncovered: cents(engaged),
+    extraSpend: cents(extraSpend),
+    exposure: cents(exposure),
+    uncommitted: cents(aboveZero(budget - committed - engaged - extraSpend)),
+    overOnOrders: cents(aboveZero(exposure - budget)),
+  }
+}
+
+/**
+ * How much of each estimate line committed orders cover. An order is spread over its lines in proportion to what they
+ * are estimated at (`itemTotals`, by estimate line id).
+ */
+export function orderCoverageByItem(
+  orders: readonly ExposureOrder[],
+  itemTotals: ReadonlyMap<string, number>,
+): Map<string, number> {
+  const coverage = new Map<string, number>()
+  for (const order of orders.filter(isCommittedOrder)) {
+    const value = amountOf(order.value)
+    if (value <= 0) continue
+    const items = (order.estimate_item_ids ?? [])
+      .map((id) => ({ id, total: amountOf(itemTotals.get(id)) }))
+      .filter((item) => item.total > 0)
+    const total = items.reduce((sum, item) => sum + item.total, 0)
+    for (const item of items) {
+      coverage.set(item.id, cents((coverage.get(item.id) ?? 0) + (value * item.total) / total))
+    }
+  }
+  return coverage
+}
+
+const tradeName = (trade: string | null | undefined): string =>
+  (trade ?? '')
+    .replace(/^\d+[.\s]*/, '')
+    .trim()
+    .toLowerCase()
+    .replace(/\s+/g, ' ')
+
+/** The rule by which an engagement is in a budget line's trade; it isn't the one by which sections are matched. */
+export function tradeMatches(one: string | null | undefined, other: string | null | undefined): boolean {
+  const name = tradeName(one)
+  return name !== '' && name === tradeName(other)
+}
