@@ -28,7 +28,6 @@ import {
 import type { Row } from '@/domain/shared/tables'
 
 const PROJECT_BATCH = 100
-const ID_BATCH = 200
 
 /** From the richest list of columns to the plainest, for databases that lack the newer ones. */
 const SHIFT_COLUMNS = [
@@ -53,7 +52,7 @@ async function readInBatches<T>(
   readBatch: (ids: string[]) => PromiseLike<ReadRows<T>>,
 ): Promise<{ rows: T[]; error: ReadResult<T>['error'] }> {
   const rows: T[] = []
-  for (const batch of idBatches(ids, ID_BATCH)) {
+  for (const batch of idBatches(ids)) {
     const { data, error } = await readBatch(batch)
     if (error) return { rows, error }
     for (const row of data) rows.push(row)
