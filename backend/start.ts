@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { DEMO_EMAIL, fillDemo } from '@/backend/demo'
+import { DEMO_EMAIL, demoAuthenticator, fillDemo } from '@/backend/demo'
 import { closeOnSignal, readFlags, type Serving, serve } from '@/backend/server'
 import type { Backend } from '@/backend/services'
 import { buildWeb } from '@/scripts/build-web'
@@ -30,7 +30,15 @@ export async function serveLocally({ port, data = '.data', empty }: ReturnType<t
   const demo = password ? (backend: Backend) => fillDemo(backend, password) : undefined
   const serving = await serve({ port, data, demo })
   closeOnSignal(serving)
-  if (password) console.log(`\nSign in as ${DEMO_EMAIL} with the password ${password}`)
+  if (password) {
+    console.log(`\nSign in as ${DEMO_EMAIL} with the password ${password}`)
+    const authenticator = await demoAuthenticator(serving.backend)
+    if (authenticator) {
+      console.log(
+        `${authenticator.email} is asked for a code too: the authenticator's secret is ${authenticator.secret}`,
+      )
+    }
+  }
   return serving
 }
 

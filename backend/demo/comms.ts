@@ -1,21 +1,23 @@
+import { companyName } from '@/backend/demo/companies'
 import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
-import { job } from '@/backend/demo/job-list'
+import { JOBS, job } from '@/backend/demo/job-list'
+import { paidClaims } from '@/backend/demo/money'
 import { person } from '@/backend/demo/people'
 import { type DemoRows, tableOf } from '@/backend/demo/rows'
 import { notificationCategory } from '@/domain/inbox/notification-categories'
+import { daysBetween } from '@/domain/shared/days'
 
 /** The inbox: what each person was told, over eight weeks. `on` is a job's number, its tenders, or a page of the web app. */
 const NOTICES = tableOf(
   ['who', 'age', 'type', 'severity', 'on', 'title', 'body'],
   `
-  olive | 0  | finance.claim.overdue         | attention | 6         | Little Lantern is late with claim 3            | It was due last week. Leilani spoke to Wendy on Monday.
+  olive | 0  | finance.claim.overdue         | attention | 6         | Little Lantern is late with claim 1            | It was due last week. Leilani spoke to Wendy on Monday.
   olive | 0  | comm.sms.received             | info      | /comms    | Fatima Siddiqui sent a message                 | Can we still change the pantry shelves?
   olive | 0  | project.variation.approved    | info      | 5         | Integrated fridge panel approved               | Hiroshi Tanaka approved it by e-mail.
   olive | 0  | finance.bill.held             | attention | 7         | A bill looks like one that you already have    | Same number and amount as a Skylark bill from last month.
   olive | 1  | programme.task.late           | attention | 4         | Wynnum: the windows aren't ordered             | Marlin needs nine weeks. They are due on site in ten.
   olive | 1  | crm.lead.created              | info      | /crm      | New enquiry: kitchen for the Reids             | From Callum at Brightwater.
   olive | 1  | project.tender.submitted      | info      | 15/tenders | Copperline priced the plumbing for Pocketful  | 17,980 ex GST, 660 below Tidemark.
-  olive | 1  | finance.claim.paid            | info      | 3         | Brightwater paid claim 2                       |
   olive | 2  | integration.bank.disconnected | broken    | /settings/integrations | The bank feed has stopped         | The bank asks for a new sign-in every 90 days.
   olive | 2  | project.rfi.overdue           | attention | 3         | No answer about the X-ray room lining          | Four days over. The wall can't be closed without it.
   olive | 3  | project.defect.critical       | attention | 9         | Critical defect at Northbrook                  | Hot water at 58 degrees in the treatment room.
@@ -28,7 +30,6 @@ const NOTICES = tableOf(
   olive | 7  | project.tender.submitted      | info      | 18/tenders | Tusk priced the stainless steel                | 38,650 ex GST.
   olive | 8  | closeout.practical_completion | info      | 8         | Saffron & Sage is handed over                  | Eight defects are open.
   olive | 9  | crm.lead.won                  | info      | 11        | Quillfeather said yes                          | Contract to sign.
-  olive | 10 | finance.claim.paid            | info      | 7         | The Siddiquis paid claim 2                     |
   olive | 11 | project.variation.submitted   | info      | 7         | Butler's pantry went to the client             |
   olive | 12 | org.member.joined             | info      | /settings/team | Bridie O'Shea is in the workshop team     |
   olive | 13 | finance.bill.due              | attention | /finance  | Four bills are due this week                   |
@@ -36,7 +37,6 @@ const NOTICES = tableOf(
   olive | 15 | joinery.unit.blocked          | attention | 3         | Reception counter waits for veneer             |
   olive | 16 | project.diary.missing         | info      | 2         | No diary on Thursday                           | Kofi added it on Friday.
   olive | 17 | comm.call.missed              | info      | /comms    | Missed call from Margaret Holloway             |
-  olive | 18 | finance.claim.paid            | info      | 1         | The Carmodys paid claim 2                      |
   olive | 19 | crm.lead.rotting              | attention | /crm      | No contact with Moreton Bodyworks for 12 days  |
   olive | 20 | integration.accounts.failed   | broken    | /settings/integrations | Two bills didn't reach the accounts | Their supplier had no tax code.
   olive | 21 | integration.accounts.restored | info      | /settings/integrations | All bills are in the accounts again |
@@ -47,7 +47,6 @@ const NOTICES = tableOf(
   olive | 27 | project.variation.approved    | info      | 6         | Cot room wall approved                         |
   olive | 28 | automation.report.ready       | info      | /reports  | Your week is ready to read                     |
   olive | 29 | ops.incident.reported         | attention | 2         | Near miss with the mini excavator              | Nobody hurt. Exclusion zone marked again.
-  olive | 31 | finance.claim.paid            | info      | 2         | Tallow Street paid claim 1                     |
   olive | 33 | project.rfi.responded         | info      | 4         | The slab goes up by 150 mm                     |
   olive | 35 | automation.report.ready       | info      | /reports  | Your week is ready to read                     |
   olive | 36 | comm.email.bounced            | attention | /comms    | A message to Copper Heron came back            |
@@ -61,7 +60,6 @@ const NOTICES = tableOf(
   olive | 49 | automation.report.ready       | info      | /reports  | Your week is ready to read                     |
   olive | 50 | crm.lead.created              | info      | /crm      | New tender: physio rooms at Carindale          |
   olive | 51 | org.licence.expiring          | attention | /settings | The QBCC licence runs out in 75 days           |
-  olive | 52 | finance.claim.paid            | info      | 21        | Crumb & Ember paid the last claim              |
   olive | 53 | track_record.added            | info      | 20        | Pillai deck is in your track record            |
   olive | 54 | comm.review.received          | info      | 20        | Five stars from Meera Pillai                   | Tidy, on time and patient with our dog.
   olive | 55 | project.closeout.closed       | info      | 20        | Pillai deck and pergola is closed              |
@@ -96,13 +94,25 @@ function linkOf(place: string): string | null {
   return number ? `/projects/${job(Number(number))}${page}` : place || null
 }
 
+/** The rows above, and what clients paid. Each has its own minute, so that the order is always the same. */
+function notices() {
+  const paid = paidClaims().flatMap(({ projectId, number, day, total }) => {
+    const age = daysBetween(day, demoDay(0))
+    const client = companyName(JOBS.find((one) => one.id === projectId)?.client ?? '')
+    const body = `${total.toLocaleString('en-AU', { style: 'currency', currency: 'AUD' })}, GST included.`
+    const title = `Claim ${number} is paid: ${client}`
+    const link = `/projects/${projectId}`
+    return age < 60 ? [{ who: 'olive', age, type: 'finance.claim.paid', severity: 'info', link, title, body }] : []
+  })
+  return [...NOTICES.map(({ on, ...row }) => ({ ...row, age: Number(row.age), link: linkOf(on) })), ...paid]
+}
+
 export const comms = (): DemoRows => ({
-  user_notifications: NOTICES.map((row, at) => {
-    const age = Number(row.age)
+  user_notifications: notices().map((row, at) => {
     // Today's came early, so that they aren't ahead of the clock.
-    const hour = age === 0 ? 5 + (at % 2) : 8 + (at % 9)
-    const created = demoTime(demoDay(-age), `${String(hour).padStart(2, '0')}:${10 + (at % 45)}`)
-    const isRead = age >= READ_AFTER_DAYS || at % 7 === 5
+    const hour = row.age === 0 ? 5 + (at % 2) : 8 + (at % 9)
+    const created = demoTime(demoDay(-row.age), `${String(hour).padStart(2, '0')}:${10 + (at % 45)}`)
+    const isRead = row.age >= READ_AFTER_DAYS || at % 7 === 5
     return {
       user_id: person(row.who),
       type: row.type,
@@ -110,8 +120,8 @@ export const comms = (): DemoRows => ({
       severity: row.severity,
       title: row.title,
       body: row.body || null,
-      link: linkOf(row.on),
-      thread_id: row.type === 'automation.report.ready' && age === 5 ? demoId('chat_threads', 1) : null,
+      link: row.link,
+      thread_id: row.type === 'automation.report.ready' && row.age === 5 ? demoId('chat_threads', 1) : null,
       created_at: created,
       read_at: isRead ? new Date(Date.parse(created) + 3_600_000).toISOString() : null,
     }

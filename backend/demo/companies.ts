@@ -1,5 +1,6 @@
 import { demoId } from '@/backend/demo/ids-and-days'
 import { abnFor, type DemoRows, steady, tableOf } from '@/backend/demo/rows'
+import { internationalNumber } from '@/domain/inbox/conversations'
 
 /**
  * The firm's directory. All names are invented; telephone numbers are those set aside for stories, and addresses end in
@@ -152,6 +153,22 @@ export function contact(name: string): string {
   return demoId('contacts', at + 1)
 }
 
+/** How messages reach somebody of the directory. Anybody else is the number or address itself. */
+export function reach(name: string): { number: string; email: string } {
+  const known = CONTACTS.find((one) => one.name === name)
+  if (!known) {
+    if (/^\+\d+$|@/.test(name)) return { number: name, email: name }
+    throw new Error(`The demo directory has nobody called ${name}.`)
+  }
+  return { number: internationalNumber(known.phone) ?? known.phone, email: known.email }
+}
+
+/** Whom one calls first at a company. */
+export const primaryContact = (companyStart: string): string =>
+  demoId('contacts', CONTACTS.findIndex((one) => one.company_id === company(companyStart)) + 1)
+
+const licenceOf = (name: string): string => `15${Math.floor(steady(`${name} licence`, 100_000, 999_999))}`
+
 export const companies = (): DemoRows => ({
   companies: DIRECTORY.map((one, at) => {
     const isPerson = one.role === 'client' && !one.people.includes(',')
@@ -169,12 +186,27 @@ export const companies = (): DemoRows => ({
       phone: isPerson ? first?.phone : `07 7010 ${String(2000 + at * 10)}`,
       website: isPerson ? null : `https://${webName(one.name)}.example`,
       address: `${Math.round(steady(one.name, 3, 190))} ${['Station Road', 'Kingfisher Street', 'Bolt Street', 'Jacaranda Avenue', 'Foundry Lane'][at % 5]}, ${suburb} QLD ${postcode}`,
-      qbcc_number:
-        one.role === 'subcontractor' ? `15${Math.floor(steady(`${one.name} licence`, 100_000, 999_999))}` : null,
+      qbcc_number: one.role === 'subcontractor' ? licenceOf(one.name) : null,
       payment_terms: isPaid ? (one.role === 'supplier' ? '30 days end of month' : '14 days') : null,
       supplier_category: one.role === 'supplier' ? 'materials' : null,
       lifecycle: one.role === 'client' ? 'customer' : null,
     }
   }),
   contacts: CONTACTS,
+  identity_checks: DIRECTORY.flatMap((one, at) => {
+    const check = { subject_type: 'company', subject_id: demoId('companies', at + 1), status: 'verified' }
+    return one.role === 'subcontractor'
+      ? [
+          {
+            ...check,
+            kind: 'abn',
+            source: 'abr',
+            identifier: abnFor(one.name),
+            headline: 'Active, registered for GST',
+            detail: { gst_registered: true },
+          },
+          { ...check, kind: 'qbcc', source: 'qbcc', identifier: licenceOf(one.name), headline: 'Licence is current' },
+        ]
+      : []
+  }),
 })

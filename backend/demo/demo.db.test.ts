@@ -80,7 +80,9 @@ test('DEMO_TODAY fixes every day, and the same day gives the same firm', () => {
   expect(demoDay(-3)).toBe('2026-03-07')
   expect(demoWorkday(-3)).toBe('2026-03-05')
   expect(JSON.stringify([...demoRows()]) === first).toBe(true)
-  // On a Sunday the firm is whole too.
-  vi.stubEnv('DEMO_TODAY', '2026-03-15')
-  expect(demoRows().size).toBe(JSON.parse(first).length)
+  for (const day of ['2026-03-10', '2026-03-15', '2026-12-31']) {
+    vi.stubEnv('DEMO_TODAY', day)
+    const empty = [...demoRows()].filter(([, rows]) => !rows.length).map(([table]) => table)
+    expect(empty).toEqual([])
+  }
 })

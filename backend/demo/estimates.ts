@@ -90,11 +90,17 @@ function priced(line: PricedLine, subGroup: string | null, labourRate: number): 
   return { ...line, subGroup, material, labourHours, labour, cost: cents(material + labour) }
 }
 
+/** A kitchen or a bathroom is fitted out in full, but it is only a room or two to strip, wire and paint. */
+const ROOM_SHARE = 0.22
+const isRoom = (one: Job): boolean => one.kind === 'kitchen' || one.kind === 'bathroom'
+const sizeFor = (one: Job, section: string): number =>
+  isRoom(one) && /Strip-out|Plumbing|Electrical|Painting/.test(section) ? one.size * ROOM_SHARE : one.size
+
 function sectionsOf(one: Job): EstimateSection[] {
   const blocks = BLOCKS.get(one.number) ?? [null]
   const hidden = NOT_IN.get(one.kind)
   return SECTIONS_OF[one.kind].split(/,\s+/).map((name, at) => {
-    const { lines: listed, ...section } = priceSection(name, one.size / blocks.length)
+    const { lines: listed, ...section } = priceSection(name, sizeFor(one, name) / blocks.length)
     const lines = blocks.flatMap((block) =>
       listed
         .filter((line) => !hidden?.test(line.description))

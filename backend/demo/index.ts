@@ -7,11 +7,13 @@ import { assistant } from '@/backend/demo/assistant'
 import { changes } from '@/backend/demo/changes'
 import { comms } from '@/backend/demo/comms'
 import { companies } from '@/backend/demo/companies'
+import { decisions } from '@/backend/demo/decisions'
 import { documentFiles, documents } from '@/backend/demo/documents'
 import { estimates } from '@/backend/demo/estimates'
 import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { jobs } from '@/backend/demo/jobs'
 import { leads } from '@/backend/demo/leads'
+import { messages } from '@/backend/demo/messages'
 import { money } from '@/backend/demo/money'
 import { PEOPLE, people, WITH_AUTHENTICATOR } from '@/backend/demo/people'
 import { programme } from '@/backend/demo/programme'
@@ -49,6 +51,8 @@ const AREAS = [
   leads,
   documents,
   comms,
+  messages,
+  decisions,
   assistant,
   workshop,
 ]

@@ -1,4 +1,4 @@
-import { company, companyName } from '@/backend/demo/companies'
+import { company, companyName, primaryContact } from '@/backend/demo/companies'
 import { contractSum, MARKUPS } from '@/backend/demo/estimates'
 import { demoDay, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isBuilt, isWonJob, JOBS, type Job, job } from '@/backend/demo/job-list'
@@ -76,6 +76,10 @@ export const jobs = (): DemoRows => ({
     ...(one.supervisor ? [{ project_id: one.id, user_id: person(one.supervisor), role: 'site_supervisor' }] : []),
     ...(isBuilt(one) ? [{ project_id: one.id, user_id: person('dragan'), role: 'joiner_lead' }] : []),
   ]),
+  client_project_access: JOBS.filter((one) => isBuilt(one) && !one.isPractice).map((one) => ({
+    project_id: one.id,
+    contact_id: primaryContact(one.client),
+  })),
   project_closeouts: CLOSEOUTS.map((row) => ({
     project_id: job(Number(row.job)),
     stage: row.stage,

@@ -11,7 +11,7 @@ import {
 import { demoDay, demoId, demoTime, demoToday, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isBuilt, isWonJob, JOBS, type Job } from '@/backend/demo/job-list'
 import { person } from '@/backend/demo/people'
-import { programmeOf, sectionDone } from '@/backend/demo/programme'
+import { programmeOf, sectionDone, tasksOfSection } from '@/backend/demo/programme'
 import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
 import { claimMoneyFromWorkValue } from '@/domain/finance/claim-money'
 import { addDays, daysBetween } from '@/domain/shared/days'
@@ -37,8 +37,8 @@ interface Order {
 
 /** The working days, told from today, on which a section's work begins and ends. */
 function datesOf(one: Job, section: string): { from: number; to: number } {
-  const { tasks, starts, length } = programmeOf(one)
-  const own = tasks.filter((task) => task.section === section)
+  const { starts, length } = programmeOf(one)
+  const own = tasksOfSection(one, section)
   if (!own.length) return { from: starts + Math.round(length * 0.3), to: starts + Math.round(length * 0.9) }
   return {
     from: starts + Math.min(...own.map((task) => task.start)),
@@ -47,6 +47,10 @@ function datesOf(one: Job, section: string): { from: number; to: number } {
 }
 
 const pastDay = (workday: number): string => demoWorkday(Math.min(-1, workday))
+
+/** A bill for work under way came some time in the last two weeks. */
+const billDay = (workday: number, words: string): string =>
+  demoWorkday(workday < 0 ? workday : -Math.ceil(steady(words, 1, 10)))
 
 /** Orders go out five weeks ahead; those a little further off lie there as drafts. */
 const ORDERED_AHEAD = 25
@@ -107,8 +111,16 @@ function billsOf(order: Order): Bill[] {
   const billed = cents(value * done)
   const first = value > BILLED_AT_ONCE && done > 0.6 ? cents(value * 0.6) : billed
   const parts = [
-    { amount: first, day: pastDay(Math.round((from + to) / 2)), words: first === value ? 'complete' : 'progress' },
-    { amount: cents(billed - first), day: pastDay(to + 2), words: done === 1 ? 'final' : 'progress' },
+    {
+      amount: first,
+      day: billDay(Math.round((from + to) / 2), `${one.name}${section.name}`),
+      words: first === value ? 'complete' : 'progress',
+    },
+    {
+      amount: cents(billed - first),
+      day: billDay(to + 2, `${section.name}${one.name}`),
+      words: done === 1 ? 'final' : 'progress',
+    },
   ]
   return parts
     .filter((part) => part.amount > 0)
@@ -147,7 +159,7 @@ function ownCosts(one: Job, section: EstimateSection): Bill[] {
     type: section.name === 'Preliminaries' ? 'preliminaries' : 'supplier_invoice',
     supplier,
     description: `Materials, ${section.name.toLowerCase()}`,
-    day: pastDay(Math.round((from + ended) / 2)),
+    day: billDay(Math.round((from + ended) / 2), section.name),
     amount: cents(section.material * done),
   }
   return [...labour, material].filter((cost) => cost.amount > 0)
@@ -200,6 +212,10 @@ function costRow(bill: Bill, orderIds: Map<Order, string>, at: number) {
   }
 }
 
+/** The jobs whose last claim is late, and not sent yet. */
+const OVERDUE = 6
+const DRAFT = 4
+
 /** A claim a month, for what the programme had done by then. */
 function claimsOf(one: Job) {
   const { starts, length } = programmeOf(one)
@@ -213,11 +229,11 @@ function claimsOf(one: Job) {
     const value = cents((isLast ? cents(sum * share) : Math.round((sum * share) / 10) * 10) - claimed)
     const money = claimMoneyFromWorkValue({ ...terms, previously_claimed: claimed, work_value: value })
     claimed = cents(claimed + value)
-    const day = demoWorkday(Math.min(starts + length + 2, -3) - (months - 1 - at) * 21)
+    const isOverdue = one.number === OVERDUE
+    const sent = Math.min(starts + length + 2, -2 - ((one.number * 5) % 9)) - (isOverdue ? 13 : 0)
+    const day = demoWorkday(sent - (months - 1 - at) * 21)
     const due = addDays(day, 14)
-    const isLate = one.number === 6 && at === months - 2
-    const status =
-      one.done === 100 || (!isLast && !isLate) ? 'paid' : isLate ? 'approved' : one.number === 4 ? 'draft' : 'submitted'
+    const status = one.done === 100 || !isLast ? 'paid' : one.number === DRAFT ? 'draft' : 'submitted'
     const isPaid = status === 'paid'
     const number = String(at + 1).padStart(2, '0')
     return {
@@ -243,6 +259,16 @@ function claimsOf(one: Job) {
     }
   })
 }
+
+const claims = () => JOBS.filter((one) => isBuilt(one) && !one.isPractice).flatMap(claimsOf)
+
+/** What clients paid, for the inbox. */
+export const paidClaims = () =>
+  claims().flatMap((claim) =>
+    claim.paid_date
+      ? [{ projectId: claim.project_id, number: claim.claim_number, day: claim.paid_date, total: claim.total }]
+      : [],
+  )
 
 const OVERHEADS = tableOf(
   ['name', 'category', 'amount', 'frequency'],
@@ -272,16 +298,16 @@ export function money(): DemoRows {
   )
   const deliveries = orders.filter((order) => order.section.supply === 'buy' && order.done > 0)
 
-  const claims = bills.flatMap((bill, at) =>
+  const billed = bills.flatMap((bill, at) =>
     bill.order && subcontracts.includes(bill.order) && bill.order.value > 18_000
       ? [{ bill, order: bill.order, cost: costs[at], costId: demoId('cost_entries', at + 1) }]
       : [],
   )
-  const claimRows = claims.map(({ bill, order, cost, costId }) => {
+  const claimRows = billed.map(({ bill, order, cost, costId }) => {
     const held = cents(bill.amount * 0.05)
     const status = cost?.paid_at ? 'paid' : cost?.approved ? 'certified' : 'received'
     const isCertified = status !== 'received'
-    const earlier = claims.filter((other) => other.order === order && other.bill.day < bill.day)
+    const earlier = billed.filter((other) => other.order === order && other.bill.day < bill.day)
     return {
       project_id: bill.one.id,
       subcontractor_id: company(order.supplier),
@@ -434,7 +460,7 @@ export function money(): DemoRows {
     cost_entries: costs,
     subcontractor_claims: claimRows,
     subcontractor_claim_lines: claimRows.map((claim, at) => {
-      const order = claims[at]?.order as Order
+      const order = billed[at]?.order as Order
       const before = claimRows
         .filter((other) => other.work_order_id === claim.work_order_id && other.claim_number < claim.claim_number)
         .reduce((sum, other) => sum + other.claimed_amount, 0)
@@ -452,7 +478,7 @@ export function money(): DemoRows {
         sort_order: 1,
       }
     }),
-    progress_claims: JOBS.filter((one) => isBuilt(one) && !one.isPractice).flatMap(claimsOf),
+    progress_claims: claims(),
     business_overheads: OVERHEADS.map((row) => ({
       ...row,
       amount: Number(row.amount),

@@ -183,10 +183,20 @@ export function programmeOf(one: Job): Programme {
   return known
 }
 
+/** Work that happens within the tasks of another section. */
+const WITHIN = new Map([
+  ['Termite protection', 'Concrete'],
+  ['Structural steel', 'Carpentry'],
+  ['Stainless steel and equipment', 'Shop joinery'],
+])
+
+export const tasksOfSection = (one: Job, section: string): PlannedTask[] =>
+  programmeOf(one).tasks.filter((task) => task.section === (WITHIN.get(section) ?? section))
+
 /** How much of a section's work is done, 0 to 1. Sections without a task of their own go with the whole job. */
 export function sectionDone(one: Job, section: string): number {
   if (one.done === 100 || one.done === 0) return one.done / 100
-  const tasks = programmeOf(one).tasks.filter((task) => task.section === section && !task.mark.includes('gate'))
+  const tasks = tasksOfSection(one, section).filter((task) => task.mark !== 'gate')
   if (!tasks.length || section === 'Preliminaries') return one.done / 100
   const days = tasks.reduce((sum, task) => sum + task.days, 0)
   return tasks.reduce((sum, task) => sum + task.days * task.done, 0) / days / 100
@@ -217,7 +227,7 @@ export function programme(): DemoRows {
     const start = demoWorkday(starts + task.start)
     const end = demoWorkday(starts + task.end)
     const before = task.after.map((place) => idOf(one, place))
-    const isOurs = doer === null || task.mark.includes('gate')
+    const isOurs = doer === null || task.mark === 'gate'
     return {
       project_id: one.id,
       name: task.name,

@@ -3,14 +3,14 @@ import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-d
 import { isLive, JOBS, type Job, job } from '@/backend/demo/job-list'
 import { crew, person } from '@/backend/demo/people'
 import { priceSection } from '@/backend/demo/price-list'
-import { tasksOn } from '@/backend/demo/programme'
+import { type PlannedTask, programmeOf, tasksOn } from '@/backend/demo/programme'
 import { type DemoRows, steady, steadyPick, tableOf } from '@/backend/demo/rows'
 
 /** What happens on site: the diary, who was there, defects, plant and registers. */
 
 const DIARY_DAYS = 20
 
-/** What one would write at knock-off, by the section that was worked on. */
+/** What one would write at knock-off, by the task, or else by the section that was worked on. */
 const WORK: Record<string, string[]> = {
   Preliminaries: [
     'Set up fencing, signs and the site shed. Bins delivered.',
@@ -29,11 +29,18 @@ const WORK: Record<string, string[]> = {
   'Termite protection': ['Collars fitted to all penetrations.'],
   'Structural steel': ['Beams craned in and bolted up. Plumbed and checked.'],
   'Frames and trusses': ['Frames delivered, packs stacked by wall number.'],
-  Carpentry: [
+  'Slab preparation': ['Formwork set and checked for level. Pods laid out.', 'Mesh and trench bar tied. Photos taken.'],
+  'Pour slab and cure': ['Slab poured from 6 am, finished by 1 pm.', 'Formwork stripped. Keeping the slab wet.'],
+  'Wall frames': [
     'Stood the external walls on the north side and braced them.',
     'Internal walls up and plumbed. Noggings in for joinery.',
-    'Trusses up over the living area, tie-downs to go.',
   ],
+  'Trusses and bracing': [
+    'First trusses up over the living area.',
+    'All trusses up, bracing ply on.',
+    'Tie-downs and straps finished, ready for the inspection.',
+  ],
+  Carpentry: ['Posts in and braced, bearers on.', 'Joists and battens fixed.'],
   Scaffolding: ['Scaffold up to second lift and tagged.'],
   'External cladding': [
     'Wrap finished, battens on the east wall.',
@@ -113,8 +120,12 @@ const SKIES = [
   'Storm late afternoon',
   'Cloudy',
 ]
-const DELAYS = [
+const RAIN = [
   'Rain from 10.30, two hours lost outside.',
+  'Storm at 2 pm, everybody off the roof.',
+  'Ground too wet for the truck until noon.',
+]
+const DELAYS = [
   'Concrete truck an hour late.',
   'Electrician a man short today.',
   'Waiting on the client for the tile choice.',
@@ -136,6 +147,18 @@ const VISITORS = ['Client, 20 minutes', 'Patrick Yeo, certifier', 'Abdi Warsame,
 
 const sometimes = <Item>(words: string, chance: number, items: readonly Item[]): Item | null =>
   steady(`${words}?`, 0, 1) < chance ? steadyPick(words, items) : null
+
+/** The days of a task tell its story in order; a day like the one before only says how far it got. */
+function workOn(one: Job, task: PlannedTask, workday: number): string {
+  if (task.mark === 'gate') return `${task.name} passed.`
+  const lines = WORK[task.name] ?? WORK[task.section] ?? [task.name]
+  const day = workday - programmeOf(one).starts - task.start
+  const place = (at: number) => Math.floor((at / task.days) * lines.length)
+  const isNew = day === 0 || place(day) !== place(day - 1)
+  if (isNew) return lines[place(day)] ?? ''
+  const done = Math.round(((day + 1) / task.days) * 20) * 5
+  return done === 100 ? `${task.name} finished.` : `${task.name}: about ${done} % done.`
+}
 
 function diaryEntry(one: Job, workday: number) {
   const tasks = tasksOn(one, workday)
@@ -165,12 +188,10 @@ function diaryEntry(one: Job, workday: number) {
         rain_mm: isWet ? Math.round(steady(`${key} rain`, 2, 24)) : 0,
       },
       labour_summary: labour,
-      work_performed: isToday
-        ? null
-        : tasks.map((task) => steadyPick(key, WORK[task.section] ?? [task.name])).join(' '),
+      work_performed: isToday ? null : tasks.map((task) => workOn(one, task, workday)).join(' '),
       deliveries: sometimes(`${key} delivery`, 0.35, DELIVERIES),
       visitors: sometimes(`${key} visitor`, 0.25, VISITORS),
-      delays: isWet ? (DELAYS[0] ?? null) : sometimes(`${key} delay`, 0.12, DELAYS.slice(1)),
+      delays: isWet ? sometimes(`${key} wet`, 0.6, RAIN) : sometimes(`${key} delay`, 0.12, DELAYS),
       safety_notes: sometimes(`${key} safety`, 0.4, SAFETY),
       notes: null,
       created_at: demoTime(day, '06:50'),

@@ -1,3 +1,4 @@
+import { reach } from '@/backend/demo/companies'
 import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { job } from '@/backend/demo/job-list'
 import { lead } from '@/backend/demo/leads'
@@ -145,7 +146,12 @@ export const tasks = (): DemoRows => ({
       priority: 'medium',
       category: 'communications',
       source: 'agent',
-      draft: { kind: row.kind, to: row.to, subject: row.subject || null, body: row.body },
+      draft: {
+        kind: row.kind,
+        to: reach(row.to)[row.kind === 'email' ? 'email' : 'number'],
+        subject: row.subject || null,
+        body: row.body,
+      },
       draft_status: 'proposed',
       created_at: demoTime(demoDay(-1), '18:00'),
     })),

@@ -1,0 +1,125 @@
+import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
+import { JOBS, type Job } from '@/backend/demo/job-list'
+import { money } from '@/backend/demo/money'
+import { PEOPLE, person } from '@/backend/demo/people'
+import { proposalExpiry } from '@/domain/inbox/money-proposal-keys'
+import { MONEY_PROPOSAL_SPECS, type MoneyProposal, PROPOSAL_EXPIRY_DAYS } from '@/domain/inbox/money-proposal-kinds'
+import { formatNumber } from '@/domain/shared/locale'
+
+/** Who may do what beyond the usual, and the money decisions that wait. They speak of the firm's own bills and claims. */
+
+const SITE = 'defects,variations,drawings,documents,timesheets,comms,tickets,forms,crew,subcontractors,programme'
+const OFFICE = `${SITE},job-costs,invoices,cashflow,crm,suppliers,rate-book`
+
+const GRANTS: Record<string, string> = {
+  priya: `${OFFICE},portfolio,joinery,design`,
+  tom: `${OFFICE},portfolio,joinery,design`,
+  leilani: `${OFFICE},portfolio,joinery,design`,
+  ewan: 'rate-book,templates,crm,subcontractors,suppliers,drawings,documents,comms,design,portfolio',
+  samira: OFFICE,
+  jack: SITE,
+  kofi: SITE,
+  grace: SITE,
+  mateo: 'defects,drawings,documents,timesheets,tickets,forms',
+  aroha: 'defects,drawings,documents,tickets,forms',
+  dragan: 'workshop,joinery,drawings,documents,design,timesheets,tickets',
+  hannah: 'workshop,joinery,drawings,documents,tickets',
+  yusuf: 'workshop,joinery,drawings,documents,tickets',
+}
+
+type Proposed = Pick<MoneyProposal, 'kind' | 'amount' | 'summary'> &
+  Partial<Pick<MoneyProposal, 'project_id' | 'subject_id' | 'payload' | 'reasoning' | 'evidence' | 'proposed_by'>>
+
+const dollars = (amount: number): string => `$${formatNumber(amount, 2)}`
+const jobOf = (id: string | null | undefined): Job | undefined => JOBS.find((one) => one.id === id)
+const line = (label: string, value: string | null | undefined) => (value ? [{ label, value, href: null }] : [])
+
+function proposals(): Proposed[] {
+  const { cost_entries = [], subcontractor_claims = [], budget_lines = [] } = money()
+  const costs = cost_entries.map((cost, at) => ({ ...cost, id: demoId('cost_entries', at + 1) }))
+  const bills = costs
+    .filter((bill) => !bill.approved && bill.work_order_id)
+    .sort((one, other) => Number(other.amount) - Number(one.amount))
+    .slice(0, 7)
+  const claims = subcontractor_claims
+    .map((claim, at) => ({ ...claim, id: demoId('subcontractor_claims', at + 1) }))
+    .filter((claim) => claim.status === 'received')
+    .slice(0, 4)
+  const over = budget_lines
+    .filter((budget) => Number(budget.actual_cost) > Number(budget.estimated_cost) * 1.02)
+    .slice(0, 2)
+  return [
+    ...claims.map((claim): Proposed => {
+      const bill = costs.find((cost) => cost.id === claim.cost_entry_id)
+      const amount = Number(claim.claimed_amount)
+      return {
+        kind: 'certify_subcontractor_claim',
+        project_id: claim.project_id,
+        subject_id: claim.id,
+        amount,
+        payload: { certified_amount: amount },
+        summary: `Certify claim ${claim.claim_number} of ${bill?.supplier_name} on ${jobOf(claim.project_id)?.name}`,
+        reasoning: 'The claim is within the order, and the programme shows the work as done. Retention of 5 % is held.',
+        evidence: [
+          ...line('Claimed', `${dollars(amount)} ex GST`),
+          ...line('Answer due', claim.response_due_date),
+          ...line('Reference', claim.claim_reference),
+        ],
+      }
+    }),
+    ...bills.map(
+      (bill): Proposed => ({
+        kind: 'approve_cost_entry',
+        project_id: bill.project_id,
+        subject_id: bill.id,
+        amount: Number(bill.amount),
+        summary: `Approve ${bill.supplier_name}, ${bill.description?.toLowerCase()}, for ${jobOf(bill.project_id)?.name}`,
+        reasoning: 'It matches its order, and no other bill has this number.',
+        evidence: [
+          ...line('Invoice', bill.invoice_number),
+          ...line('Dated', bill.invoice_date),
+          ...line('Due', bill.due_date),
+          ...line('GST', dollars(Number(bill.gst_amount))),
+        ],
+      }),
+    ),
+    ...over.map((budget): Proposed => {
+      const [spent, planned] = [Number(budget.actual_cost), Number(budget.estimated_cost)]
+      return {
+        kind: 'adjust_forecast',
+        project_id: budget.project_id,
+        subject_id: budget.id ?? null,
+        amount: spent - planned,
+        payload: { cost_to_complete: 0, note: 'Finished over budget' },
+        summary: `${budget.trade} on ${jobOf(budget.project_id)?.name} is over budget: set what is still to come to 0`,
+        proposed_by: 'watcher',
+        evidence: [...line('Budget', dollars(planned)), ...line('Spent', dollars(spent))],
+      }
+    }),
+    {
+      kind: 'raise_claim',
+      project_id: demoId('projects', 1),
+      amount: 48_200,
+      payload: { claimed_amount: 48_200, claim_date: demoDay(2), period_description: 'Work to the end of the month' },
+      summary: 'Draft the next progress claim for the Latrobe Terrace extension',
+      reasoning: 'The programme has moved on since the last claim, and the client pays within 14 days.',
+    },
+  ]
+}
+
+export const decisions = () => ({
+  'platform.member_grants': PEOPLE.filter((one) => one.role === 'team').map((one) => ({
+    user_id: person(one.key),
+    grants: GRANTS[one.key]?.split(',') ?? [],
+  })),
+  'platform.money_proposals': proposals().map((one, at) => {
+    const created = demoTime(demoDay(-(at % 6)), `0${4 + (at % 3)}:${10 + at}`)
+    const spec = MONEY_PROPOSAL_SPECS[one.kind]
+    return {
+      proposed_by: 'agent',
+      ...one,
+      created_at: created,
+      expires_at: proposalExpiry(created, 'expiry_days' in spec ? spec.expiry_days : PROPOSAL_EXPIRY_DAYS),
+    }
+  }),
+})
