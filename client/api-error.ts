@@ -13,8 +13,9 @@ export class ApiError extends Error {
   }
 }
 
-/** What a request fails with when its time is up. */
+/** What a request fails with when its time is up, and when it could not be sent at all. */
 export const TOO_SLOW = 'Tarnel took too long to answer. Check your connection and try again.'
+export const NO_CONNECTION = 'Network error — check your connection.'
 
 /** A record's field, or undefined when the value is no record. */
 export const fieldOf = (value: unknown, name: string): unknown =>
@@ -26,7 +27,7 @@ export function errorMessage(failure: unknown): string {
   // A failed database call gives a plain record, and puts the name of the error before its message.
   const message = fieldOf(failure, 'message')
   if (typeof message !== 'string') return String(failure)
-  return message.endsWith(TOO_SLOW) ? TOO_SLOW : message
+  return [TOO_SLOW, NO_CONNECTION].find((sentence) => message.endsWith(sentence)) ?? message
 }
 
 /** The sentence in the body of a refusal of the API service. */

@@ -1,4 +1,4 @@
-import { TOO_SLOW } from '@/client/api-error'
+import { NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 
 /** Every request ends: after a minute, an upload or the reading of a paper after ten. */
 export const REQUEST_LIMIT_MS = 60_000
@@ -35,8 +35,14 @@ export async function timedFetch(
   }
 }
 
+/** Phones and browsers each have words of their own for a missing connection, none of them for the person. */
+function inPlainWords(failure: unknown): never {
+  if (!(failure instanceof TypeError)) throw failure
+  throw new TypeError(NO_CONNECTION, { cause: failure })
+}
+
 async function readWhole(sent: Promise<Response>): Promise<Response> {
-  const response = await sent
+  const response = await sent.catch(inPlainWords)
   if (isRedirect(response)) return response
   const text = await response.text()
   const { status, statusText, headers } = response

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { ScrollView, StyleSheet, Text } from 'react-native'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { api } from '@/client/api'
 import { errorMessage } from '@/client/api-error'
 import {
@@ -157,19 +157,21 @@ export default function AlertsScreen() {
 
         {!status?.unavailable && (
           <>
-            <SectionLabel>your settings</SectionLabel>
-            <AlertPreferenceRows
-              preferences={status?.preferences ?? NO_PREFERENCES}
-              timeZone={status?.time_zone}
-              disabled={running !== null || status === null}
-              onChange={change}
-            />
+            <View>
+              <SectionLabel>your settings</SectionLabel>
+              <AlertPreferenceRows
+                preferences={status?.preferences ?? NO_PREFERENCES}
+                timeZone={status?.time_zone}
+                disabled={running !== null || status === null}
+                onChange={change}
+              />
+            </View>
             <Text style={type.caption}>
               A site alert due in quiet hours is not sent later. The programme alerts from the 6:15am weekday check come
               when your quiet hours end. The test ignores quiet hours.
             </Text>
             {status !== null && status.devices.length > 0 && (
-              <>
+              <View>
                 <SectionLabel>getting alerts</SectionLabel>
                 <Group>
                   {status.devices.map((device) => (
@@ -191,7 +193,7 @@ export default function AlertsScreen() {
                     />
                   ))}
                 </Group>
-              </>
+              </View>
             )}
           </>
         )}

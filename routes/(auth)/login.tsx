@@ -4,6 +4,7 @@ import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, Text, View } fr
 import { errorMessage } from '@/client/api-error'
 import {
   appleSignInAvailable,
+  isWaitingForConnection,
   type SignInResult,
   signInWithApple,
   signInWithProvider,
@@ -35,6 +36,8 @@ const TABS = [
 const ACCOUNT_CREATED =
   'Account created! Check your email on this phone and tap the confirmation link — it brings you back to the app, signed in. Opened on another device, it confirms your email and you sign in here.'
 const EMAIL_CONFIRMED = 'Your email is confirmed. Sign in with the email and password you signed up with.'
+const NO_CONNECTION_YET =
+  "Tarnel can't be reached. You are still signed in: once there is a connection, the app opens by itself."
 
 /** What the screen tells after an action, or nothing. */
 interface Outcome {
@@ -58,6 +61,9 @@ export default function LoginScreen() {
 
   useEffect(() => {
     appleSignInAvailable().then(setAppleOffered)
+    isWaitingForConnection()
+      .then((waits) => waits && setOutcome((shown) => ({ notice: NO_CONNECTION_YET, ...shown })))
+      .catch(() => undefined)
   }, [])
 
   useEffect(() => {
@@ -258,7 +264,8 @@ const TextButton = ({ label, onPress }: { label: string; onPress: () => void }) 
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  page: { flexGrow: 1, justifyContent: 'center', padding: spacing.lg },
+  // From the top down: a tab must not move away from under the finger when it adds fields.
+  page: { padding: spacing.lg, paddingTop: 56 },
   column: { width: '100%', maxWidth: 420, alignSelf: 'center', gap: 14 },
   titles: { gap: 4, marginTop: 10 },
 

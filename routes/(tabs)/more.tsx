@@ -234,6 +234,7 @@ const styles = StyleSheet.create({
   },
   initials: { fontFamily: fonts.sansBold, fontSize: 16, color: colors.accent },
   who: { flex: 1, gap: 2 },
-  arrow: { fontFamily: fonts.sans, fontSize: 15, color: colors.textGhost },
+  // The glyph stands low in its line.
+  arrow: { fontFamily: fonts.sans, fontSize: 15, lineHeight: 16, marginTop: -4, color: colors.textGhost },
   foot: { alignItems: 'center', gap: 8, marginTop: spacing.xl },
 })
