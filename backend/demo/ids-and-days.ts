@@ -8,16 +8,17 @@ import type { Tables } from '@/domain/shared/tables'
  * `demoId('projects', 7)` is the seventh job, `demoDay(-3)` is three days before today. Nobody writes them down.
  */
 
-/** The same name and number always give the same id. Columns that point to a table outside the schema use its name. */
+const prefixes = new Map<string, string>()
+
+/** The id says its number at the end, so that one finds the row: "…-000000000007". */
 export function demoId(table: keyof Tables | (string & {}), number: number): string {
-  const hash = createHash('sha256').update(`demo/${table}/${number}`).digest('hex')
-  return [
-    hash.slice(0, 8),
-    hash.slice(8, 12),
-    `4${hash.slice(13, 16)}`,
-    `8${hash.slice(17, 20)}`,
-    hash.slice(20, 32),
-  ].join('-')
+  let prefix = prefixes.get(table)
+  if (!prefix) {
+    const hash = createHash('sha256').update(table).digest('hex')
+    prefix = `${hash.slice(0, 8)}-${hash.slice(8, 12)}-4${hash.slice(12, 15)}-8${hash.slice(15, 18)}`
+    prefixes.set(table, prefix)
+  }
+  return `${prefix}-${String(number).padStart(12, '0')}`
 }
 
 const ZONE = 'Australia/Brisbane'
