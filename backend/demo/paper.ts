@@ -70,7 +70,7 @@ export function drawing(title: string, number: string, revision: string, project
     write(713, 90, `${number}  rev ${revision}`, 11, 'B'),
     write(713, 74, 'Scale 1:100 at A3', 7),
   ]
-  return pdf(rooms.map((line) => line.replace(/^([\d.]+) w$/, '$1 w')).join('\n'), page)
+  return pdf(rooms.join('\n'), page)
 }
 
 function chunk(type: string, data: Uint8Array): Buffer {
