@@ -5,6 +5,7 @@ import { PEOPLE, person } from '@/backend/demo/people'
 import { proposalExpiry } from '@/domain/inbox/money-proposal-keys'
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, PROPOSAL_EXPIRY_DAYS } from '@/domain/inbox/money-proposal-kinds'
 import { formatNumber } from '@/domain/shared/locale'
+import { cents } from '@/domain/shared/rounding'
 
 /** Who may do what beyond the usual, and the money decisions that wait. They speak of the firm's own bills and claims. */
 
@@ -37,8 +38,9 @@ const line = (label: string, value: string | null | undefined) => (value ? [{ la
 function proposals(): Proposed[] {
   const { cost_entries = [], subcontractor_claims = [], budget_lines = [] } = money()
   const costs = cost_entries.map((cost, at) => ({ ...cost, id: demoId('cost_entries', at + 1) }))
+  const claimed = new Set(subcontractor_claims.map((claim) => claim.cost_entry_id))
   const bills = costs
-    .filter((bill) => !bill.approved && bill.work_order_id)
+    .filter((bill) => !bill.approved && bill.work_order_id && !claimed.has(bill.id))
     .sort((one, other) => Number(other.amount) - Number(one.amount))
     .slice(0, 7)
   const claims = subcontractor_claims
@@ -46,7 +48,9 @@ function proposals(): Proposed[] {
     .filter((claim) => claim.status === 'received')
     .slice(0, 4)
   const over = budget_lines
-    .filter((budget) => Number(budget.actual_cost) > Number(budget.estimated_cost) * 1.02)
+    .map((budget) => ({ ...budget, excess: cents(Number(budget.actual_cost) - Number(budget.estimated_cost)) }))
+    .sort((one, other) => other.excess - one.excess)
+    .filter((budget) => budget.excess > 0)
     .slice(0, 2)
   return [
     ...claims.map((claim): Proposed => {
@@ -73,9 +77,10 @@ function proposals(): Proposed[] {
         project_id: bill.project_id,
         subject_id: bill.id,
         amount: Number(bill.amount),
-        summary: `Approve ${bill.supplier_name}, ${bill.description?.toLowerCase()}, for ${jobOf(bill.project_id)?.name}`,
+        summary: `Approve the bill of ${bill.supplier_name} for ${jobOf(bill.project_id)?.name}`,
         reasoning: 'It matches its order, and no other bill has this number.',
         evidence: [
+          ...line('For', bill.description),
           ...line('Invoice', bill.invoice_number),
           ...line('Dated', bill.invoice_date),
           ...line('Due', bill.due_date),
@@ -89,9 +94,9 @@ function proposals(): Proposed[] {
         kind: 'adjust_forecast',
         project_id: budget.project_id,
         subject_id: budget.id ?? null,
-        amount: spent - planned,
+        amount: budget.excess,
         payload: { cost_to_complete: 0, note: 'Finished over budget' },
-        summary: `${budget.trade} on ${jobOf(budget.project_id)?.name} is over budget: set what is still to come to 0`,
+        summary: `${budget.trade?.replace(/^\d+\. /, '')} on ${jobOf(budget.project_id)?.name} went over budget: nothing more is to come`,
         proposed_by: 'watcher',
         evidence: [...line('Budget', dollars(planned)), ...line('Spent', dollars(spent))],
       }

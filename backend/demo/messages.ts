@@ -62,6 +62,17 @@ const MESSAGES = tableOf(
   Patrick Yeo        | 1 | 08:45 | priya   | 7  | | Morning Patrick, the frame is ready for you
   Patrick Yeo        | 1 | 11:05 |         | 7  | | Tomorrow at 10. Truss layout on paper please
   +61770109871       | 0 | 05:30 |         |    | | Hi, do you build granny flats? We are in Carina. Regards, Lorna
+  Wendy Castellano   | 5 | 16:52 | leilani | 6  | Re: Progress claim 1 | Thank you, Wendy.
+  Anita Carmody      | 2 | 17:44 | jack    | 1  | | Any time!
+  Nathan Pryor       | 2 | 10:51 | jack    | 1  | | See you there
+  Wes Mulholland     | 2 | 09:44 | kofi    | 2  | | Great, thanks
+  Stavros Galanis    | 4 | 12:41 | grace   | 6  | | I'll book the painters
+  Hiroshi Tanaka     | 0 | 06:20 | tom     | 5  | Re: Integrated fridge panel | Ordered. It comes with the doors.
+  Meera Pillai       | 53 | 07:35 | olive  | 20 | | Thank you Meera, that made our day
+  Patrick Yeo        | 1 | 11:09 | priya   | 7  | | It will be on the site table
+  Wei Zhang          | 5 | 10:40 | leilani | 3  | Re: Benchtop templates | Hello Wei,\\n\\nTuesday is good. The cabinets are fixed today.\\n\\nLeilani
+  Vikram Sethi       | 6 | 14:10 | leilani | 3  | Re: Duct drawings, Newstead | Thanks Vikram, 60 mm is fine with the client.
+  Lucy Marsden       | 3 | 15:40 | samira  |    | Re: Certificate of currency | Thanks Lucy, it is on file.
   lorraine@mail.example | 11 | 20:40 |     |    | Kitchen after a leak | Hello,\\n\\nOur insurer asks for two quotes for a new kitchen. Could somebody come and look?\\n\\nLorraine Fitch, Annerley`,
 )
 

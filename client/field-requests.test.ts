@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { cachedComms, commsApi, type DraftReply, onCommsChange } from '@/client/comms-api'
+import { contactsApi } from '@/client/contacts-api'
+import { labelsApi } from '@/client/labels-api'
+import { moneyApi, proposalKindLabel } from '@/client/money-api'
+import { needsYouApi } from '@/client/needs-you-api'
+import { supabase } from '@/client/supabase'
+import { tasksApi } from '@/client/tasks-api'
+
+/** Each call as the request that it sends. */
+
+vi.mock('@/client/platform/file-parts', () => ({
+  sendablePart: async ({ name, type }: { name: string; type: string }) => new File(['picture'], name, { type }),
+}))
+
+let sent: unknown[] = []
+let status = 200
+
+beforeEach(() => {
+  sent = []
+  status = 200
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T00:00:00Z') })
+  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({ data: { session: null }, error: null })
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const { pathname, search } = new URL(request.url)
+    const isForm = request.headers.get('content-type')?.startsWith('multipart')
+    const body = isForm
+      ? Array.from((await request.formData()) as unknown as Iterable<[string, string | File]>).map(
+          ([name, value]) => `${name}=${typeof value === 'string' ? value : value.name}`,
+        )
+      : JSON.parse((await request.text()) || 'null')
+    const passes = Object.fromEntries(Array.from(request.headers).filter(([name]) => name.startsWith('x-tarnel')))
+    sent.push([`${request.method} ${pathname}${search}`, body, ...(Object.keys(passes).length > 0 ? [passes] : [])])
+    return Response.json({ error: 'No' }, { status })
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const draft: DraftReply = {
+  taskId: 't',
+  projectId: 'p',
+  conversationKey: 'c',
+  kind: 'sms',
+  to: '+61491570006',
+  subject: null,
+  body: 'Hi',
+  status: 'proposed',
+  attachmentDocumentIds: [],
+}
+const photo = { uri: 'file:1', name: 'a.jpg', type: 'image/jpeg' }
+const LABEL = 'a'.repeat(32)
+const Q = `/api/q/${LABEL}`
+
+it.each<[string, () => Promise<unknown>, ...unknown[]]>([
+  ['GET /money/proposals?status=open&limit=100', () => moneyApi.open(), null],
+  ['GET /money/proposals?status=open&project_id=p&limit=100', () => moneyApi.open('p'), null],
+  ['POST /money/proposals/m/approve', () => moneyApi.approve('m', ''), {}],
+  ['POST /money/proposals/m/approve', () => moneyApi.approve('m', 'Fine'), { reason: 'Fine' }],
+  ['POST /money/proposals/m/reject', () => moneyApi.reject('m', ''), { reason: '' }],
+  [
+    'PATCH /api/projects/p/tasks/t',
+    () => tasksApi.setStatus({ id: 't', project_id: 'p', lead_id: 'l' }, 'done'),
+    { status: 'done' },
+  ],
+  [
+    'POST /api/comms/classify',
+    () => commsApi.file({ kind: 'whatsapp', id: 'm' }, 'p'),
+    { kind: 'sms', id: 'm', project_id: 'p' },
+  ],
+  [
+    'POST /api/comms/sms',
+    () => commsApi.sendText('1', 'Hi'),
+    { to: '1', body: 'Hi', channel: 'sms', project_id: null },
+  ],
+  [
+    'PATCH /api/projects/p/tasks/t',
+    () => commsApi.saveDraft(draft, { subject: 'x', body: 'Hello' }),
+    { draft: { kind: 'sms', to: '+61491570006', body: 'Hello' }, attachment_document_ids: [] },
+  ],
+  ['GET /api/contacts/companies?include=people&limit=300', () => contactsApi.companies(), null],
+  [
+    'GET /api/contacts/companies?include=people&limit=300&q=a%20b%26&role=client',
+    () => contactsApi.companies({ q: 'a b&', role: 'client' }),
+    null,
+  ],
+  [`GET ${Q}?c=2`, () => labelsApi.read(LABEL, null, 2), null],
+  [`POST ${Q}`, () => labelsApi.scan(LABEL, 'viewed', { note: 'x', proof: { pin: '' } }), { action: 'viewed' }],
+  [
+    `POST ${Q}`,
+    () => labelsApi.scan(LABEL, 'issue', { note: 'Bent', proof: { pin: '1234', pass: 's' } }),
+    { action: 'issue', note: 'Bent', pin: '1234' },
+    { 'x-tarnel-station-pass': 's' },
+  ],
+  [
+    `POST ${Q}/note`,
+    () =>
+      labelsApi.note(LABEL, { kind: 'missing', body: 'Hinge', guest: { name: 'Jo' }, spot: 2 }, [photo, photo], {
+        pin: '1234',
+        sitePass: 'p',
+      }),
+    ['pin=1234', 'guest_name=Jo', 'kind=missing', 'body=Hinge', 'spot=2', 'photo=a.jpg', 'photo=a.jpg'],
+    { 'x-tarnel-site-pass': 'p' },
+  ],
+  [
+    `POST ${Q}/photo`,
+    () => labelsApi.photo(LABEL, 'stage', photo),
+    ['stage_id=stage', 'captured_at=2026-03-10T00:00:00.000Z', 'file=a.jpg'],
+  ],
+])('%s', async (line, call, ...rest) => {
+  await call()
+  expect(sent).toEqual([[line, ...rest]])
+})
+
+test('the last loaded messages are shared, until another load', async () => {
+  const heard = vi.fn()
+  const leave = onCommsChange(heard)
+  onCommsChange(heard)
+  const list = await commsApi.load('p')
+  expect([cachedComms('p'), cachedComms()]).toEqual([list, null])
+  status = 500
+  await expect(commsApi.load()).rejects.toThrow('No')
+  expect([cachedComms('p'), heard.mock.calls.length]).toEqual([list, 1])
+  status = 200
+  leave()
+  await commsApi.load()
+  expect([cachedComms('p'), cachedComms(), heard.mock.calls.length]).toEqual([null, list, 1])
+})
+
+test('an answer without items is an empty list, and a kind without a spec shows its own words', async () => {
+  expect(await needsYouApi.list()).toEqual([])
+  expect([proposalKindLabel('raise_claim'), proposalKindLabel('pay_supplier_bill')]).toEqual([
+    'Draft a progress claim',
+    'pay supplier bill',
+  ])
+})
