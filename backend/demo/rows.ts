@@ -1,7 +1,9 @@
 import type { Tables } from '@/domain/shared/tables'
 
-/** Rows by table. What a row leaves out, `fill.ts` adds: its id by its place, the firm, `created_at`, defaults. */
-export type DemoRows = { [Table in keyof Tables]?: Partial<Tables[Table]['Insert']>[] }
+/** Rows by table. `index.ts` adds what a row leaves out. */
+export type DemoRows = { [Table in keyof Tables]?: Partial<Tables[Table]['Insert']>[] } & {
+  [table: `platform.${string}`]: Record<string, unknown>[]
+}
 
 /** A table written as text: a row a line, its cells between bars. A cell left out at the end is the empty text. */
 export function tableOf<const Columns extends readonly string[]>(columns: Columns, text: string) {
