@@ -1,0 +1,21 @@
+import { supabase } from '@/client/supabase'
+import { glance, type ProgrammeGlance } from '@/domain/programme/glance'
+
+const MOST_TASKS = 1000
+
+export const programmeApi = {
+  /** How a job's programme stands today, or null when it has none. */
+  async glance(projectId: string): Promise<ProgrammeGlance | null> {
+    const { data, error } = await supabase
+      .from('programme_tasks')
+      .select(
+        'id, name, phase, trade, responsible, start_date, end_date, status, completion_pct, duration_days, is_milestone, is_gate',
+      )
+      .eq('project_id', projectId)
+      .order('start_date', { ascending: true, nullsFirst: false })
+      .order('id')
+      .limit(MOST_TASKS)
+    if (error) throw new Error(error.message)
+    return glance(data)
+  },
+}
