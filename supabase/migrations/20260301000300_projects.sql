@@ -327,7 +327,7 @@ create table drawings (
   file_url text,
   document_id uuid references documents,
   previous_revisions jsonb default '[]',
-  superseded_by_id uuid references drawings,
+  superseded_by_id uuid references drawings on delete set null,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now()
 );

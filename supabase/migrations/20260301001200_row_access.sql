@@ -4,22 +4,41 @@
 -- parent: who sees the job sees its lines. Clients and subcontractors have no organisation here, so they see nothing.
 -- A new table gets its rule with a line like those below, in the migration that makes it.
 
+-- Whether a row of the same table belongs to another organisation. A rule can't read its own table, and a row that
+-- comes with the same statement isn't there yet.
+create function private.is_elsewhere(table_name regclass, row_id uuid, organisation uuid) returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  elsewhere boolean;
+begin
+  execute format('select exists (select from %s where id = $1 and organisation_id <> $2)', table_name)
+    into elsewhere using row_id, organisation;
+  return elsewhere;
+end
+$$;
+
 -- A row may only hang on rows that its writer sees, or another firm's record could be held by it. People and chats are
 -- left out: a colleague who has left, or somebody else's chat, may well stand on a row that others go on changing.
 create function private.keys_in_sight(table_name regclass) returns text
 language sql stable set search_path = '' as $$
   select coalesce(string_agg(
     format(
-      ' and (%1$I is null or exists (select from %2$s parent where parent.id = %3$s.%1$I))',
+      case when key.confrelid <> key.conrelid
+        then ' and (%1$I is null or exists (select from %2$s parent where parent.id = %3$s.%1$I))'
+        else ' and (%1$I is null or not private.is_elsewhere(%2$L, %1$I, organisation_id))'
+      end,
       key_column.attname, key.confrelid::regclass, table_name
     ), '' order by key_column.attnum
   ), '')
   from pg_catalog.pg_constraint key
   join pg_catalog.pg_attribute key_column on key_column.attrelid = key.conrelid and key_column.attnum = key.conkey[1]
-  where key.conrelid = table_name and key.contype = 'f' and key.confrelid <> key.conrelid
+  where key.conrelid = table_name and key.contype = 'f'
     and key.confrelid not in (
       'public.organisations'::regclass, 'public.profiles'::regclass, 'public.chat_threads'::regclass
     )
+    and (key.confrelid <> key.conrelid or exists (
+      select from pg_catalog.pg_attribute where attrelid = table_name and attname = 'organisation_id'
+    ))
 $$;
 
 -- For a table with an organisation column; `besides` narrows it further.
