@@ -1,0 +1,192 @@
+/**
+ * Accruals are cost that a job has incurred and that nobody has billed yet: bills that wait for approval, and work that
+ * is built on live orders, as far as its measured percent says, beyond what is billed on them. They are computed from
+ * rows already read and never posted. All amounts are dollars ex GST.
+ */
+
+import { type ProgressLine, physicalPct } from '@/domain/costing/earned-value'
+import { jobForecastCost } from '@/domain/costing/line-forecast'
+import { isCommittedOrder } from '@/domain/costing/order-exposure'
+import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+
+export type AccrualOrder = Pick<Row<'work_orders'>, 'id'> &
+  Partial<Pick<Row<'work_orders'>, 'budget_line_id' | 'status' | 'value' | 'po_number' | 'reference'>>
+
+export interface OrderAccrual {
+  order_id: string
+  reference: string | null
+  value: number
+  /** Bills that count; more may be billed and wait for approval. */
+  invoiced: number
+  pct_used: number | null
+  basis: 'completed' | AccrualBasis
+  work_done: number
+  accrued: number
+}
+
+/** How a line's progress is measured. */
+export type AccrualBasis = 'physical' | 'judgement' | 'none'
+
+export interface LineAccrual {
+  budget_line_id: string
+  trade: string
+  unapproved_bills: number
+  work_done_unbilled: number
+  accrued: number
+  basis: AccrualBasis
+  /** Of the committed orders on the line. */
+  orders: OrderAccrual[]
+}
+
+export interface AccrualsReport {
+  lines: LineAccrual[]
+  totals: {
+    committed: number
+    actual: number
+    forecast: number
+    unapproved_bills: number
+    /** Bills that wait for approval and are on none of the lines. */
+    unplaced_bills: number
+    work_done_unbilled: number
+    accrued: number
+    lines_measured: number
+    lines_unmeasured_with_orders: number
+  }
+  note: string
+}
+
+const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+
+export const sumOf = <T>(rows: readonly T[], amount: (row: T) => unknown): number =>
+  cents(rows.reduce((sum, row) => sum + amountOf(amount(row)), 0))
+
+/** Bills or orders by their budget line; those without one under the empty text. */
+export function byBudgetLine<T extends { budget_line_id?: string | null }>(rows: readonly T[]): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const row of rows) {
+    const lineId = row.budget_line_id ?? ''
+    const group = groups.get(lineId)
+    if (group) group.push(row)
+    else groups.set(lineId, [row])
+  }
+  return groups
+}
+
+const isUnapproved = (entry: FinanceCostEntry): boolean => !entry.voided_at && !countableCostEntry(entry)
+
+function amountByOrder(
+  entries: readonly FinanceCostEntry[],
+  isTaken: (entry: FinanceCostEntry) => boolean,
+): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const entry of entries) {
+    if (!entry.work_order_id || !isTaken(entry)) continue
+    sums.set(entry.work_order_id, cents((sums.get(entry.work_order_id) ?? 0) + amountOf(entry.amount)))
+  }
+  return sums
+}
+
+/** What counts as billed on each order. */
+export const invoicedByOrder = (entries: readonly FinanceCostEntry[]): Map<string, number> =>
+  amountByOrder(entries, countableCostEntry)
+
+/** What is billed on each order, approved or not. */
+export const billedByOrder = (entries: readonly FinanceCostEntry[]): Map<string, number> =>
+  amountByOrder(entries, (entry) => !entry.voided_at)
+
+function basisOf(line: ProgressLine, pct: number | null): AccrualBasis {
+  if (pct === null) return 'none'
+  return line.pct_complete_method === 'physical' ? 'physical' : 'judgement'
+}
+
+/** One line after another: the bills and orders of the job are sorted once for all of them. */
+function accrualsOf(entries: readonly FinanceCostEntry[], orders: readonly AccrualOrder[]) {
+  const unapproved = byBudgetLine(entries.filter(isUnapproved))
+  const ordersOf = byBudgetLine(orders.filter(isCommittedOrder))
+  const invoicedOn = invoicedByOrder(entries)
+  const billedOn = billedByOrder(entries)
+
+  const orderAccrual = (order: AccrualOrder, linePct: number | null, lineBasis: AccrualBasis): OrderAccrual => {
+    const isCompleted = order.status === 'completed'
+    const pct = isCompleted ? 100 : linePct
+    const value = cents(amountOf(order.value))
+    const invoiced = invoicedOn.get(order.id) ?? 0
+    const workDone = cents((value * (pct ?? 0)) / 100)
+    const billed = Math.max(invoiced, billedOn.get(order.id) ?? 0)
+    return {
+      order_id: order.id,
+      reference: order.po_number ?? order.reference ?? null,
+      value,
+      invoiced,
+      pct_used: pct,
+      basis: isCompleted ? 'completed' : lineBasis,
+      work_done: workDone,
+      accrued: pct === null ? 0 : cents(Math.max(0, workDone - billed)),
+    }
+  }
+
+  const lineAccrual = (line: ProgressLine): LineAccrual => {
+    const lineId = line.id ?? ''
+    const pct = physicalPct(line)
+    const basis = basisOf(line, pct)
+    const orderRows = (ordersOf.get(lineId) ?? []).map((order) => orderAccrual(order, pct, basis))
+    const unapprovedBills = sumOf(unapproved.get(lineId) ?? [], (entry) => entry.amount)
+    const workDoneUnbilled = sumOf(orderRows, (order) => order.accrued)
+    return {
+      budget_line_id: lineId,
+      trade: line.trade ?? 'Line',
+      unapproved_bills: unapprovedBills,
+      work_done_unbilled: workDoneUnbilled,
+      accrued: cents(unapprovedBills + workDoneUnbilled),
+      basis,
+      orders: orderRows,
+    }
+  }
+  return { unapproved, lineAccrual }
+}
+
+export const accruedForLine = (
+  line: ProgressLine,
+  entries: readonly FinanceCostEntry[],
+  orders: readonly AccrualOrder[],
+): LineAccrual => accrualsOf(entries, orders).lineAccrual(line)
+
+const WHAT_ACCRUED_IS =
+  'Accrued is cost incurred and not yet billed: bills awaiting approval, plus work the measured % says is built on live orders and not yet invoiced. Computed, never posted.'
+
+function accrualsNote(unmeasured: number): string {
+  if (unmeasured === 0) return WHAT_ACCRUED_IS
+  const [lines, have] = unmeasured === 1 ? ['line', 'has'] : ['lines', 'have']
+  return `${WHAT_ACCRUED_IS} ${unmeasured} ${lines} with orders ${have} no measured % — record one (set_pct_complete) and the work done on those orders will accrue.`
+}
+
+export function accrualsReport(
+  lines: readonly ProgressLine[],
+  entries: readonly FinanceCostEntry[],
+  orders: readonly AccrualOrder[],
+): AccrualsReport {
+  const { unapproved, lineAccrual } = accrualsOf(entries, orders)
+  const rows = lines.map(lineAccrual)
+  const lineIds = new Set(rows.map((row) => row.budget_line_id))
+  const unplaced = [...unapproved].flatMap(([lineId, own]) => (lineIds.has(lineId) ? [] : own))
+  const unplacedBills = sumOf(unplaced, (entry) => entry.amount)
+  const unmeasured = rows.filter((row) => row.orders.some((order) => order.basis === 'none')).length
+  return {
+    lines: rows,
+    totals: {
+      committed: sumOf(lines, (line) => line.committed_cost),
+      actual: sumOf(lines, (line) => line.actual_cost),
+      forecast: jobForecastCost(lines),
+      unapproved_bills: cents(sumOf(rows, (row) => row.unapproved_bills) + unplacedBills),
+      unplaced_bills: unplacedBills,
+      work_done_unbilled: sumOf(rows, (row) => row.work_done_unbilled),
+      accrued: cents(sumOf(rows, (row) => row.accrued) + unplacedBills),
+      lines_measured: rows.filter((row) => row.basis !== 'none').length,
+      lines_unmeasured_with_orders: unmeasured,
+    },
+    note: accrualsNote(unmeasured),
+  }
+}

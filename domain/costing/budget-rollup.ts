@@ -1,0 +1,214 @@
+/**
+ * The roll-up brings the stored money of one budget line up to date: what it has cost, what it will cost, and the floor
+ * of that. It runs after each write that touches the line's orders; nothing runs it on a timer.
+ *
+ * A line that can't be read or written keeps its old figures: the failure is logged and the answer is null.
+ */
+
+import type { AutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
+import { loadExtras } from '@/domain/costing/budget-line-extras'
+import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } from '@/domain/costing/cost-context'
+import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
+import type { Forecast } from '@/domain/costing/line-forecast'
+import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
+import type { ExposureOrder } from '@/domain/costing/order-exposure'
+import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
+import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
+
+const LINE_COLUMNS =
+  'id, project_id, organisation_id, trade, estimated_cost, committed_cost, actual_cost, forecast_cost'
+
+/** From the richest list of columns to the plainest, for databases that lack the newer ones; so are those below. */
+export const LINE_SHAPES: readonly string[] = [
+  `${LINE_COLUMNS}, cost_to_complete, forecast_basis, forecast_set_at, pct_complete, estimate_section_id`,
+  `${LINE_COLUMNS}, cost_to_complete, forecast_basis, forecast_set_at, pct_complete`,
+  `${LINE_COLUMNS}, estimate_section_id`,
+  LINE_COLUMNS,
+]
+
+export const COST_ENTRY_SHAPES: readonly string[] = [
+  'amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
+  'amount, type, source, approved, voided_at, work_order_id, hold_reason',
+  'amount, type, source, approved, voided_at, work_order_id',
+  'amount, type, source, approved, voided_at',
+  'amount, type, source, approved',
+  'amount, type',
+]
+
+type Log = (text: string) => void
+
+export interface BudgetRollup {
+  /** The line as it was before. */
+  line: ReadBudgetLine
+  estimated: number
+  previousActual: number
+  actual: number
+  remainingCommitment: number
+  engagedUncovered: number
+  auto: AutoCostToComplete
+  forecast: Forecast
+}
+
+const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+
+/** The rows of the first shape that the database knows; no rows and no error when it knows none. */
+async function readFirstKnown<T>(
+  shapes: readonly string[],
+  read: (columns: string) => unknown,
+): Promise<{ rows: T[] | null; error: ReadError | null }> {
+  for (const columns of shapes) {
+    // The client can't type columns that are a variable.
+    const { data, error } = await pagedById(() => read(columns) as PagedQuery<T>)
+    if (!error) return { rows: data, error }
+    if (!isMissingColumnError(error)) return { rows: null, error }
+  }
+  return { rows: null, error: null }
+}
+
+async function readLineWithEntries(db: Database, budgetLineId: string, log: Log) {
+  const lines = await readFirstKnown<ReadBudgetLine>(LINE_SHAPES, (columns) =>
+    db.from('budget_lines').select(columns).eq('id', budgetLineId),
+  )
+  if (lines.error) log(`[costRollup] budget_line read failed: ${lines.error.message}`)
+  const line = lines.rows?.[0]
+  if (!line) return null
+  const entries = await readFirstKnown<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
+    db.from('cost_entries').select(columns).eq('budget_line_id', budgetLineId),
+  )
+  if (entries.error) log(`[costRollup] cost_entries read failed: ${entries.error.message}`)
+  return entries.rows && { line, entries: entries.rows }
+}
+
+/** The line's orders, with the estimate lines that they name. */
+async function readOrders(db: Database, budgetLineId: string): Promise<ReadRows<ExposureOrder>> {
+  const orders = await pagedById(() =>
+    db.from('work_orders').select('id, value, status, order_type, assignee_id').eq('budget_line_id', budgetLineId),
+  )
+  if (orders.error) return orders
+  const itemIds = await loadOrderItemIds(
+    db,
+    orders.data.map((order) => order.id),
+  )
+  const data = orders.data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null }))
+  return { data, error: null }
+}
+
+/** When the orders can't be read, what the line had committed stands in for them. */
+const committedBefore = (line: ReadBudgetLine): ExposureOrder => ({
+  id: '__committed__',
+  value: amountOf(line.committed_cost),
+  status: 'issued',
+  order_type: 'work_order',
+})
+
+async function contextOr(
+  db: Database,
+  projectId: string,
+  onFailure: (failure: unknown) => void,
+): Promise<ProjectCostContext> {
+  try {
+    return await loadProjectCostContext(db, projectId)
+  } catch (failure) {
+    onFailure(failure)
+    return {
+      projectId,
+      items: [],
+      sections: [],
+      engagements: [],
+      provisionalLabour: null,
+      variationByLine: new Map(),
+    }
+  }
+}
+
+async function outlookOf(
+  db: Database,
+  line: ReadBudgetLine,
+  entries: readonly FinanceCostEntry[],
+  orders: readonly ExposureOrder[],
+  context: ProjectCostContext,
+  log: Log,
+): Promise<LineOutlook | null> {
+  const extras = await loadExtras(db, { budgetLineId: line.id })
+  if (extras.error) {
+    // Without its extras the forecast would be too low, so nothing is stored.
+    log(`[costRollup] budget_line_extras read failed: ${extras.error}`)
+    return null
+  }
+  return lineOutlook({
+    line,
+    context,
+    split: budgetByTypeForLine(line, context.items, context.sections, context.variationByLine.get(line.id)),
+    entries,
+    orders,
+    extras: extras.rows,
+  })
+}
+
+async function writeFigures(db: Database, budgetLineId: string, { exposure, forecast }: LineOutlook, log: Log) {
+  const figures = { actual_cost: exposure.actual, forecast_cost: forecast.forecast }
+  const update = (values: Partial<ReadBudgetLine>) => db.from('budget_lines').update(values).eq('id', budgetLineId)
+  let { error } = await update({ ...figures, forecast_floor: forecast.floor })
+  if (isMissingColumnError(error)) error = (await update(figures)).error
+  if (error && !isMissingColumnError(error)) {
+    log(`[costRollup] budget_line ${budgetLineId} update failed: ${error.message}`)
+  }
+  return !error
+}
+
+/**
+ * Whoever rolls up several lines of one job loads its cost context once and hands it in: it is the heaviest read.
+ * `budgetOverrunEvents` tells from the result what to raise.
+ */
+export async function rollupBudgetLine(
+  db: Database,
+  budgetLineId: string,
+  log: Log = (text) => console.error(text),
+  costContext?: ProjectCostContext | null,
+): Promise<BudgetRollup | null> {
+  const read = await readLineWithEntries(db, budgetLineId, log)
+  if (!read) return null
+  const { line, entries } = read
+  const orders = await readOrders(db, budgetLineId)
+  if (orders.error) log(`[costRollup] work_orders read failed: ${orders.error.message}`)
+  const context =
+    costContext?.projectId === line.project_id
+      ? costContext
+      : await contextOr(db, line.project_id, (failure) =>
+          log(`[costRollup] estimate split read failed: ${messageOf(failure)}`),
+        )
+
+  const outlook = await outlookOf(db, line, entries, orders.error ? [committedBefore(line)] : orders.data, context, log)
+  if (!outlook || !(await writeFigures(db, budgetLineId, outlook, log))) return null
+  const { exposure, auto, forecast } = outlook
+  return {
+    line,
+    estimated: amountOf(line.estimated_cost),
+    previousActual: amountOf(line.actual_cost),
+    actual: exposure.actual,
+    remainingCommitment: exposure.remainingCommitment,
+    engagedUncovered: exposure.engagedUncovered,
+    auto,
+    forecast,
+  }
+}
+
+/** The forecast that the line would have with some columns changed, such as a cost to complete; writes nothing. */
+export async function previewLineForecast(
+  db: Database,
+  budgetLineId: string,
+  changes: Partial<ReadBudgetLine>,
+  log: Log = () => {},
+): Promise<number | null> {
+  const read = await readLineWithEntries(db, budgetLineId, () => {})
+  const orders = read && (await readOrders(db, budgetLineId))
+  if (!orders || orders.error) return null
+  const { line, entries } = read
+  const context = await contextOr(db, line.project_id, () => {})
+  const outlook = await outlookOf(db, { ...line, ...changes }, entries, orders.data, context, log)
+  return outlook?.forecast.forecast ?? null
+}

@@ -1,0 +1,88 @@
+/** The cash side of a job's bills, or of all the firm's: what is paid, what is due, and what is scheduled to go out. */
+
+import { sumOf } from '@/domain/costing/accruals'
+import {
+  costEntryAmountPaid,
+  countableCostEntry,
+  type FinanceCostEntry,
+  isInternalCost,
+} from '@/domain/finance/cost-rules'
+import { dayOf } from '@/domain/shared/days'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
+/** Dollars below which an amount is nothing. */
+const NOTHING = 0.005
+
+const DEFAULT_MONTHS = 3
+
+/** Inc GST. */
+interface CashFlow {
+  outgoings?: unknown
+  income?: unknown
+}
+
+/** As much of a cashflow forecast as the view reads. */
+export interface CashflowForecast {
+  months: readonly (CashFlow & { month: string; projects?: readonly (CashFlow & { project_id: string })[] | null })[]
+}
+
+export interface CashViewOptions {
+  today: string
+  forecast?: CashflowForecast | null
+  /** How many months of the forecast are scheduled, at least one. */
+  months?: number | null
+  /** Takes one job's part of each month. */
+  project_id?: string | null
+}
+
+export interface CashView {
+  paid: number
+  due: { amount: number; count: number; overdue_amount: number; overdue_count: number }
+  scheduled: { amount: number; months: { month: string; outgoings: number; income: number }[] } | null
+  note: string
+}
+
+const CASH_NOTE =
+  'Paid and due are ex GST bill amounts (what the job carries); scheduled is inc GST from the cashflow forecast, because that is what leaves the bank.'
+
+function dueOn(entries: readonly FinanceCostEntry[], today: string): CashView['due'] {
+  const due = entries
+    .filter((entry) => entry.approved === true)
+    .map((entry) => ({
+      amount: cents((numberOrNull(entry.amount) ?? 0) - costEntryAmountPaid(entry)),
+      isOverdue: !!entry.due_date && dayOf(entry.due_date) < dayOf(today),
+    }))
+    .filter(({ amount }) => amount > NOTHING)
+  const overdue = due.filter(({ isOverdue }) => isOverdue)
+  return {
+    amount: sumOf(due, ({ amount }) => amount),
+    count: due.length,
+    overdue_amount: sumOf(overdue, ({ amount }) => amount),
+    overdue_count: overdue.length,
+  }
+}
+
+function scheduledFrom(forecast: CashflowForecast, { months, project_id }: CashViewOptions): CashView['scheduled'] {
+  const rows = forecast.months.slice(0, Math.max(1, months ?? DEFAULT_MONTHS)).map((month) => {
+    const flow: CashFlow = project_id
+      ? (month.projects?.find((project) => project.project_id === project_id) ?? {})
+      : month
+    return {
+      month: month.month,
+      outgoings: cents(numberOrNull(flow.outgoings) ?? 0),
+      income: cents(numberOrNull(flow.income) ?? 0),
+    }
+  })
+  return { amount: sumOf(rows, (row) => row.outgoings), months: rows }
+}
+
+export function cashView(entries: readonly FinanceCostEntry[], options: CashViewOptions): CashView {
+  const bills = entries.filter((entry) => !entry.voided_at && !isInternalCost(entry))
+  return {
+    paid: sumOf(bills.filter(countableCostEntry), costEntryAmountPaid),
+    due: dueOn(bills, options.today),
+    scheduled: options.forecast ? scheduledFrom(options.forecast, options) : null,
+    note: CASH_NOTE,
+  }
+}

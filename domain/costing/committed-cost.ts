@@ -1,0 +1,163 @@
+/**
+ * The value of a committed order counts against its budget line. An order with lines counts by them, each on its own
+ * budget line or else on the order's; an order without lines counts whole. Each order write ends with a recompute of
+ * every budget line involved, and with that line's roll-up.
+ */
+
+import { type BudgetLineMatch, budgetLinePicker } from '@/domain/costing/budget-line-match'
+import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costing/budget-lines'
+import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
+import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { inIdBatches, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
+import { cents } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+
+type CommittedOrder = Pick<Row<'work_orders'>, 'id' | 'value' | 'budget_line_id'>
+type CommittedOrderLine = Pick<Row<'work_order_lines'>, 'work_order_id' | 'budget_line_id' | 'amount'>
+
+/** `orders` are committed ones; lines of other orders don't count. */
+export function committedCostForLine(
+  lineId: string,
+  orders: readonly CommittedOrder[],
+  orderLines: readonly CommittedOrderLine[],
+): number {
+  const orderById = new Map(orders.map((order) => [order.id, order]))
+  const withLines = new Set(orderLines.map((line) => line.work_order_id))
+  let committed = 0
+  for (const order of orders) {
+    if (order.budget_line_id === lineId && !withLines.has(order.id)) committed += numberOrNull(order.value) ?? 0
+  }
+  for (const line of orderLines) {
+    const order = orderById.get(line.work_order_id)
+    if (order && (line.budget_line_id ?? order.budget_line_id) === lineId) committed += numberOrNull(line.amount) ?? 0
+  }
+  return cents(committed)
+}
+
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+
+/** Of all the job's committed orders: a line of an order on another budget line may point at this one. */
+async function readCommitments(db: Database, projectId: string) {
+  const orders = await pagedById(() =>
+    db
+      .from('work_orders')
+      .select('id, value, budget_line_id')
+      .eq('project_id', projectId)
+      .in('status', [...COMMITTED_WO_STATUSES]),
+  )
+  if (orders.error) {
+    console.error(`[budgetLink] work_orders read failed: ${orders.error.message}`)
+    return null
+  }
+  if (orders.data.length === 0) return { orders: [], orderLines: [] }
+  const lines = await pagedByIdIn(
+    orders.data.map((order) => order.id),
+    (ids) => db.from('work_order_lines').select('work_order_id, budget_line_id, amount').in('work_order_id', ids),
+  )
+  if (lines.error && !isMissingTableError(lines.error)) {
+    console.error(`[budgetLink] work_order_lines read failed: ${lines.error.message}`)
+  }
+  return { orders: orders.data, orderLines: lines.error ? [] : lines.data }
+}
+
+/** Brings a budget line up to date after an order write. Never throws: the order is written, and that counts. */
+export async function recomputeCommittedCost(
+  db: Database,
+  projectId: string,
+  lineId: string | null | undefined,
+): Promise<void> {
+  if (!lineId) return
+  try {
+    const commitments = await readCommitments(db, projectId)
+    if (!commitments) return
+    const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
+    const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
+    if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
+  } catch (failure) {
+    console.error('[budgetLink] recomputeCommittedCost failed:', messageOf(failure))
+  }
+  try {
+    await rollupBudgetLine(db, lineId)
+  } catch (failure) {
+    console.error('[budgetLink] forecast refresh failed:', messageOf(failure))
+  }
+}
+
+export interface LinkedOrders {
+  linked: { work_order_id: string; budget_line_id: string; match: BudgetLineMatch['match'] }[]
+  /** `candidates` is how many budget lines fitted equally well. */
+  unmatched: { work_order_id: string; section: string | null; candidates: number }[]
+}
+
+type UnlinkedOrder = Pick<Row<'work_orders'>, 'id' | 'section' | 'status'> & { estimate_section_id?: string | null }
+
+async function readUnlinkedOrders(db: Database, projectId: string): Promise<UnlinkedOrder[]> {
+  const full = await pagedById(() =>
+    db
+      .from('work_orders')
+      .select('id, section, estimate_section_id, budget_line_id, status')
+      .eq('project_id', projectId)
+      .is('budget_line_id', null),
+  )
+  if (!full.error) return full.data
+  if (!isMissingColumnError(full.error)) return []
+  const plain = await pagedById(() =>
+    db
+      .from('work_orders')
+      .select('id, section, budget_line_id, status')
+      .eq('project_id', projectId)
+      .is('budget_line_id', null),
+  )
+  return plain.error ? [] : plain.data
+}
+
+/** The orders that got the line. One that a person has put on a line meanwhile keeps theirs. */
+async function linkOrders(db: Database, lineId: string, orderIds: readonly string[]): Promise<string[]> {
+  const { data } = await inIdBatches(orderIds, async (ids) => {
+    const written = await db
+      .from('work_orders')
+      .update({ budget_line_id: lineId })
+      .in('id', ids)
+      .is('budget_line_id', null)
+      .select('id')
+    // A batch that fails leaves its own orders unlinked, not those after it.
+    return { data: written.data, error: null }
+  })
+  return (data ?? []).map((order) => order.id)
+}
+
+/** Puts a job's orders without a budget line on the line that fits them, drafts too. */
+export async function linkUnlinkedOrders(db: Database, projectId: string | null | undefined): Promise<LinkedOrders> {
+  const result: LinkedOrders = { linked: [], unmatched: [] }
+  if (!projectId) return result
+  const orders = (await readUnlinkedOrders(db, projectId)).filter((order) => order.status !== 'cancelled')
+  const lines = orders.length > 0 ? await loadBudgetLineCandidates(db, projectId) : []
+  if (lines.length === 0) return result
+
+  const pick = budgetLinePicker(lines)
+  const found: LinkedOrders['linked'] = []
+  const ordersByLine = new Map<string, string[]>()
+  for (const { id, section, estimate_section_id } of orders) {
+    const { budget_line_id, match, candidates } = pick({ estimateSectionId: estimate_section_id, sectionText: section })
+    if (budget_line_id) {
+      found.push({ work_order_id: id, budget_line_id, match })
+      const onLine = ordersByLine.get(budget_line_id)
+      if (onLine) onLine.push(id)
+      else ordersByLine.set(budget_line_id, [id])
+    } else {
+      result.unmatched.push({ work_order_id: id, section: section ?? null, candidates: candidates.length })
+    }
+  }
+
+  const linked = new Set<string>()
+  for (const [lineId, orderIds] of ordersByLine) {
+    for (const id of await linkOrders(db, lineId, orderIds)) linked.add(id)
+  }
+  result.linked = found.filter((order) => linked.has(order.work_order_id))
+  for (const lineId of new Set(result.linked.map((order) => order.budget_line_id))) {
+    await recomputeCommittedCost(db, projectId, lineId)
+  }
+  return result
+}

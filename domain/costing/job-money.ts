@@ -1,0 +1,335 @@
+/**
+ * The money headline of one job: what it has cost, what it still owes, what is still to buy, where that ends, and what
+ * margin is left. Every dollar stands once: work that is done on an order moves from "owed" to "spent", also before it is
+ * billed. Cost and orders on no budget line are taken as part of what the lines still have to buy, as far as that goes.
+ * What makes a figure uncertain is listed beside it as a gap. All amounts are dollars ex GST.
+ */
+
+import { type AccrualOrder, accrualsReport, byBudgetLine, type LineAccrual, sumOf } from '@/domain/costing/accruals'
+import { type ProgressLine, type ProjectProgress, projectProgress } from '@/domain/costing/earned-value'
+import { type JobMoneyGap, jobMoneyGaps } from '@/domain/costing/job-money-gaps'
+import { jobHasBudget, liveLineForecast } from '@/domain/costing/line-forecast'
+import {
+  computeLineExposure,
+  type ExposureEngagement,
+  type ExposureOrder,
+  isCommittedOrder,
+  tradeMatches,
+} from '@/domain/costing/order-exposure'
+import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
+import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
+export type MoneyLine = ProgressLine & { budget_line_id?: string | null }
+export type MoneyOrder = ExposureOrder & AccrualOrder
+export type MoneyEngagement = ExposureEngagement & { trade?: string | null }
+
+/** Unapproved labour; a `ProvisionalLabour` is one. */
+export interface MoneyLabour {
+  amount: number
+  hours: number
+  shifts: number
+  noRate?: { shifts: number; hours: number } | null
+  /** By budget line id, or `NO_BUDGET_LINE`. Labour that isn't in here is named as a gap, but is in no figure. */
+  byLine?: ProvisionalLabour['byLine'] | null
+}
+
+export interface JobMoneyInputs {
+  lines: readonly MoneyLine[]
+  entries: readonly FinanceCostEntry[]
+  orders: readonly MoneyOrder[]
+  engagements?: readonly MoneyEngagement[] | null
+  /** Contract sum plus approved variations. */
+  revised?: number | null
+  provisional?: MoneyLabour | null
+  /** Accrued, on no budget line. */
+  plant_hire?: number | null
+  /** Instead of the one that the lines give. */
+  progress?: Pick<ProjectProgress, 'pct' | 'basis' | 'lines_measured'> | null
+  /** The final cost of a line, instead of its stored forecast. */
+  lineForecast?: ((line: MoneyLine) => number | null | undefined) | null
+  /** Texts on reads that failed before. */
+  notes?: readonly string[] | null
+}
+
+interface MoneyParts {
+  spent: number
+  owed: number
+}
+
+export interface JobMoneyLine extends MoneyParts {
+  budget_line_id: string
+  trade: string
+  budget: number
+  still_to_buy: number
+  expected_final: number
+  /** Above 0 when the line should come in under its budget. */
+  over_under: number
+  basis: 'manual' | 'auto'
+}
+
+export interface JobMoney extends MoneyParts {
+  revised: number | null
+  has_budget: boolean
+  still_to_buy: number | null
+  expected_final: number
+  /** On no budget line. `absorbed` is the part taken off the lines' still to buy. */
+  unassigned: MoneyParts & { absorbed: number }
+  /** `spent` is `booked` and `not_billed_yet`. */
+  booked: number
+  not_billed_yet: number
+  earned: number | null
+  earned_basis: ProjectProgress['basis']
+  percent_complete: number | null
+  margin_to_date: number | null
+  margin_at_completion: number | null
+  margin_at_completion_pct: number | null
+  lines: JobMoneyLine[]
+  gaps: JobMoneyGap[]
+}
+
+const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+const aboveZero = (value: number): number => Math.max(0, value)
+const entryAmount = (entry: FinanceCostEntry) => entry.amount
+const isAwaited = (entry: FinanceCostEntry): boolean => !countableCostEntry(entry)
+const hasUnknownGst = ({ gst_basis }: FinanceCostEntry): boolean => !gst_basis || gst_basis === 'assumed'
+
+/** Spent on a line or on none, told apart by what is booked. */
+interface Standing extends MoneyParts {
+  booked: number
+  notBilled: number
+}
+
+/** What the job has on one of its lines. */
+interface LineRecords {
+  entries: readonly FinanceCostEntry[]
+  orders: readonly MoneyOrder[]
+  engagements: readonly MoneyEngagement[]
+  accrual: LineAccrual | undefined
+  provisional: MoneyLabour | null | undefined
+}
+
+function lineStanding(lineId: string, records: LineRecords): Standing {
+  const { entries, orders, engagements, accrual, provisional } = records
+  const labour = amountOf(provisional?.byLine?.get(lineId)?.amount)
+  const exposure = computeLineExposure({ entries, orders, engagements })
+  // Bills that wait for approval and unbilled work are spent already, so the orders they are on owe that much less.
+  const orderIds = new Set(orders.map((order) => order.id))
+  const awaitedOnOrders = sumOf(
+    entries.filter((entry) => entry.work_order_id && orderIds.has(entry.work_order_id) && isAwaited(entry)),
+    entryAmount,
+  )
+  const stillOwed = aboveZero(exposure.remainingCommitment - awaitedOnOrders - (accrual?.work_done_unbilled ?? 0))
+  const notBilled = (accrual?.accrued ?? 0) + labour
+  return {
+    spent: cents(exposure.actual + notBilled),
+    owed: cents(stillOwed + exposure.engagedUncovered),
+    booked: exposure.actual,
+    notBilled,
+  }
+}
+
+function lineMoney(line: MoneyLine, lineId: string, { spent, owed }: MoneyParts, forecast: number): JobMoneyLine {
+  const budget = cents(amountOf(line.estimated_cost))
+  const expected = cents(budget < 0 ? forecast : Math.max(spent + owed, forecast))
+  return {
+    budget_line_id: lineId,
+    trade: line.trade?.trim() || 'Untitled line',
+    budget,
+    spent,
+    owed,
+    still_to_buy: cents(expected - spent - owed),
+    expected_final: expected,
+    over_under: cents(budget - expected),
+    basis: line.forecast_basis === 'manual' ? 'manual' : 'auto',
+  }
+}
+
+/** 0 to 1; null when there is no budget to measure by. */
+function fractionComplete(
+  hasBudget: boolean,
+  progress: Pick<ProjectProgress, 'pct' | 'lines_measured'>,
+  spent: number,
+  expectedFinal: number,
+): number | null {
+  if (!hasBudget) return null
+  if (progress.lines_measured > 0) return progress.pct / 100
+  return expectedFinal > 0 ? Math.min(1, spent / expectedFinal) : 0
+}
+
+function earnings(revised: number | null, fraction: number | null, spent: number, expectedFinal: number) {
+  const isKnown = revised !== null && fraction !== null
+  const earned = isKnown ? cents(revised * fraction) : null
+  const margin = isKnown ? cents(revised - expectedFinal) : null
+  return {
+    earned,
+    percent_complete: fraction === null ? null : cents(fraction * 100),
+    margin_to_date: earned === null ? null : cents(earned - spent),
+    margin_at_completion: margin,
+    margin_at_completion_pct: isKnown && margin !== null ? cents((margin / revised) * 100) : null,
+  }
+}
+
+export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
+  const { provisional } = inputs
+  const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
+  const entries = inputs.entries.filter((entry) => !entry.voided_at)
+  const engagements = inputs.engagements ?? []
+  const revised = cents(amountOf(inputs.revised)) > 0 ? cents(amountOf(inputs.revised)) : null
+  const hasBudget = jobHasBudget(lines)
+
+  const accruals = new Map(accrualsReport(lines, entries, inputs.orders).lines.map((row) => [row.budget_line_id, row]))
+  const entriesOf = byBudgetLine(entries)
+  const ordersOf = byBudgetLine(inputs.orders)
+  let booked = 0
+  let notBilled = 0
+  const addSpent = (standing: Standing) => {
+    booked = cents(booked + standing.booked)
+    notBilled = cents(notBilled + standing.notBilled)
+  }
+
+  const rows = lines.map((line): JobMoneyLine => {
+    const lineId = line.id ?? ''
+    const standing = lineStanding(lineId, {
+      entries: entriesOf.get(lineId) ?? [],
+      orders: ordersOf.get(lineId) ?? [],
+      engagements: engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade)),
+      accrual: accruals.get(lineId),
+      provisional,
+    })
+    addSpent(standing)
+    return lineMoney(line, lineId, standing, numberOrNull(inputs.lineForecast?.(line)) ?? liveLineForecast(line))
+  })
+
+  const onNoLine = <T>(groups: ReadonlyMap<string, T[]>): T[] =>
+    [...groups].flatMap(([lineId, group]) => (accruals.has(lineId) ? [] : group))
+  const looseEntries = onNoLine(entriesOf)
+  const looseOrders = onNoLine(ordersOf)
+  const looseExposure = computeLineExposure({ entries: looseEntries, orders: looseOrders })
+  const looseAwaited = sumOf(looseEntries.filter(isAwaited), entryAmount)
+  const looseLabour = amountOf(provisional?.byLine?.get(NO_BUDGET_LINE)?.amount)
+  const looseNotBilled = looseAwaited + looseLabour + aboveZero(amountOf(inputs.plant_hire))
+  const loose: Standing = {
+    spent: cents(looseExposure.actual + looseNotBilled),
+    owed: cents(aboveZero(looseExposure.remainingCommitment - looseAwaited)),
+    booked: looseExposure.actual,
+    notBilled: looseNotBilled,
+  }
+  addSpent(loose)
+
+  const spent = cents(sumOf(rows, (row) => row.spent) + loose.spent)
+  const owed = cents(sumOf(rows, (row) => row.owed) + loose.owed)
+  const linesToBuy = sumOf(rows, (row) => row.still_to_buy)
+  const absorbed = cents(Math.min(aboveZero(linesToBuy), loose.spent + loose.owed))
+  const stillToBuy = hasBudget ? cents(linesToBuy - absorbed) : null
+  const expectedFinal = cents(spent + owed + (stillToBuy ?? 0))
+
+  const progress = inputs.progress ?? projectProgress(lines)
+  const progressBasis = progress.basis === 'none' ? 'cost' : progress.basis
+  const awaited = entries.filter(isAwaited)
+  return {
+    revised,
+    has_budget: hasBudget,
+    spent,
+    owed,
+    still_to_buy: stillToBuy,
+    expected_final: expectedFinal,
+    unassigned: { spent: loose.spent, owed: loose.owed, absorbed },
+    booked,
+    not_billed_yet: notBilled,
+    earned_basis: hasBudget ? progressBasis : 'none',
+    ...earnings(revised, fractionComplete(hasBudget, progress, spent, expectedFinal), spent, expectedFinal),
+    lines: rows,
+    gaps: jobMoneyGaps({
+      hasContract: revised !== null,
+      hasBudget,
+      unapprovedShifts: {
+        count: amountOf(provisional?.shifts),
+        hours: amountOf(provisional?.hours),
+        amount: amountOf(provisional?.amount),
+      },
+      shiftsWithoutRate: {
+        count: amountOf(provisional?.noRate?.shifts),
+        hours: amountOf(provisional?.noRate?.hours),
+      },
+      billsOnNoLine: { count: looseEntries.length, amount: sumOf(looseEntries, entryAmount) },
+      ordersOnNoLine: { count: looseOrders.filter(isCommittedOrder).length, amount: looseExposure.committed },
+      billsWithUnknownGst: entries.filter((entry) => countableCostEntry(entry) && hasUnknownGst(entry)).length,
+      unapprovedBills: { count: awaited.length, amount: sumOf(awaited, entryAmount) },
+      notes: inputs.notes ?? [],
+    }),
+  }
+}
+
+export interface JobMoneyHeadline {
+  /** With approved variations. */
+  contract: number | null
+  expected_final: number
+  margin_at_completion: number | null
+  spent: number
+  /** How many. */
+  gaps: number
+}
+
+export const jobMoneyHeadline = (money: JobMoney): JobMoneyHeadline => ({
+  contract: money.revised,
+  expected_final: money.expected_final,
+  margin_at_completion: money.margin_at_completion,
+  spent: money.spent,
+  gaps: money.gaps.length,
+})
+
+interface OfProject {
+  project_id?: string | null
+}
+
+/** Rows of many jobs at once. */
+export interface PositionRows {
+  cost_entries: readonly FinanceCostEntry[]
+  work_orders?: readonly (MoneyOrder & OfProject)[] | null
+  engagements?: readonly (MoneyEngagement & OfProject)[] | null
+  /** By job id, like the plant hire. */
+  provisional_labour?: ReadonlyMap<
+    string,
+    {
+      amount: number
+      hours: number
+      shifts: number
+      no_rate_shifts?: number | null
+      no_rate_hours?: number | null
+      /** Without it the labour is named as a gap only. */
+      by_line?: MoneyLabour['byLine']
+    }
+  > | null
+  plant_hire_accrued?: ReadonlyMap<string, number> | null
+  notes?: readonly string[] | null
+}
+
+export function jobMoneyFromPositionRows(
+  rows: PositionRows,
+  project: { id: string; contract_sum?: unknown },
+  lines: readonly MoneyLine[],
+  approvedVariations: number,
+): JobMoney {
+  const ofJob = <T extends OfProject>(all: readonly T[] | null | undefined): T[] =>
+    (all ?? []).filter((row) => row.project_id === project.id)
+  const contractSum = amountOf(project.contract_sum)
+  const labour = rows.provisional_labour?.get(project.id)
+  return computeJobMoney({
+    lines,
+    entries: ofJob(rows.cost_entries),
+    orders: ofJob(rows.work_orders),
+    engagements: ofJob(rows.engagements),
+    revised: contractSum > 0 ? cents(contractSum + amountOf(approvedVariations)) : null,
+    provisional: labour && {
+      amount: labour.amount,
+      hours: labour.hours,
+      shifts: labour.shifts,
+      noRate: { shifts: labour.no_rate_shifts ?? 0, hours: labour.no_rate_hours ?? 0 },
+      byLine: labour.by_line,
+    },
+    plant_hire: rows.plant_hire_accrued?.get(project.id),
+    notes: rows.notes,
+  })
+}
