@@ -73,7 +73,7 @@ export function bookingTriggers(
     if (daysToStart <= FINAL_CONFIRMATION_DAYS) {
       return trigger('reconfirm_final', `starts in ${daysToStart}d — final confirmation`)
     }
-    if (state !== 'requested' && daysToStart <= BOOKING_REMINDER_DAYS) {
+    if ((state === 'tentative' || state === 'confirmed') && daysToStart <= BOOKING_REMINDER_DAYS) {
       return trigger('reconfirm_week', `starts in ${daysToStart}d — reconfirm the booking`)
     }
     return []

@@ -25,9 +25,9 @@ export function programmeTask<Stored extends Pick<Columns, 'id'> & Partial<Colum
   row: Stored,
 ): Omit<Stored, 'predecessors' | 'predecessor_ids'> & ProgrammeTask {
   const links = storedDependencies(row)
-  return {
-    ...row,
+  // A copy made by spreading is far slower to read, and there may be thousands.
+  return Object.assign({}, row, {
     predecessors: links.map(({ id, type, lag_days }) => ({ predecessorId: id, type, lagDays: lag_days })),
     predecessor_ids: links.map(({ id }) => id),
-  }
+  })
 }

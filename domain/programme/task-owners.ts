@@ -111,7 +111,9 @@ export async function applyOwnerStamps(
 ): Promise<number> {
   const byCompany = new Map<string, string[]>()
   for (const { task_id: taskId, company_id: companyId } of stamps) {
-    byCompany.set(companyId, [...(byCompany.get(companyId) ?? []), taskId])
+    const taskIds = byCompany.get(companyId)
+    if (taskIds) taskIds.push(taskId)
+    else byCompany.set(companyId, [taskId])
   }
   let stamped = 0
   for (const [companyId, taskIds] of byCompany) {
