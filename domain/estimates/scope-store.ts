@@ -1,0 +1,318 @@
+/**
+ * The stored scope of a job: one row in `project_scopes`, its trades with their items, its whole-job sections and its
+ * approved versions. Here it is loaded, created when it is missing, and here stands what all operations on it share.
+ */
+
+import { isDiscountLine, withLineKind } from '@/domain/estimates/estimate-line-kinds'
+import {
+  type EstimateView,
+  inOrder,
+  type ScopeEvidence,
+  type ScopeItem,
+  type ScopeItemKind,
+  type ScopeSection,
+  type ScopeSnapshot,
+  type ScopeSource,
+  type ScopeTrade,
+  type SupplySplit,
+  tradesInOrder,
+} from '@/domain/estimates/scope-model'
+import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
+import type { DomainContext } from '@/domain/shared/context'
+import { type DomainEvent, recordEvent } from '@/domain/shared/events'
+import { pageAll, pagedById } from '@/domain/shared/paged-reads'
+import type { Row } from '@/domain/shared/tables'
+
+export interface ScopeContext extends DomainContext {
+  projectId: string
+}
+
+export type ScopeErrorCode = 'db' | 'invalid' | 'not_found' | 'money'
+
+export class ScopeError extends Error {
+  readonly code: ScopeErrorCode
+  /** With "money" the lines that show a price, each with its place. */
+  readonly detail: unknown
+
+  constructor(message: string, code: ScopeErrorCode, detail?: unknown) {
+    super(message)
+    this.name = 'ScopeError'
+    this.code = code
+    this.detail = detail
+  }
+}
+
+type Failure = { message: string } | null
+
+/** The data of a result; a failure is thrown under the name of the step. */
+export function checked<T>(step: string, result: { data: T; error: Failure }): T {
+  if (result.error) throw new ScopeError(`${step}: ${result.error.message}`, 'db')
+  return result.data
+}
+
+/** Older databases have no notes on decisions. */
+export const lacksNotes = (error: Failure): boolean => !!error?.message.includes('decision_note')
+
+export const stamp = (ctx: ScopeContext): string => (ctx.now?.() ?? new Date()).toISOString()
+
+export type ScopeRow = Pick<
+  Row<'project_scopes'>,
+  'id' | 'status' | 'approved_version_id' | 'review_thread_id' | 'stale_reasons' | 'updated_at'
+>
+const SCOPE_COLUMNS = 'id, status, approved_version_id, review_thread_id, stale_reasons, updated_at'
+
+export const TRADE_COLUMNS =
+  'id, section_key, section_name, estimate_section_id, trade_code, sort_order, status, summary, narrative, standards, deliverables, hold_points, interfaces, supply_split, evidence, fingerprint, summary_edited'
+export type TradeRow = Omit<
+  Row<'project_scope_trades'>,
+  'organisation_id' | 'project_id' | 'scope_id' | 'confirmed_by' | 'confirmed_at' | 'created_at' | 'updated_at'
+>
+
+const ITEM_COLUMNS =
+  'id, trade_id, kind, text, estimate_item_ids, plan_refs, page_refs, rationale, decision, source, edited, origin_text, sort_order'
+type ItemRow = Omit<
+  Row<'project_scope_items'>,
+  'organisation_id' | 'project_id' | 'decision_note' | 'decided_by' | 'decided_at' | 'created_at' | 'updated_at'
+> & { decision_note?: string | null }
+
+const SECTION_COLUMNS = 'id, key, heading, body, bullets, rows, source, edited'
+type SectionRow = Pick<
+  Row<'project_scope_sections'>,
+  'id' | 'key' | 'heading' | 'body' | 'bullets' | 'rows' | 'source' | 'edited'
+>
+
+const VERSION_COLUMNS = 'id, version, change_summary, note, approved_by, approved_at'
+export type ScopeVersion = Pick<
+  Row<'project_scope_versions'>,
+  'id' | 'version' | 'change_summary' | 'note' | 'approved_by' | 'approved_at'
+>
+
+export interface StaleTrade {
+  trade: string
+  reasons: string[]
+}
+
+export interface LoadedScope {
+  scope: (Omit<ScopeRow, 'stale_reasons'> & { stale_reasons: StaleTrade[] }) | null
+  draft: ScopeSnapshot
+  approved: (ScopeVersion & { snapshot: ScopeSnapshot }) | null
+  /** The newest first. */
+  versions: ScopeVersion[]
+}
+
+const arrayOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
+
+async function readScope({ db, orgId, projectId }: ScopeContext, step: string): Promise<ScopeRow | null> {
+  const query = db.from('project_scopes').select(SCOPE_COLUMNS).eq('organisation_id', orgId).eq('project_id', projectId)
+  return checked(step, await query.maybeSingle())
+}
+
+/** The items of the job, or of one trade. */
+export async function readItems({ db, orgId, projectId }: ScopeContext, step: string, tradeId?: string) {
+  const read = (columns: string) =>
+    pagedById(() => {
+      const items = db.from('project_scope_items').select(columns).eq('organisation_id', orgId)
+      return tradeId ? items.eq('trade_id', tradeId) : items.eq('project_id', projectId)
+    })
+  const withNotes = await read(`${ITEM_COLUMNS}, decision_note`)
+  const result = lacksNotes(withNotes.error) ? await read(ITEM_COLUMNS) : withNotes
+  return arrayOf<ItemRow>(checked(step, result))
+}
+
+export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
+  const { db, orgId } = ctx
+  const scope = await readScope(ctx, 'load scope')
+  if (!scope) return { scope: null, draft: { trades: [], sections: [] }, approved: null, versions: [] }
+
+  const [trades, items, sections, versions] = await Promise.all([
+    db.from('project_scope_trades').select(TRADE_COLUMNS).eq('organisation_id', orgId).eq('scope_id', scope.id),
+    readItems(ctx, 'load items'),
+    db.from('project_scope_sections').select(SECTION_COLUMNS).eq('organisation_id', orgId).eq('scope_id', scope.id),
+    db
+      .from('project_scope_versions')
+      .select(VERSION_COLUMNS)
+      .eq('organisation_id', orgId)
+      .eq('scope_id', scope.id)
+      .order('version', { ascending: false }),
+  ])
+  const draft = snapshotFromRows(checked('load trades', trades) ?? [], items, checked('load sections', sections) ?? [])
+  return {
+    scope: { ...scope, stale_reasons: arrayOf(scope.stale_reasons) },
+    draft,
+    approved: await readApproved(ctx, scope.approved_version_id),
+    versions: checked('load versions', versions) ?? [],
+  }
+}
+
+async function readApproved({ db, orgId }: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
+  if (!versionId) return null
+  const version = checked(
+    'load approved version',
+    await db
+      .from('project_scope_versions')
+      .select(`${VERSION_COLUMNS}, snapshot`)
+      .eq('organisation_id', orgId)
+      .eq('id', versionId)
+      .maybeSingle(),
+  )
+  return version && { ...version, snapshot: version.snapshot as ScopeSnapshot }
+}
+
+export const itemFromRow = (row: ItemRow): ScopeItem => ({
+  id: row.id,
+  kind: row.kind as ScopeItemKind,
+  text: row.text ?? '',
+  estimate_item_ids: arrayOf(row.estimate_item_ids),
+  plan_refs: arrayOf(row.plan_refs),
+  page_refs: arrayOf(row.page_refs),
+  rationale: row.rationale,
+  decision: row.decision,
+  decision_note: row.decision_note ?? null,
+  source: (row.source ?? 'ai') as ScopeSource,
+  edited: !!row.edited,
+  origin_text: row.origin_text,
+  sort_order: row.sort_order ?? 0,
+})
+
+const tradeFromRow = (row: TradeRow, items: readonly ItemRow[]): ScopeTrade => ({
+  id: row.id,
+  estimate_section_id: row.estimate_section_id,
+  section_name: row.section_name ?? '',
+  trade_code: row.trade_code,
+  sort_order: row.sort_order ?? 0,
+  status: row.status,
+  summary: row.summary,
+  narrative: row.narrative,
+  standards: arrayOf(row.standards),
+  deliverables: arrayOf(row.deliverables),
+  hold_points: arrayOf(row.hold_points),
+  interfaces: arrayOf(row.interfaces),
+  supply_split: row.supply_split as SupplySplit | null,
+  evidence: row.evidence as ScopeEvidence | null,
+  fingerprint: row.fingerprint,
+  items: inOrder(items.map(itemFromRow)),
+})
+
+const sectionFromRow = (row: SectionRow): ScopeSection => ({
+  key: row.key,
+  heading: row.heading,
+  body: row.body,
+  bullets: arrayOf(row.bullets),
+  rows: arrayOf(row.rows),
+  source: (row.source ?? 'ai') as ScopeSource,
+  edited: !!row.edited,
+})
+
+export function snapshotFromRows(
+  trades: readonly TradeRow[],
+  items: readonly ItemRow[],
+  sections: readonly SectionRow[],
+): ScopeSnapshot {
+  const itemsOf = new Map<string, ItemRow[]>()
+  for (const item of items) {
+    const others = itemsOf.get(item.trade_id)
+    if (others) others.push(item)
+    else itemsOf.set(item.trade_id, [item])
+  }
+  return {
+    trades: tradesInOrder(trades.map((trade) => tradeFromRow(trade, itemsOf.get(trade.id) ?? []))),
+    sections: sections.map(sectionFromRow),
+  }
+}
+
+async function checkProject({ db, orgId, projectId }: ScopeContext): Promise<void> {
+  const { data } = await db.from('projects').select('id').eq('id', projectId).eq('organisation_id', orgId).maybeSingle()
+  if (!data) throw new ScopeError('Project not found in this organisation.', 'not_found')
+}
+
+/** The job's scope, created when there is none. Of two callers at once, both get the row of the first. */
+export async function ensureScope(ctx: ScopeContext): Promise<ScopeRow> {
+  const found = await readScope(ctx, 'find scope')
+  if (found) return found
+  await checkProject(ctx)
+  const { data, error } = await ctx.db
+    .from('project_scopes')
+    .insert({
+      organisation_id: ctx.orgId,
+      project_id: ctx.projectId,
+      created_by: ctx.userId ?? null,
+      status: 'draft',
+    })
+    .select(SCOPE_COLUMNS)
+    .single()
+  if (!error) return data
+  const made = await readScope(ctx, 'find scope')
+  if (!made) throw new ScopeError(`create scope: ${error.message}`, 'db')
+  return made
+}
+
+/** After an edit. `scope` is the row as it was read at the start: a stale scope stays stale. */
+export async function touchScope(ctx: ScopeContext, scope: Pick<ScopeRow, 'id' | 'status'>): Promise<void> {
+  const result = await ctx.db
+    .from('project_scopes')
+    .update({ status: scope.status === 'stale' ? 'stale' : 'in_review', updated_at: stamp(ctx) })
+    .eq('organisation_id', ctx.orgId)
+    .eq('id', scope.id)
+  checked('update scope', result)
+}
+
+export function refuseMoney(texts: ScopeTexts): void {
+  const found = scopeMoneyLines(texts)
+  if (found.length === 0) return
+  const lines = found.map(({ where, line }) => `"${line}" (${where})`).join('; ')
+  throw new ScopeError(`A scope carries no prices — they live in the estimate. Remove: ${lines}`, 'money', found)
+}
+
+/** The estimate as the scope must cover it. A line without an approval status doesn't count here. */
+export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView> {
+  await checkProject(ctx)
+  const { db, projectId } = ctx
+  const [sections, lines] = await Promise.all([
+    db
+      .from('estimate_sections')
+      .select('id, name, is_excluded')
+      .eq('project_id', projectId)
+      .order('sort_order')
+      .order('id'),
+    readEstimateLines(ctx, 'id, section, description, is_excluded, approval_status'),
+  ])
+  return {
+    sections: (checked('estimate sections', sections) ?? [])
+      .filter((section) => !section.is_excluded)
+      .map(({ id, name }) => ({ id, name: name ?? '' })),
+    lines: (checked('estimate lines', lines) ?? [])
+      .filter((line) => !line.is_excluded && line.approval_status === 'approved' && !isDiscountLine(line))
+      .map(({ id, section, description }) => ({ id, section: section ?? '', description })),
+  }
+}
+
+/** All lines of the job's estimate, in its order. */
+export const readEstimateLines = ({ db, projectId }: ScopeContext, columns: string) =>
+  withLineKind<Row<'estimate_items'>>(
+    (shape) =>
+      pageAll((first, last) =>
+        db
+          .from('estimate_items')
+          .select(shape)
+          .eq('project_id', projectId)
+          .order('sort_order')
+          .order('id')
+          .range(first, last),
+      ),
+    columns,
+  )
+
+/** Best effort: what the event tells has happened, so a failure is only logged. */
+export async function raiseScopeEvent(ctx: ScopeContext, event: Omit<DomainEvent, 'orgId' | 'subjectType'>) {
+  const whole: DomainEvent = {
+    orgId: ctx.orgId,
+    subjectType: 'project_scope',
+    actorUserId: ctx.userId ?? null,
+    ...event,
+  }
+  try {
+    await (ctx.emit ? ctx.emit(whole) : recordEvent(ctx.db, whole))
+  } catch (error) {
+    console.warn(`[scope] ${event.type} not stored: ${error instanceof Error ? error.message : String(error)}`)
+  }
+}

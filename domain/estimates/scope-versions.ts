@@ -1,0 +1,288 @@
+import { scopeChangeSummary } from '@/domain/estimates/scope-changes'
+import { scopeFingerprint } from '@/domain/estimates/scope-fingerprint'
+import {
+  listOf,
+  type ScopeSnapshot,
+  type ScopeTrade,
+  scopeSectionKey,
+  scopeSectionLabel,
+} from '@/domain/estimates/scope-model'
+import {
+  checked,
+  ensureScope,
+  estimateForScope,
+  loadScope,
+  raiseScopeEvent,
+  type ScopeContext,
+  ScopeError,
+  stamp,
+  touchScope,
+} from '@/domain/estimates/scope-store'
+import { tradeScopeText } from '@/domain/estimates/scope-texts'
+import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
+import { pagedById } from '@/domain/shared/paged-reads'
+
+/**
+ * A scope is agreed by approving a version: the draft as it stands, numbered and never changed again. Orders and
+ * tender invitations quote the version in force; an older one can be taken back as the draft.
+ */
+
+export type ApprovalResult =
+  { ok: true; versionId: string; version: number; changeSummary: string } | { ok: false; problems: ScopeProblem[] }
+
+export async function approveScopeVersion(
+  ctx: ScopeContext,
+  options: { note?: string | null } = {},
+): Promise<ApprovalResult> {
+  const { scope, draft, approved } = await loadScope(ctx)
+  if (!scope) {
+    const detail = 'There is no scope on this project yet.'
+    return { ok: false, problems: [{ code: 'section_without_trade', detail }] }
+  }
+  const { ok, problems } = validateScope(draft, await estimateForScope(ctx))
+  if (!ok) return { ok, problems }
+
+  const changeSummary = scopeChangeSummary(approved?.snapshot, draft)
+  const note = options.note || null
+  const { id: versionId, version } = await insertVersion(ctx, {
+    scope_id: scope.id,
+    snapshot: draft,
+    change_summary: changeSummary,
+    note,
+  })
+  const approval = ctx.db
+    .from('project_scopes')
+    .update({ approved_version_id: versionId, status: 'approved', stale_reasons: [], updated_at: stamp(ctx) })
+    .eq('organisation_id', ctx.orgId)
+    .eq('id', scope.id)
+  checked('mark approved', await approval)
+  await writeSectionTexts(ctx, draft)
+
+  await raiseScopeEvent(ctx, {
+    type: 'project.scope.approved',
+    subjectId: scope.id,
+    idempotencyKey: `scope-approved:${versionId}`,
+    payload: {
+      project_id: ctx.projectId,
+      scope_id: scope.id,
+      version_id: versionId,
+      version,
+      previous_version: approved?.version || null,
+      change_summary: changeSummary,
+      note,
+      trade_count: draft.trades.length,
+      trades: draft.trades.map((trade) => scopeSectionLabel(trade.section_name)),
+      approved_by: ctx.userId ?? null,
+    },
+  })
+  return { ok: true, versionId, version, changeSummary }
+}
+
+interface NewVersion {
+  scope_id: string
+  snapshot: ScopeSnapshot
+  change_summary: string
+  note: string | null
+}
+
+/** Of two approvals at once, the second finds its number taken and tries once more with the next. */
+async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = false) {
+  const versions = ctx.db.from('project_scope_versions')
+  const latest = await versions
+    .select('version')
+    .eq('organisation_id', ctx.orgId)
+    .eq('project_id', ctx.projectId)
+    .order('version', { ascending: false })
+    .limit(1)
+  const version = (checked('latest version', latest)?.[0]?.version ?? 0) + 1
+  const inserted = await versions
+    .insert({
+      ...values,
+      organisation_id: ctx.orgId,
+      project_id: ctx.projectId,
+      version,
+      approved_by: ctx.userId ?? null,
+    })
+    .select('id')
+    .single()
+  if (inserted.error && !isRetry) return insertVersion(ctx, values, true)
+  return { id: checked('approve', inserted)?.id ?? '', version }
+}
+
+/** Each estimate section carries the tender text of its trade. Best effort: the version is in force already. */
+async function writeSectionTexts(ctx: ScopeContext, snapshot: ScopeSnapshot): Promise<void> {
+  const read = ctx.db.from('estimate_sections').select('id, name').eq('project_id', ctx.projectId)
+  const sections = checked('sections for cache', await read.order('sort_order').order('id')) ?? []
+  for (const { section_name } of snapshot.trades) {
+    const key = scopeSectionKey(section_name)
+    const section = sections.find(({ name }) => scopeSectionKey(name) === key)
+    const text = tradeScopeText(snapshot, section_name, 'tender')
+    if (!section || !text) continue
+    await ctx.db
+      .from('estimate_sections')
+      .update({ scope_of_works: text, scope_source: 'user', scope_prepared_at: stamp(ctx) })
+      .eq('project_id', ctx.projectId)
+      .eq('id', section.id)
+  }
+}
+
+/**
+ * Takes a version back as the draft. The version in force stays the same. When a write fails half way, the draft that
+ * was there is put back.
+ */
+export async function restoreScopeVersion(ctx: ScopeContext, versionId: string): Promise<void> {
+  const scope = await ensureScope(ctx)
+  const found = await ctx.db
+    .from('project_scope_versions')
+    .select('snapshot')
+    .eq('organisation_id', ctx.orgId)
+    .eq('project_id', ctx.projectId)
+    .eq('id', versionId)
+    .maybeSingle()
+  const snapshot = checked('find version', found)?.snapshot as ScopeSnapshot | null | undefined
+  if (!snapshot) throw new ScopeError('That version was not found on this project.', 'not_found')
+
+  const putBack = await takeDraft(ctx, scope.id)
+  try {
+    await clearDraft(ctx, scope.id)
+    await writeDraft(ctx, scope.id, snapshot)
+  } catch (error) {
+    await putBack()
+    throw error
+  }
+  await touchScope(ctx, scope)
+}
+
+async function clearDraft({ db, orgId }: ScopeContext, scopeId: string): Promise<void> {
+  // The items go with their trades.
+  const trades = db.from('project_scope_trades').delete().eq('organisation_id', orgId).eq('scope_id', scopeId)
+  checked('clear trades', await trades)
+  const sections = db.from('project_scope_sections').delete().eq('organisation_id', orgId).eq('scope_id', scopeId)
+  checked('clear sections', await sections)
+}
+
+/** Reads the stored draft whole, and gives the function that puts it back as it was. */
+async function takeDraft(ctx: ScopeContext, scopeId: string): Promise<() => Promise<void>> {
+  const { db, orgId, projectId } = ctx
+  const [trades, items, sections] = await Promise.all([
+    pagedById(() => db.from('project_scope_trades').select('*').eq('organisation_id', orgId).eq('scope_id', scopeId)),
+    pagedById(() =>
+      db.from('project_scope_items').select('*').eq('organisation_id', orgId).eq('project_id', projectId),
+    ),
+    pagedById(() => db.from('project_scope_sections').select('*').eq('organisation_id', orgId).eq('scope_id', scopeId)),
+  ])
+  const rows = {
+    trades: checked('load trades', trades) ?? [],
+    items: checked('load items', items) ?? [],
+    sections: checked('load sections', sections) ?? [],
+  }
+  return async () => {
+    try {
+      await clearDraft(ctx, scopeId)
+      if (rows.trades.length > 0) checked('trades', await db.from('project_scope_trades').insert(rows.trades))
+      if (rows.items.length > 0) checked('items', await db.from('project_scope_items').insert(rows.items))
+      if (rows.sections.length > 0) checked('sections', await db.from('project_scope_sections').insert(rows.sections))
+    } catch (error) {
+      console.error('[scope] the draft could not be put back', error)
+    }
+  }
+}
+
+async function writeDraft(ctx: ScopeContext, scopeId: string, snapshot: ScopeSnapshot): Promise<void> {
+  const { db, orgId, projectId } = ctx
+  const owner = { organisation_id: orgId, project_id: projectId }
+  // A section may have been removed from the estimate since the version was approved.
+  const sections = checked(
+    'estimate sections',
+    await db.from('estimate_sections').select('id').eq('project_id', projectId),
+  )
+  const sectionIds = new Set(sections?.map(({ id }) => id))
+
+  for (const trade of listOf(snapshot.trades)) {
+    const sectionId = trade.estimate_section_id
+    const values = {
+      ...owner,
+      ...tradeValues(trade),
+      scope_id: scopeId,
+      estimate_section_id: sectionId && sectionIds.has(sectionId) ? sectionId : null,
+    }
+    const inserted = await db.from('project_scope_trades').insert(values).select('id').single()
+    const tradeId = checked('restore trade', inserted)?.id ?? ''
+    const items = listOf(trade.items).map((item, position) => ({
+      ...owner,
+      trade_id: tradeId,
+      kind: item.kind,
+      text: item.text,
+      estimate_item_ids: item.estimate_item_ids ?? [],
+      plan_refs: item.plan_refs ?? [],
+      page_refs: item.page_refs ?? [],
+      rationale: item.rationale ?? null,
+      decision: (item.kind === 'gap' && item.decision) || null,
+      source: item.source ?? 'ai',
+      edited: !!item.edited,
+      origin_text: item.origin_text ?? null,
+      sort_order: item.sort_order ?? position,
+    }))
+    if (items.length > 0) checked('restore items', await db.from('project_scope_items').insert(items))
+  }
+  for (const section of listOf(snapshot.sections)) {
+    const values = {
+      ...owner,
+      scope_id: scopeId,
+      key: section.key,
+      heading: section.heading ?? null,
+      body: section.body ?? null,
+      bullets: section.bullets ?? [],
+      rows: section.rows ?? [],
+      source: section.source ?? 'ai',
+      edited: !!section.edited,
+    }
+    checked('restore section', await db.from('project_scope_sections').insert(values))
+  }
+}
+
+const tradeValues = (trade: ScopeTrade) => ({
+  section_name: trade.section_name,
+  section_key: scopeSectionKey(trade.section_name),
+  trade_code: trade.trade_code ?? null,
+  sort_order: trade.sort_order ?? 0,
+  status: trade.status ?? 'drafted',
+  summary: trade.summary ?? null,
+  narrative: trade.narrative ?? null,
+  standards: trade.standards ?? [],
+  deliverables: trade.deliverables ?? [],
+  hold_points: trade.hold_points ?? [],
+  interfaces: trade.interfaces ?? [],
+  supply_split: trade.supply_split ?? null,
+  evidence: trade.evidence ?? null,
+  fingerprint: trade.fingerprint ?? scopeFingerprint(trade.evidence),
+})
+
+export interface ApprovedScope {
+  versionId: string
+  version: number
+  snapshot: ScopeSnapshot
+}
+
+/** The version in force. Null when there is none, and also when it can't be read. */
+export async function approvedScopeSnapshot({ db, orgId, projectId }: ScopeContext): Promise<ApprovedScope | null> {
+  try {
+    const scope = await db
+      .from('project_scopes')
+      .select('approved_version_id')
+      .eq('organisation_id', orgId)
+      .eq('project_id', projectId)
+      .maybeSingle()
+    const versionId = scope.data?.approved_version_id
+    if (!versionId) return null
+    const { data } = await db
+      .from('project_scope_versions')
+      .select('id, version, snapshot')
+      .eq('organisation_id', orgId)
+      .eq('id', versionId)
+      .maybeSingle()
+    return data && { versionId: data.id, version: Number(data.version), snapshot: data.snapshot as ScopeSnapshot }
+  } catch {
+    return null
+  }
+}
