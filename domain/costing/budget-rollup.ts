@@ -11,7 +11,7 @@ import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } fro
 import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
 import type { Forecast } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
-import type { ExposureOrder } from '@/domain/costing/order-exposure'
+import { type ExposureOrder, tradeMatches } from '@/domain/costing/order-exposure'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
@@ -141,7 +141,8 @@ async function outlookOf(
   }
   return lineOutlook({
     line,
-    context,
+    engagements: context.engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade)),
+    provisionalLabour: context.provisionalLabour,
     split: budgetByTypeForLine(line, context.items, context.sections, context.variationByLine.get(line.id)),
     entries,
     orders,

@@ -19,7 +19,7 @@ import { type EstimateSplit, estimateSplitter, withVariations } from '@/domain/c
 import { invoicedScope, loadEntryItemIds, type ScopeEntry } from '@/domain/costing/invoiced-scope'
 import { type Forecast, forecastAgeDays } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook } from '@/domain/costing/line-outlook'
-import type { ExposureOrder } from '@/domain/costing/order-exposure'
+import { type ExposureOrder, engagementsByTrade } from '@/domain/costing/order-exposure'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/domain/costing/removed-scope'
 import type { Database } from '@/domain/shared/context'
@@ -318,6 +318,7 @@ export async function costToCompleteReport(
   const entriesOf = byBudgetLine(entries)
   const ordersOf = byBudgetLine(orders)
   const splitOf = estimateSplitter(context.items, context.sections)
+  const engagementsIn = engagementsByTrade(context.engagements)
   const labour = context.provisionalLabour
   const lines = budgetLines.map((line): LineToComplete => {
     const split = withVariations(splitOf(line), context.variationByLine.get(line.id))
@@ -325,7 +326,8 @@ export async function costToCompleteReport(
     const lineExtras = extrasOf.get(line.id) ?? []
     const outlook = lineOutlook({
       line,
-      context,
+      engagements: engagementsIn(line.trade),
+      provisionalLabour: labour,
       split,
       entries: lineEntries,
       orders: ordersOf.get(line.id) ?? [],

@@ -242,7 +242,8 @@ function generatedJob(seed: number) {
       rows.filter((row) => row.budget_line_id === id)
     const { exposure, forecast } = lineOutlook({
       line: { id, project_id: 'job', estimated_cost, pct_complete },
-      context: { engagements: [], provisionalLabour: null },
+      engagements: [],
+      provisionalLabour: null,
       split: null,
       entries: onLine(entries),
       orders: onLine(orders),

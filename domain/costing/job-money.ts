@@ -13,8 +13,8 @@ import {
   computeLineExposure,
   type ExposureEngagement,
   type ExposureOrder,
+  engagementsByTrade,
   isCommittedOrder,
-  tradeMatches,
 } from '@/domain/costing/order-exposure'
 import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
@@ -175,7 +175,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const { provisional } = inputs
   const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
   const entries = inputs.entries.filter((entry) => !entry.voided_at)
-  const engagements = inputs.engagements ?? []
+  const engagementsIn = engagementsByTrade(inputs.engagements ?? [])
   const revised = cents(amountOf(inputs.revised)) > 0 ? cents(amountOf(inputs.revised)) : null
   const hasBudget = jobHasBudget(lines)
 
@@ -194,7 +194,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
     const standing = lineStanding(lineId, {
       entries: entriesOf.get(lineId) ?? [],
       orders: ordersOf.get(lineId) ?? [],
-      engagements: engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade)),
+      engagements: engagementsIn(line.trade),
       accrual: accruals.get(lineId),
       provisional,
     })

@@ -5,18 +5,17 @@
 
 import { type AutoCostToComplete, computeAutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import { type BudgetLineExtra, openExtrasTotal } from '@/domain/costing/budget-line-extras'
-import type { ProjectCostContext } from '@/domain/costing/cost-context'
 import { type EstimateSplit, itemBreakdownsOf, itemTotalsOf } from '@/domain/costing/estimate-split'
 import type { BillOnItem } from '@/domain/costing/invoiced-scope'
 import { computeForecast, type Forecast } from '@/domain/costing/line-forecast'
 import {
   computeLineExposure,
+  type ExposureEngagement,
   type ExposureOrder,
   type LineExposure,
   orderCoverageByItem,
-  tradeMatches,
 } from '@/domain/costing/order-exposure'
-import { provisionalLabourEntries } from '@/domain/costing/provisional-labour'
+import { type ProvisionalLabour, provisionalLabourEntries } from '@/domain/costing/provisional-labour'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import type { Row } from '@/domain/shared/tables'
@@ -26,7 +25,10 @@ export type ReadBudgetLine = Partial<Row<'budget_lines'>> & Pick<Row<'budget_lin
 
 export interface LineOutlookInputs {
   line: ReadBudgetLine
-  context: Pick<ProjectCostContext, 'engagements' | 'provisionalLabour'>
+  /** Those in the line's trade. */
+  engagements: readonly ExposureEngagement[]
+  /** Of the whole job. */
+  provisionalLabour: ProvisionalLabour | null
   /** The estimate's split of the line, with approved variations. */
   split: EstimateSplit | null
   entries: readonly FinanceCostEntry[]
@@ -48,17 +50,17 @@ export interface LineOutlook {
 }
 
 export function lineOutlook(inputs: LineOutlookInputs): LineOutlook {
-  const { line, context, split, orders } = inputs
+  const { line, split, orders } = inputs
   const coverage = orderCoverageByItem(orders, itemTotalsOf(split))
   const exposure = computeLineExposure({
     budget: line.estimated_cost,
     // A held copy of a bill is no cost that is still to come, so it isn't even one that waits for approval.
     entries: [
       ...inputs.entries.filter((entry) => !isPossibleDuplicate(entry)),
-      ...provisionalLabourEntries(context.provisionalLabour, line.id),
+      ...provisionalLabourEntries(inputs.provisionalLabour, line.id),
     ],
     orders,
-    engagements: context.engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade)),
+    engagements: inputs.engagements,
     itemBreakdowns: itemBreakdownsOf(split),
   })
   const auto = computeAutoCostToComplete({

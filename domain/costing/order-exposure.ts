@@ -257,3 +257,17 @@ export function tradeMatches(one: string | null | undefined, other: string | nul
   const name = tradeName(one)
   return name !== '' && name === tradeName(other)
 }
+
+/** `tradeMatches` for many budget lines: the engagements are sorted by trade once. */
+export function engagementsByTrade<Engagement extends { trade?: string | null }>(
+  engagements: readonly Engagement[],
+): (trade: string | null | undefined) => readonly Engagement[] {
+  const byName = new Map<string, Engagement[]>()
+  for (const engagement of engagements) {
+    const name = tradeName(engagement.trade)
+    const group = byName.get(name)
+    if (group) group.push(engagement)
+    else if (name !== '') byName.set(name, [engagement])
+  }
+  return (trade) => byName.get(tradeName(trade)) ?? []
+}
