@@ -207,7 +207,7 @@ const SENTENCE_LIMIT = 200
 
 function firstSentence(summary: string | null): string {
   const text = textOf(summary)
-  const sentence = (/^[^.!?]+[.!?]/.exec(text)?.[0] ?? text).replace(/[.\s]+$/, '')
+  const sentence = (/^[^.!?]+[.!?]/.exec(text)?.[0] ?? text).replace(/(?<![.\s])[.\s]+$/, '')
   if (sentence.length <= SENTENCE_LIMIT) return sentence
   const cut = sentence
     .slice(0, SENTENCE_LIMIT + 1)
