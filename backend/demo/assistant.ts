@@ -32,7 +32,7 @@ function messagesOf(row: (typeof THREADS)[number]) {
   }))
 }
 
-export const assistant = (): DemoRows => ({
+export const assistant = (): DemoRows & Record<'platform.chat_states', object[]> => ({
   chat_threads: THREADS.map((row) => ({
     user_id: person(row.who),
     kind: row.kind,
@@ -44,6 +44,12 @@ export const assistant = (): DemoRows => ({
   })),
   chat_messages: THREADS.flatMap((row, at) =>
     messagesOf(row).map((message) => ({ thread_id: demoId('chat_threads', at + 1), ...message })),
+  ),
+  // What the assistant reported by itself is still unread.
+  'platform.chat_states': THREADS.flatMap((row, at) =>
+    row.kind === 'inbox'
+      ? []
+      : [{ thread_id: demoId('chat_threads', at + 1), read_at: messagesOf(row).at(-1)?.created_at }],
   ),
   agent_tasks: [
     {

@@ -98,8 +98,8 @@ export function shaped<S extends Shape>(body: Record<string, unknown>, shape: S)
 }
 
 /** A JSON body, which must be a record; no body at all is an empty one. */
-export async function readJson(request: Request): Promise<Record<string, unknown>> {
-  const source = new TextDecoder().decode(await readBytes(request, JSON_LIMIT))
+export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Record<string, unknown>> {
+  const source = new TextDecoder().decode(await readBytes(request, limit))
   if (!source.trim()) return {}
   let body: unknown
   try {

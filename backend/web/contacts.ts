@@ -57,13 +57,14 @@ const oneCompany = forFirm('GET /api/contacts/companies/:id', async (call) => {
 
 const listPeople = forFirm('GET /api/contacts/people', async (call) => {
   demand(call, 'contacts.view')
-  const company = call.query.get('company_id')
-  if (!isId(company)) return refuse(400, '"company_id" must be an id.')
+  const column = call.query.has('id') ? 'id' : 'company_id'
+  const value = call.query.get(column)
+  if (!isId(value)) return refuse(400, `"${column}" must be an id.`)
   const { rows } = await call.backend.asService((sql) =>
-    sql.query(
-      `select ${PERSON} from contacts where organisation_id = $1 and company_id = $2 order by ${PEOPLE_FIRST}`,
-      [call.context.orgId, company],
-    ),
+    sql.query(`select ${PERSON} from contacts where organisation_id = $1 and ${column} = $2 order by ${PEOPLE_FIRST}`, [
+      call.context.orgId,
+      value,
+    ]),
   )
   return { people: rows }
 })

@@ -10,14 +10,26 @@ import { type TaskFields, upsertTaskFor } from '@/domain/tasks'
 
 type Place = { project_id: string } | { lead_id: string } | null
 
-/** The reply that the assistant wrote, as a person left it. */
-function draftOf(value: unknown): Draft {
+/** The reply that the assistant wrote, as a person left it. It may still lack somebody to go to. */
+function draftOf(value: unknown): Omit<Draft, 'to'> & { to: string | null } {
   if (!isRecord(value)) throw new BadRequest('"draft" must be a record.')
-  const { kind, to, subject, body } = value
+  const { to, subject, body } = value
+  // A "message" goes out as a text.
+  const kind = value.kind === 'message' ? 'sms' : value.kind
   if (kind !== 'sms' && kind !== 'whatsapp' && kind !== 'email') throw new BadRequest('This is no kind of message.')
-  if (typeof to !== 'string' || !to.trim()) throw new BadRequest('A reply needs somebody to go to.')
   if (typeof body !== 'string' || !body.trim()) throw new BadRequest('Write the message first.')
-  return { kind, to: to.trim(), subject: typeof subject === 'string' ? subject : null, body }
+  return {
+    kind,
+    to: (typeof to === 'string' && to.trim()) || null,
+    subject: typeof subject === 'string' ? subject : null,
+    body,
+  }
+}
+
+function readyDraft(value: unknown): Draft {
+  const { to, ...draft } = draftOf(value)
+  if (!to) throw new BadRequest('A reply needs somebody to go to.')
+  return { ...draft, to }
 }
 
 async function changeTask(call: FirmCall, id: string, place: Place) {
@@ -41,7 +53,7 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     if (task.draft_status !== 'proposed') return refuse(409, 'This reply has been decided already.', 'already_decided')
     if (draft !== undefined) extra.draft = draftOf(draft)
     if (decision === 'discarded') extra.draft_status = decision
-    else if (decision === 'approved') return sendDraft(call, id, draftOf(extra.draft ?? task.draft))
+    else if (decision === 'approved') return sendDraft(call, id, readyDraft(extra.draft ?? task.draft))
     else if (decision !== undefined) return refuse(400, '"draft_status" must be approved or discarded.')
   }
   const changed = await upsertTaskFor(context, {

@@ -1,0 +1,364 @@
+import { permissionsOf } from '@/backend/web/permissions'
+import type { FirmCall } from '@/backend/web/route'
+import { linksTo } from '@/backend/web/stored-documents'
+import { can } from '@/domain/access/permissions'
+import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
+import { addDays, daysBetween } from '@/domain/shared/days'
+import { newId } from '@/domain/shared/tokens'
+import { TASK_OPEN_STATUSES, taskLocalNow, upsertTaskFor } from '@/domain/tasks'
+import { shortDate } from '@/domain/tasks/dates'
+
+/**
+ * The local backend's assistant is no model but a few plain rules: what is due, how a job stands, who is on it, and a
+ * drafted message to approve. It answers from the firm's own rows, as the caller may see them, in the tags that the
+ * phone reads (`domain/assistant/reply-grammar.ts`). What it needs to know it asks with choices.
+ */
+
+export interface Asked {
+  /** What the person wrote, together with what they were asked back before. */
+  text: string
+  /** The job that the conversation, the message or the phone's position is about. */
+  projectId: string | null
+}
+
+export interface Reply {
+  /** What the assistant says it is doing before it writes. */
+  phases: string[]
+  text: string
+}
+
+interface Job {
+  id: string
+  name: string | null
+  status: string | null
+  address: string | null
+  company_id: string | null
+}
+
+type Rule = (call: FirmCall, asked: Asked) => Promise<Reply>
+
+const escaped = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+
+const tag = (name: string, attributes: Record<string, string>) =>
+  `<${name} ${Object.entries(attributes)
+    .map(([key, value]) => `${key}="${escaped(value)}"`)
+    .join(' ')} />`
+
+const used = (tool: string) => tag('tool-call', { id: tool, name: tool }) + tag('tool-done', { id: tool, ok: 'true' })
+
+const card = (kind: string, ids: string[], title?: string) =>
+  tag('phone-card', { kind, ids: ids.join(','), ...(title && { title }) })
+
+const ask = (question: string, options: string[]) =>
+  tag('choice', {
+    id: newId(),
+    question,
+    type: 'single',
+    options: options.map((one) => one.replaceAll('|', '/')).join('|'),
+  })
+
+const counted = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`
+
+const rowsOf = <Row>({ data, error }: { data: Row[] | null; error: { message: string } | null }): Row[] => {
+  if (error) throw new Error(error.message)
+  return data ?? []
+}
+
+const today = ({ context }: FirmCall) => taskLocalNow(context.now(), context.timeZone).today
+
+// Jobs ---------------------------------------------------------------------------------------------------------------
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
+
+const loadJobs = async ({ context }: FirmCall): Promise<Job[]> =>
+  rowsOf(
+    await context.db
+      .from('projects')
+      .select('id, name, status, address, company_id')
+      .or('status.is.null,status.neq.archived')
+      .order('updated_at', { ascending: false })
+      .order('id')
+      .limit(300),
+  )
+
+/** The jobs that a text names by most of their words; none when it names nothing. */
+function jobsNamed(jobs: Job[], text: string): Job[] {
+  const said = new Set(wordsOf(text))
+  const scored = jobs.map((job) => ({
+    job,
+    score: new Set(wordsOf(`${job.name} ${job.address}`).filter((word) => said.has(word))).size,
+  }))
+  const best = Math.max(0, ...scored.map(({ score }) => score))
+  return best === 0 ? [] : scored.filter(({ score }) => score === best).map(({ job }) => job)
+}
+
+/** The job a question is about, or the question that must be asked first. */
+async function findJob(call: FirmCall, asked: Asked): Promise<Job | Reply> {
+  const jobs = await loadJobs(call)
+  const named = jobsNamed(jobs, asked.text)
+  const found = named.length === 1 ? named[0] : jobs.find((job) => job.id === asked.projectId)
+  if (found) return found
+  const live = jobs.filter((job) => job.status === 'in_progress')
+  const options = (named.length ? named : live.length ? live : jobs).slice(0, 5).map((job) => job.name ?? 'No name')
+  if (!options.length) return { phases: [], text: 'There is no job yet. Start one, and ask me again.' }
+  return { phases: ['Looking at your jobs'], text: ask('Which job do you mean?', options) }
+}
+
+const isReply = (found: Job | Reply): found is Reply => 'text' in found
+
+// Rules --------------------------------------------------------------------------------------------------------------
+
+const MOST_SHOWN = 8
+
+const whatIsDue: Rule = async (call, asked) => {
+  const { context } = call
+  const now = today(call)
+  const isToday = /\b(today|now)\b/i.test(asked.text)
+  const jobs = await loadJobs(call)
+  const named = jobsNamed(jobs, asked.text)
+  const job = named.length === 1 ? named[0] : jobs.find((one) => one.id === asked.projectId)
+  const open = context.db
+    .from('project_tasks')
+    .select('id, title, due_date, project_id')
+    .in('status', TASK_OPEN_STATUSES)
+    .lte('due_date', isToday ? now : addDays(now, 7))
+    .order('due_date')
+    .order('id')
+    .limit(200)
+  const tasks = rowsOf(
+    await (job ? open.eq('project_id', job.id) : open.eq('assignee_user_id', context.userId).neq('assignee', 'ai')),
+  )
+  const when = isToday ? 'today' : 'this week'
+  const where = job ? ` on ${job.name}` : ' for you'
+  const head = `<think>Open tasks${where}, due by ${isToday ? 'tonight' : 'next week'}.</think>${used('mcp__tasks__list_open_tasks')}`
+  const phases = ['Reading the tasks']
+  if (tasks.length === 0) return { phases, text: `${head}Nothing is due ${when}${where}.` }
+  const late = tasks.filter((task) => task.due_date && task.due_date < now)
+  const first = tasks.slice(0, 3).map((task) => {
+    const days = daysBetween(task.due_date ?? now, now)
+    const due = days > 0 ? `${counted(days, 'day')} late` : days === 0 ? 'today' : shortDate(task.due_date)
+    return `- ${task.title} – ${due}`
+  })
+  const shown = tasks.slice(0, MOST_SHOWN).map((task) => task.id)
+  return {
+    phases,
+    text: `${head}**${counted(tasks.length, 'thing')}** ${tasks.length === 1 ? 'is' : 'are'} due ${when}${where}${
+      late.length ? `, ${late.length} of them late` : ''
+    }. I’d begin with:\n\n${first.join('\n')}\n\n${card('tasks', shown, isToday ? 'Due today' : 'Due this week')}`,
+  }
+}
+
+const loadProgramme = async ({ context }: FirmCall, projectId: string) =>
+  rowsOf(
+    await context.db
+      .from('programme_tasks')
+      .select(
+        'id, name, start_date, end_date, completion_pct, status, company:companies!responsible_company_id(id, name)',
+      )
+      .eq('project_id', projectId)
+      .order('start_date')
+      .order('id')
+      .limit(500),
+  ).map((task) => ({
+    ...task,
+    company: task.company as unknown as { id: string; name: string } | null,
+    isDone: task.status === 'complete' || Number(task.completion_pct) >= 100,
+  }))
+
+const ROLES: Partial<Record<string, string>> = {
+  head_pm: 'runs it',
+  site_supervisor: 'supervises the site',
+  joiner_lead: 'leads the joinery',
+}
+
+const whoIsOnIt: Rule = async (call, asked) => {
+  const job = await findJob(call, asked)
+  if (isReply(job)) return job
+  const now = today(call)
+  const members = rowsOf(
+    await call.context.db
+      .from('project_members')
+      .select('role, person:profiles!user_id(full_name)')
+      .eq('project_id', job.id)
+      .order('created_at')
+      .order('id'),
+  )
+  const onSite = (await loadProgramme(call, job.id)).filter(
+    (task) => !task.isDone && task.company && (task.start_date ?? '') <= now && (task.end_date ?? '') >= now,
+  )
+  const people = members.map(({ role, person }) => {
+    const { full_name: name } = (person as unknown as { full_name: string | null } | null) ?? {}
+    return `- **${name ?? 'Somebody'}** ${ROLES[role ?? ''] ?? 'is on the job'}`
+  })
+  const trades = onSite.map((task) => `- **${task.company?.name}** – ${task.name}, until ${shortDate(task.end_date)}`)
+  const lines = [...people, ...trades]
+  const companies = [...new Set(onSite.flatMap((task) => task.company?.id ?? []))].slice(0, 2)
+  return {
+    phases: ['Reading the programme'],
+    text: `${used('mcp__programme__who_is_on_site')}${
+      lines.length ? `On ${job.name} today:\n\n${lines.join('\n')}\n\n` : `Nobody is put down for ${job.name} today.`
+    }${companies.map((id) => card('company', [id])).join('')}`,
+  }
+}
+
+async function standingOf(call: FirmCall, job: Job) {
+  const { db } = call.context
+  const now = today(call)
+  const [programme, defects, tasks] = await Promise.all([
+    loadProgramme(call, job.id),
+    db
+      .from('defect_items')
+      .select('id', { count: 'exact', head: true })
+      .eq('project_id', job.id)
+      .in('status', ['open', 'assigned', 'rectified']),
+    db
+      .from('project_tasks')
+      .select('id', { count: 'exact', head: true })
+      .eq('project_id', job.id)
+      .in('status', TASK_OPEN_STATUSES),
+  ])
+  const left = programme.filter((task) => !task.isDone)
+  const late = left.filter((task) => task.end_date && task.end_date < now)
+  const status = PROJECT_STATUS_LABEL[job.status ?? ''] ?? 'Without a status'
+  const built = programme.length ? `${programme.length - left.length} of ${programme.length} steps are built` : ''
+  const facts = [
+    built || 'It has no programme yet',
+    late.length ? `${counted(late.length, 'step')} should have ended by now` : 'Nothing in the programme is late',
+    `${counted(tasks.count ?? 0, 'task')} and ${counted(defects.count ?? 0, 'defect')} are open`,
+  ]
+  return { status, facts, next: left.slice(0, 3) }
+}
+
+const howItStands: Rule = async (call, asked) => {
+  const job = await findJob(call, asked)
+  if (isReply(job)) return job
+  const { status, facts, next } = await standingOf(call, job)
+  const [paper] = rowsOf(
+    await call.context.db
+      .from('documents')
+      .select('name, file_path')
+      .eq('project_id', job.id)
+      .is('deleted_at', null)
+      .not('file_path', 'is', null)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .limit(1),
+  )
+  const url = paper?.file_path ? (await linksTo(call, [paper.file_path])).get(paper.file_path) : undefined
+  const filename = paper?.name ?? 'Document'
+  const plan = next.map(
+    (task, at) => `${at + 1}. ${task.name}, ${shortDate(task.start_date)} to ${shortDate(task.end_date)}`,
+  )
+  return {
+    phases: ['Reading the programme', 'Counting defects'],
+    text: `<think>The programme first, then what is open on ${job.name}.</think>${used('mcp__jobs__read_job')}${
+      plan.length ? `<plan-summary>Next on ${job.name}:\n\n${plan.join('\n')}</plan-summary>` : ''
+    }**${job.name}** – ${status.toLowerCase()}.\n\n${facts.map((fact) => `- ${fact}`).join('\n')}\n\n${card('project', [job.id])}${
+      url
+        ? `\n\nThe latest paper on it:${tag('file-download', { url, filename, format: filename.split('.').pop() ?? '' })}`
+        : ''
+    }`,
+  }
+}
+
+/** "Write to Fatima about the inspection": a message that waits on a task until somebody approves it. */
+const draftMessage: Rule = async (call, asked) => {
+  const { context, person } = call
+  if (!can(permissionsOf(call), 'tasks.edit')) return { phases: [], text: 'You may not write messages for the firm.' }
+  const contacts = rowsOf(
+    await context.db
+      .from('contacts')
+      .select('id, name, phone, email, company_id')
+      .or('phone.not.is.null,email.not.is.null')
+      .order('is_primary', { ascending: false })
+      .order('id')
+      .limit(500),
+  )
+  const said = new Set(asked.text.toLowerCase().match(/[\p{L}]+/gu) ?? [])
+  const isSaid = (name: string | null) => Boolean(name) && said.has((name ?? '').toLowerCase().split(' ')[0] ?? '')
+  const to =
+    contacts.find((one) => one.name && asked.text.includes(one.name)) ?? contacts.find((one) => isSaid(one.name))
+  if (!to) {
+    const names = contacts.slice(0, 4).flatMap((one) => one.name ?? [])
+    if (!names.length) return { phases: [], text: 'There is nobody in your contacts with a number or an address.' }
+    return { phases: ['Looking at your contacts'], text: ask('Who should it go to?', names) }
+  }
+  const kind = !to.phone || (to.email && /\be-?mail\b/i.test(asked.text)) ? 'email' : 'sms'
+  const about = /\b(?:about|that|:)\s*([^?!.\n*]+)/i.exec(asked.text)?.[1]?.trim()
+  const body = `Hi ${to.name?.split(' ')[0]},\n\n${
+    about ? `a quick word about ${about}: can we talk today?` : 'do you have a minute to talk today?'
+  }\n\n${person.name ?? ''}`.trim()
+  const jobs = await loadJobs(call)
+  const job =
+    jobs.find((one) => one.id === asked.projectId) ??
+    jobs.find((one) => one.company_id && one.company_id === to.company_id)
+  const written = await upsertTaskFor(context, {
+    orgId: context.orgId,
+    actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
+    fields: {
+      title: `Message to ${to.name}`,
+      category: 'communications',
+      project_id: job?.id,
+      assignee_user_id: context.userId,
+    },
+    extra: {
+      draft: {
+        kind,
+        to: kind === 'email' ? to.email : to.phone,
+        subject: kind === 'email' ? (about ?? 'A quick word') : null,
+        body,
+      },
+      draft_status: 'proposed',
+    },
+    timeZone: context.timeZone,
+  })
+  if (!written.ok) return { phases: [], text: `I couldn’t keep the draft: ${written.error}` }
+  const { id } = written.task
+  const shown =
+    kind === 'email'
+      ? tag('email-draft', { b64: Buffer.from(JSON.stringify({ task_id: id, body })).toString('base64') })
+      : card('draft', [id])
+  return {
+    phases: ['Writing a draft'],
+    text: `${used('mcp__comms__draft_message')}Here is a draft for ${to.name}. Nothing goes out until you approve it.\n\n${shown}`,
+  }
+}
+
+const MOST_CHARACTERS = 1_000_000
+
+/** "Write a long report of 100000 characters": to see how the phone copes. */
+const longReport: Rule = async (call, asked) => {
+  const length = Math.min(Number(/\d{3,}/.exec(asked.text)?.[0] ?? 20_000), MOST_CHARACTERS)
+  const jobs = (await loadJobs(call)).slice(0, 12)
+  const chapters = await Promise.all(
+    jobs.map(async (job) => {
+      const { status, facts, next } = await standingOf(call, job)
+      const steps = next.map((task) => `| ${task.name} | ${shortDate(task.start_date)} | ${shortDate(task.end_date)} |`)
+      const table = steps.length ? `\n\n| Next | From | To |\n| --- | --- | --- |\n${steps.join('\n')}` : ''
+      return `## ${job.name}\n\n*${status}* – ${facts.join('. ')}.${table}\n\n${card('project', [job.id])}\n\n`
+    }),
+  )
+  const whole = chapters.join('') || 'There is no job yet.\n\n'
+  return { phases: ['Reading every job'], text: whole.repeat(Math.ceil(length / whole.length)).slice(0, length) }
+}
+
+const somethingElse: Rule = async () => ({
+  phases: [],
+  text: `I’m the assistant of a local backend: I know a few things about your firm, and no more.\n\n${ask(
+    'What would you like?',
+    ['What is due this week', 'How a job stands', 'Who is on a job', 'Write to somebody'],
+  )}`,
+})
+
+/** The first that fits. */
+const RULES: [RegExp, Rule][] = [
+  [/\blong report\b/i, longReport],
+  [/\b(write|draft|text|e-?mail|message)\b/i, draftMessage],
+  [/\bwho\b/i, whoIsOnIt],
+  [/\b(due|overdue|to do|on here|on today|tasks?)\b/i, whatIsDue],
+  [/\b(how|status|progress|stands?)\b/i, howItStands],
+]
+
+export const answer: Rule = (call, asked) =>
+  (RULES.find(([fits]) => fits.test(asked.text))?.[1] ?? somethingElse)(call, asked)

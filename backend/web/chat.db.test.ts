@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pace } from '@/backend/web/assistant-run'
+import { ApiError, NO_CONNECTION } from '@/client/api-error'
+import { cardDraft } from '@/client/card-loaders'
+import { type ChatThread, chatApi, loadChatModes, type SendOptions } from '@/client/chat-api'
+import { draftsApi } from '@/client/drafts-api'
+import { parseMessage, type ReplyBlock } from '@/domain/assistant/reply-grammar'
+import { testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
+
+/** The phone's own client talks to the scripted assistant. */
+
+const firm = await testFirm()
+signedInPhone(firm, 'owner')
+let thread: ChatThread
+beforeEach(async () => {
+  pace.pause = 0
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  thread = await chatApi.createThread({ mode: 'chat', pinned: true })
+})
+
+async function ask(content: string, options?: SendOptions) {
+  let reply = ''
+  const phases: unknown[] = []
+  const handlers = { onText: (text: string) => (reply += text), onPhase: (phase: object) => phases.push(phase) }
+  const ended = await chatApi.send(thread.id, content, handlers, options).done.catch((failure: unknown) => failure)
+  return { reply, phases, ended, blocks: parseMessage(reply) }
+}
+
+const blockOf = <Type extends ReplyBlock['type']>(blocks: ReplyBlock[], type: Type) =>
+  blocks.find((block): block is Extract<ReplyBlock, { type: Type }> => block.type === type)
+
+test('it answers from the firm’s rows, and the conversation keeps it', async () => {
+  const job = await firm.add('projects', { name: 'Kedron townhouses', status: 'in_progress' })
+  await firm.add('projects', { name: 'Esplanade, Wynnum', status: 'in_progress' })
+  const task = await firm.add('project_tasks', {
+    title: 'Order the “long” trusses',
+    project_id: job.id,
+    due_date: '2026-03-09',
+    assignee_user_id: firm.people.owner,
+  })
+  const due = await ask('What is due today?')
+  expect(due.ended).toEqual({ queued: false })
+  expect(due.phases).toEqual([{ label: 'Reading the tasks' }])
+  expect(due.reply).toContain('Order the “long” trusses – 1 day late')
+  expect(blockOf(due.blocks, 'phone-card')).toMatchObject({ kind: 'tasks', ids: [task.id], title: 'Due today' })
+
+  const choice = blockOf((await ask('How does it stand?')).blocks, 'choice')
+  expect(choice).toMatchObject({
+    question: 'Which job do you mean?',
+    options: expect.arrayContaining(['Kedron townhouses']),
+  })
+  const stands = await ask(`**${choice?.question}** Kedron townhouses`)
+  expect(blockOf(stands.blocks, 'phone-card')).toMatchObject({ kind: 'project', ids: [job.id] })
+  expect((await ask('Who is on it?', { projectId: job.id })).reply).toContain('Nobody is put down for Kedron')
+
+  const { thread: kept, messages } = await chatApi.getThread(thread.id)
+  expect(kept).toMatchObject({ title: 'What is due today?', running: false, unread_count: 0 })
+  expect(messages.map(({ role }) => role)).toEqual(Array(4).fill(['user', 'assistant']).flat())
+  expect(messages[1]?.content).toBe(due.reply)
+})
+
+test('a drafted message is changed, and goes out when it is approved', async () => {
+  const company = await firm.add('companies', { name: 'Siddiqui' })
+  const job = await firm.add('projects', { name: 'Camp Hill', company_id: company.id })
+  await firm.add('contacts', { name: 'Fatima Siddiqui', phone: '0412 345 678', company_id: company.id })
+  const { blocks } = await ask('Write to Fatima about the inspection')
+  const [id = ''] = blockOf(blocks, 'phone-card')?.ids ?? []
+  const draft = await cardDraft(id)
+  expect(draft).toMatchObject({ kind: 'sms', to: '0412 345 678', projectId: job.id, status: 'proposed' })
+  if (!draft) return
+  await draftsApi.save(draft, { body: 'See you at 10.' })
+  await draftsApi.approve(draft)
+  expect(await cardDraft(id)).toMatchObject({ body: 'See you at 10.', subject: null, status: 'sent' })
+  await expect(draftsApi.discard(draft)).rejects.toThrow('This reply has been decided already.')
+})
+
+test.each<[string, unknown, 'some' | 'none']>([
+  ['refused', new ApiError('The assistant is resting. Try again in a minute.', 503), 'none'],
+  ['unreadable', new ApiError('Chat failed (502)', 502), 'none'],
+  ['network', new Error(NO_CONNECTION), 'none'],
+  ['silent', new ApiError('The assistant stopped half-way. Ask it again.', 500), 'none'],
+  ['error', new ApiError('The assistant stopped half-way. Ask it again.', 500), 'some'],
+  ['drop', new Error(NO_CONNECTION), 'some'],
+  ['queued', { queued: true }, 'none'],
+])('"fail: %s"', async (name, ended, words) => {
+  const result = await ask(`fail: ${name}`)
+  expect(result.ended).toEqual(ended)
+  expect(result.reply !== '').toBe(words === 'some')
+  expect((await ask('Hello')).ended).toEqual({ queued: false })
+})
+
+test('a reply can be stopped, and a message sent meanwhile joins it', async () => {
+  pace.pause = 5
+  let reply = ''
+  const sending = chatApi.send(thread.id, 'Hello', {
+    onText: (text) => {
+      reply += text
+    },
+  })
+  await vi.waitFor(() => expect(reply).not.toBe(''))
+  expect((await chatApi.listThreads())[0]).toMatchObject({ id: thread.id, running: true })
+  expect((await ask('And then?')).ended).toEqual({ queued: true })
+  await chatApi.stop(thread.id)
+  expect(await sending.done).toEqual({ queued: false })
+  const { messages } = await chatApi.getThread(thread.id)
+  expect(messages.map(({ role }) => role)).toEqual(['user', 'user', 'assistant'])
+  expect(reply.startsWith(messages[2]?.content ?? 'nothing')).toBe(true)
+})
+
+test('conversations belong to their person, and go when they are archived', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const elsewhere = await firm.add('projects', { name: 'Not ours', organisation_id: firm.other.id })
+  await expect(chatApi.createThread({ mode: 'chat', project_id: elsewhere.id })).rejects.toThrow('not here any more')
+  const about = await chatApi.createThread({ mode: 'chat', project_id: job.id })
+  expect((await chatApi.listThreads(job.id)).map(({ id }) => id)).toEqual([about.id])
+
+  const notice = { user_id: firm.people.owner, kind: 'inbox' }
+  const inbox = await firm.admin.from('chat_threads').insert(notice).select().single()
+  const id = inbox.data?.id ?? ''
+  await firm.admin.from('chat_messages').insert({ thread_id: id, role: 'assistant', content: '**Done** it' })
+  const read = async () => (await chatApi.listThreads()).find((one) => one.id === id)
+  expect(await read()).toMatchObject({ unread_count: 1, last_message_preview: 'Done it' })
+  await chatApi.markRead(id)
+  expect(await read()).toMatchObject({ unread_count: 0 })
+  await chatApi.archiveThread(id)
+  expect(await read()).toBeUndefined()
+
+  const asColleague = { headers: { authorization: `Bearer ${firm.token('manager')}` } }
+  expect((await firm.fetch(`/chat/threads/${thread.id}`, asColleague)).status).toBe(404)
+  expect((await loadChatModes()).map(({ slug }) => slug)).toEqual(['chat', 'commercial-takeoff', 'programme'])
+})

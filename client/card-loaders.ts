@@ -1,0 +1,180 @@
+import { type ContactCompany, type ContactPerson, contactsApi } from '@/client/contacts-api'
+import { joined } from '@/client/joined'
+import { supabase } from '@/client/supabase'
+import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { web } from '@/client/web'
+import { localDay } from '@/domain/shared/days'
+
+/**
+ * What the cards in a conversation show: each loader reads a record as it stands now. Null means that there is nothing
+ * to show, also when it could not be read.
+ */
+
+export const cardTasks = (ids: readonly string[]): Promise<PhoneTask[]> => tasksApi.byIds(ids)
+
+const orNull = <T>(read: PromiseLike<T>): Promise<T | null> => Promise.resolve(read).catch(() => null)
+
+export interface CardProject {
+  id: string
+  name: string | null
+  status: string | null
+  project_number: string | null
+  address: string | null
+  /** Open tasks, and those among them due today or before. */
+  open: number
+  dueToday: number
+}
+
+export async function cardProject(projectId: string): Promise<CardProject | null> {
+  const read = await orNull(
+    supabase
+      .from('projects')
+      .select('id, name, status, project_number, address, tenancy_address')
+      .eq('id', projectId)
+      .maybeSingle(),
+  )
+  if (!read?.data) return null
+  const openTasks = () =>
+    supabase
+      .from('project_tasks')
+      .select('id', { count: 'exact', head: true })
+      .eq('project_id', projectId)
+      .neq('status', 'done')
+      .neq('status', 'dismissed')
+  const [open, due] = await Promise.all([orNull(openTasks()), orNull(openTasks().lte('due_date', localDay()))])
+  const { tenancy_address, ...project } = read.data
+  return {
+    ...project,
+    address: project.address ?? tenancy_address,
+    open: open?.count ?? 0,
+    dueToday: due?.count ?? 0,
+  }
+}
+
+export interface CardPerson {
+  person: ContactPerson
+  /** The name of their company. */
+  company: string | null
+}
+
+export async function cardPerson(id: string): Promise<CardPerson | null> {
+  const { people } = await web<{ people?: ContactPerson[] }>(
+    `/api/contacts/people?id=${encodeURIComponent(id)}&limit=1`,
+  )
+  const person = people?.[0]
+  if (!person) return null
+  const company = person.company_id ? await orNull(contactsApi.company(person.company_id)) : null
+  return { person, company: company?.name ?? null }
+}
+
+export const cardCompany = (companyId: string): Promise<ContactCompany | null> => orNull(contactsApi.company(companyId))
+
+const DRAFT_KINDS = ['email', 'sms', 'whatsapp', 'message'] as const
+
+/** A message that the assistant wrote on a task, for a person to approve. */
+export interface CardDraft {
+  taskId: string
+  projectId: string | null
+  leadId: string | null
+  title: string | null
+  kind: (typeof DRAFT_KINDS)[number]
+  to: string | null
+  subject: string | null
+  body: string
+  /** "proposed" until somebody approves or discards it. */
+  status: string
+  attachmentCount: number
+}
+
+const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
+
+export async function cardDraft(taskId: string): Promise<CardDraft | null> {
+  const read = await orNull(
+    supabase
+      .from('project_tasks')
+      .select('id, project_id, lead_id, title, draft, draft_status, attachment_document_ids')
+      .eq('id', taskId)
+      .maybeSingle(),
+  )
+  const task = read?.data
+  const draft = task?.draft as Record<string, unknown> | null | undefined
+  if (!task || typeof draft?.body !== 'string') return null
+  return {
+    taskId: task.id,
+    projectId: task.project_id,
+    leadId: task.lead_id,
+    title: task.title,
+    kind: DRAFT_KINDS.find((kind) => kind === draft.kind) ?? 'message',
+    to: textOrNull(draft.to),
+    subject: textOrNull(draft.subject),
+    body: draft.body,
+    status: task.draft_status ?? 'proposed',
+    attachmentCount: Array.isArray(task.attachment_document_ids) ? task.attachment_document_ids.length : 0,
+  }
+}
+
+export interface CardUnit {
+  id: string
+  projectId: string | null
+  projectName: string | null
+  tag: string | null
+  name: string | null
+  location: string | null
+  /** How far its making has got. */
+  status: string
+  due: string | null
+}
+
+export async function cardUnit(unitId: string): Promise<CardUnit | null> {
+  const read = await orNull(
+    supabase
+      .from('joinery_units')
+      .select(
+        `id, project_id, unit_tag, name, location, production_status, scheduled_dispatch_date, deleted_at,
+        project:projects!project_id(name)`,
+      )
+      .eq('id', unitId)
+      .maybeSingle(),
+  )
+  const unit = read?.data
+  if (!unit || unit.deleted_at) return null
+  return {
+    id: unit.id,
+    projectId: unit.project_id,
+    projectName: joined<{ name: string | null }>(unit.project)?.name ?? null,
+    tag: unit.unit_tag,
+    name: unit.name,
+    location: unit.location,
+    status: unit.production_status ?? 'not_started',
+    due: unit.scheduled_dispatch_date,
+  }
+}
+
+export async function cardCrate(crateId: string) {
+  const read = await orNull(
+    supabase
+      .from('joinery_crates')
+      .select(
+        `id, project_id, crate_number, delivery_address, packed_at, dispatched_at, delivered_at, deleted_at,
+        joinery_crate_units(count)`,
+      )
+      .eq('id', crateId)
+      .maybeSingle(),
+  )
+  const crate = read?.data
+  if (!crate || crate.deleted_at) return null
+  const counts: unknown = crate.joinery_crate_units
+  return {
+    id: crate.id,
+    projectId: crate.project_id,
+    number: crate.crate_number,
+    address: crate.delivery_address,
+    packedAt: crate.packed_at,
+    dispatchedAt: crate.dispatched_at,
+    deliveredAt: crate.delivered_at,
+    /** How many units are packed in it. */
+    units: Array.isArray(counts) ? ((counts[0]?.count as number | undefined) ?? 0) : 0,
+  }
+}
+
+export type CardCrate = NonNullable<Awaited<ReturnType<typeof cardCrate>>>
