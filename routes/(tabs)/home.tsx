@@ -1,10 +1,391 @@
-import { EmptyState, Header, Screen } from '@/components/ui'
+import { type Href, router } from 'expo-router'
+import { type ReactNode, useMemo, useState } from 'react'
+import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native'
+import { crmApi } from '@/client/crm-api'
+import { moneyApi } from '@/client/money-api'
+import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
+import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
+import { signedInUserId } from '@/client/signed-in'
+import { supabase } from '@/client/supabase'
+import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { TarnelWordmark } from '@/components/brand/wordmark'
+import { PracticeJobTag } from '@/components/projects/practice-job'
+import { AlertsCard } from '@/components/today/alerts-card'
+import { DecideCard } from '@/components/today/decide-card'
+import { PipelineCard } from '@/components/today/pipeline-card'
+import {
+  greeting,
+  hasDecisions,
+  liveJobs,
+  pipelineOf,
+  queueColor,
+  queueIcon,
+  queueScreen,
+  summaryLine,
+} from '@/components/today/today-model'
+import {
+  Badge,
+  Eyebrow,
+  Group,
+  glassSurface,
+  IconButton,
+  Loading,
+  Notice,
+  Num,
+  PullToRefresh,
+  Row,
+  Screen,
+  SectionLabel,
+} from '@/components/ui'
+import { Icon, type IconName } from '@/components/ui/icon'
+import { openWeb } from '@/components/ui/open-web'
+import { Press } from '@/components/ui/press'
+import { GlassFill } from '@/components/ui/surfaces'
+import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
+import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
+import { daysUntil, shortDate } from '@/domain/shared/format'
+import { isRecord } from '@/domain/shared/schema'
+import { taskWhere } from '@/domain/tasks/task-chips'
 
+interface Profile {
+  firstName: string | null
+  /** Whether the business has been set up, and the mobile number confirmed. */
+  onboarding: boolean
+  mobile: boolean
+}
+
+/** Until the profile is read nobody is told to set anything up. */
+const NOT_READ_YET: Profile = { firstName: null, onboarding: true, mobile: true }
+
+async function loadProfile(): Promise<Profile> {
+  const userId = await signedInUserId()
+  if (!userId) return NOT_READ_YET
+  const { data, error, status } = await supabase
+    .from('profiles')
+    .select('full_name, onboarding_state, mobile_verified')
+    .eq('id', userId)
+    .single()
+  // Without a connection there is no answer, and what was shown stays.
+  if (error && status === 0) throw new Error(error.message)
+  const state = isRecord(data?.onboarding_state) ? data.onboarding_state : {}
+  return {
+    firstName: data?.full_name?.split(' ', 1)[0] || null,
+    onboarding: Boolean(state.completed || state.skipped),
+    mobile: Boolean(data?.mobile_verified),
+  }
+}
+
+const WEEK_MS = 7 * 86_400_000
+
+async function loadTasksDue(): Promise<PhoneTask[]> {
+  const userId = await signedInUserId()
+  return userId ? tasksApi.mineDueBy(userId, new Date(Date.now() + WEEK_MS).toISOString().slice(0, 10)) : []
+}
+
+const go = (href: string) => router.push(href as Href)
+
+/** Each part reads for itself and falls back for itself: no failure here stops the day. */
 export default function HomeScreen() {
+  const profile = useLoad(loadProfile)
+  const money = useLoad(() => moneyApi.pending().catch(() => null))
+  const needs = useLoad(() => needsYouApi.list().catch(() => []))
+  const tasks = useLoad(() => loadTasksDue().catch(() => []))
+  const projects = useLoad(() => projectsApi.list().catch(() => []))
+  const leads = useLoad(() => crmApi.listLeads().catch(() => []))
+
+  const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
+  const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
+  const pipeline = useMemo(() => pipelineOf(leads.data ?? []), [leads.data])
+  const decisions = hasDecisions(money.data) ? money.data : null
+  const tasksDue = tasks.data ?? []
+  const now = new Date()
+
   return (
     <Screen>
-      <Header title="Today" brand />
-      <EmptyState icon="construct-outline" title="Nothing here yet." />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        refreshControl={<PullToRefresh of={[profile, money, needs, tasks, projects, leads]} />}
+        contentContainerStyle={styles.page}
+      >
+        <View style={styles.top}>
+          <TarnelWordmark size="sm" variant="type" subtext={null} />
+          <View style={styles.greeting}>
+            <Eyebrow>{now.toLocaleDateString('en-AU', { weekday: 'long', day: 'numeric', month: 'long' })}</Eyebrow>
+            <Text role="heading" style={type.display}>
+              {greeting(now, firstName)}
+            </Text>
+            <Text style={type.bodySmall}>
+              {projects.data
+                ? summaryLine({
+                    decisions: decisions?.waiting ?? 0,
+                    tasks: tasksDue.length,
+                    followUps: pipeline.due.length,
+                    liveJobs: live.length,
+                  })
+                : ' '}
+            </Text>
+          </View>
+          {!onboarding && (
+            <SetupNotice
+              tone="amber"
+              icon="construct-outline"
+              text="Finish setting up your business — its name, ABN and address go on every quote and document. Tap to open."
+              onPress={() => openWeb('/onboarding')}
+            />
+          )}
+          {!mobile && (
+            <SetupNotice
+              tone="blue"
+              icon="phone-portrait-outline"
+              text="Confirm your mobile number so Tarnel can text you. Tap to do it now."
+              onPress={() => go('/verify-mobile')}
+            />
+          )}
+          <AlertsCard />
+          <AskBox />
+        </View>
+        {projects.data ? (
+          <>
+            {live.length > 0 && (
+              <View style={styles.actions}>
+                <QuickAction icon="camera-outline" label="Site photo" onPress={() => go('/capture?shoot=1')} />
+                <QuickAction
+                  icon="construct-outline"
+                  label="Log a defect"
+                  onPress={() => go('/capture?kind=defect&shoot=1')}
+                />
+              </View>
+            )}
+            <NeedsYou
+              queue={(needs.data ?? []).filter(({ key }) => !(decisions && key === 'decisions'))}
+              decide={decisions && <DecideCard summary={decisions} onPress={() => go('/(tabs)/inbox')} />}
+            />
+
+            <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
+            {tasksDue.length === 0 ? (
+              <Text style={type.bodySmall}>Nothing due in the next seven days.</Text>
+            ) : (
+              <Group>
+                {tasksDue.map((task) => (
+                  <TaskRow key={task.id} task={task} />
+                ))}
+              </Group>
+            )}
+
+            <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
+              {liveJobsLabel(live.length, projects.data)}
+            </SectionLabel>
+            {live.length === 0 ? (
+              <Text style={type.bodySmall}>No jobs on site right now.</Text>
+            ) : (
+              <Group>
+                {live.map((project) => (
+                  <LiveJobRow key={project.id} project={project} />
+                ))}
+              </Group>
+            )}
+
+            <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
+            <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />
+          </>
+        ) : (
+          <Loading />
+        )}
+      </ScrollView>
     </Screen>
   )
 }
+
+interface SetupNoticeProps {
+  tone: 'amber' | 'blue'
+  icon: IconName
+  text: string
+  onPress: () => void
+}
+
+const SetupNotice = ({ tone, icon, text, onPress }: SetupNoticeProps) => (
+  <Press role="button" aria-label={text} onPress={onPress} style={({ pressed }) => pressed && { opacity: 0.85 }}>
+    <Notice tone={tone} icon={icon}>
+      {text}
+    </Notice>
+  </Press>
+)
+
+function AskBox() {
+  const [text, setText] = useState('')
+  const prompt = text.trim()
+  const send = () => {
+    if (!prompt) return
+    setText('')
+    router.push({ pathname: '/(tabs)/chat', params: { prompt } })
+  }
+  return (
+    <View style={styles.ask}>
+      <GlassFill />
+      <Icon name="sparkles-outline" size={18} color={colors.accent} />
+      {/* Of its own view: a browser would draw the glass over a bare input. */}
+      <View style={styles.askPlace}>
+        <TextInput
+          aria-label="Ask Tarnel"
+          placeholder="Ask Tarnel about a job, a price, a sub…"
+          placeholderTextColor={colors.textGhost}
+          value={text}
+          onChangeText={setText}
+          onSubmitEditing={send}
+          returnKeyType="send"
+          style={styles.askInput}
+        />
+      </View>
+      <IconButton
+        icon="arrow-up-circle"
+        label="Ask"
+        disabled={!prompt}
+        color={prompt ? colors.accent : colors.textFaint}
+        onPress={send}
+      />
+    </View>
+  )
+}
+
+const QuickAction = ({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) => (
+  <Press role="button" onPress={onPress} style={styles.action}>
+    {({ pressed }) => (
+      <>
+        <GlassFill pressed={pressed} />
+        <Icon name={icon} size={18} color={colors.accent} />
+        <Text style={styles.actionLabel}>{label}</Text>
+      </>
+    )}
+  </Press>
+)
+
+function NeedsYou({ queue, decide }: { queue: readonly NeedsYouItem[]; decide: ReactNode }) {
+  if (!decide && queue.length === 0) return null
+  return (
+    <>
+      <SectionLabel>needs you</SectionLabel>
+      {decide}
+      {queue.length > 0 && (
+        <Group style={decide ? styles.afterCard : undefined}>
+          {queue.map((item) => {
+            const screen = queueScreen(item)
+            return (
+              <Row
+                key={item.key}
+                icon={queueIcon(item)}
+                iconColor={queueColor(item)}
+                title={`${item.count} ${item.label}`}
+                chevron={screen !== null}
+                right={!screen && <Icon name="open-outline" size={16} color={colors.textGhost} />}
+                onPress={() => (screen ? go(screen) : openWeb(item.href))}
+              />
+            )
+          })}
+        </Group>
+      )}
+    </>
+  )
+}
+
+const SeeAll = ({ label, href }: { label: string; href: string }) => (
+  <Press role="link" onPress={() => go(href)} reach={{ across: 8, down: 14 }}>
+    <Text style={styles.seeAll}>{label}</Text>
+  </Press>
+)
+
+function taskHref(task: PhoneTask): string {
+  if (task.project_id) return `/project/${encodeURIComponent(task.project_id)}`
+  return task.lead_id ? `/leads/${encodeURIComponent(task.lead_id)}` : '/tasks'
+}
+
+function TaskRow({ task }: { task: PhoneTask }) {
+  const days = daysUntil(task.due_date)
+  const isLate = days !== null && days < 0
+  return (
+    <Row
+      icon={isLate ? 'alert-circle-outline' : 'ellipse-outline'}
+      iconColor={isLate ? colors.dangerFg : colors.textDim}
+      title={task.title}
+      subtitle={taskWhere(task)}
+      right={
+        days !== null && (
+          <Num color={isLate ? colors.dangerFg : colors.textDim}>
+            {isLate ? `${-days}d late` : days === 0 ? 'today' : shortDate(task.due_date)}
+          </Num>
+        )
+      }
+      onPress={() => go(taskHref(task))}
+    />
+  )
+}
+
+function liveJobsLabel(live: number, projects: readonly ProjectListRecord[]): string {
+  const quoting = projects.filter(({ status }) => status === 'quoting').length
+  return `live jobs · ${live}${quoting > 0 ? ` · ${quoting} quoting` : ''}`
+}
+
+function LiveJobRow({ project }: { project: ProjectListRecord }) {
+  const status = project.status ?? ''
+  return (
+    <Row
+      title={project.name ?? ''}
+      subtitle={clientName(project) ?? PROJECT_STATUS_LABEL[status]}
+      right={
+        <>
+          <PracticeJobTag practice={project.is_sandbox} />
+          <LeaseStart day={project.lease_start_date} status={status} />
+        </>
+      }
+      onPress={() => go(`/project/${encodeURIComponent(project.id)}`)}
+    />
+  )
+}
+
+const SOON_DAYS = 30
+
+/** A fit-out has to be done when the tenant's lease begins. */
+function LeaseStart({ day, status }: { day: string | null; status: string }) {
+  const days = daysUntil(day)
+  if (days === null) return <Badge label={PROJECT_STATUS_LABEL[status] ?? status} tone={PROJECT_STATUS_TONE[status]} />
+  if (days < 0) return <Num color={colors.dangerFg}>{`${-days}d late`}</Num>
+  return <Num color={days < SOON_DAYS ? colors.warningFg : colors.textDim}>{`${days}d`}</Num>
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },
+  top: { gap: spacing.md },
+  greeting: { gap: 4 },
+  ask: {
+    ...glassSurface,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingLeft: 14,
+    paddingRight: 6,
+    borderRadius: radius.xl,
+  },
+  askPlace: { flex: 1 },
+  askInput: {
+    minWidth: 0,
+    minHeight: 50,
+    fontFamily: fonts.sans,
+    fontSize: 14,
+    color: colors.textBody,
+    outlineColor: 'transparent',
+  },
+  actions: { flexDirection: 'row', gap: 10, marginTop: 10 },
+  action: {
+    ...glassSurface,
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    minHeight: 46,
+    borderRadius: radius.lg,
+  },
+  actionLabel: { fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },
+  afterCard: { marginTop: 10 },
+  seeAll: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.accent },
+})

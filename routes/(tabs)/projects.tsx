@@ -1,10 +1,95 @@
-import { EmptyState, Header, Screen } from '@/components/ui'
+import { router } from 'expo-router'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
+import { PracticeJobTag } from '@/components/projects/practice-job'
+import { type ProjectFilter, projectFilters, shownProjects } from '@/components/projects/projects-model'
+import { Badge, EmptyState, Eyebrow, Header, Loaded, Num, Screen } from '@/components/ui'
+import { Press } from '@/components/ui/press'
+import { SearchList } from '@/components/ui/search-list'
+import { colors, glass, spacing, type } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
+import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
+import { money } from '@/domain/shared/format'
+import { JOB_LIFE_STAGE_PILL, jobLifeStage } from '@/domain/tasks/job-life-stage'
 
 export default function ProjectsScreen() {
+  const projects = useLoad(projectsApi.list)
+  const [filter, setFilter] = useState<ProjectFilter>('live')
+  const [search, setSearch] = useState('')
+  // Letters appear as they are typed; the list follows when there is time.
+  const asked = useDeferredValue(search)
+  const filters = useMemo(() => projectFilters(projects.data), [projects.data])
+  const shown = useMemo(() => shownProjects(projects.data ?? [], filter, asked), [projects.data, filter, asked])
   return (
     <Screen>
       <Header title="Projects" brand />
-      <EmptyState icon="construct-outline" title="Nothing here yet." />
+      <Loaded from={projects}>
+        {() => (
+          <SearchList
+            placeholder="Search name, client, number or address"
+            value={search}
+            onChange={setSearch}
+            filters={filters}
+            filter={filter}
+            onFilter={setFilter}
+            items={shown}
+            row={ProjectLine}
+            from={projects}
+            empty={
+              search === '' ? (
+                <EmptyState
+                  icon="folder-open-outline"
+                  title="No projects here"
+                  body="Start an estimate in Ask Tarnel, or on the web, and the job appears here."
+                />
+              ) : (
+                <EmptyState
+                  icon="folder-open-outline"
+                  title="Nothing matches"
+                  body="Try a shorter search, or another filter."
+                />
+              )
+            }
+          />
+        )}
+      </Loaded>
     </Screen>
   )
 }
+
+function ProjectLine(project: ProjectListRecord) {
+  const status = project.status ?? ''
+  const isHandover = jobLifeStage(project.status, project.closeout_stage) === 'handover'
+  return (
+    <Press
+      role="button"
+      onPress={() => router.push(`/project/${encodeURIComponent(project.id)}`)}
+      style={({ pressed }) => [styles.line, pressed && { backgroundColor: glass.card.pressed }]}
+    >
+      <View style={styles.texts}>
+        {project.project_number ? <Eyebrow>{project.project_number}</Eyebrow> : null}
+        <Text numberOfLines={2} style={type.title}>
+          {project.name}
+        </Text>
+        <Text numberOfLines={1} style={type.caption}>
+          {[clientName(project), project.address].filter(Boolean).join(' · ') || 'No client yet'}
+        </Text>
+      </View>
+      <View style={styles.marks}>
+        <Badge label={PROJECT_STATUS_LABEL[status] ?? status} tone={PROJECT_STATUS_TONE[status]} />
+        <PracticeJobTag practice={project.is_sandbox} />
+        {isHandover && <Badge label={JOB_LIFE_STAGE_PILL.handover} />}
+        {project.contract_sum ? (
+          <Num color={colors.textMuted}>{money(project.contract_sum, { compact: true })}</Num>
+        ) : null}
+      </View>
+    </Press>
+  )
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', gap: 12, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  texts: { flex: 1, gap: 3 },
+  marks: { alignItems: 'flex-end', gap: 5 },
+})

@@ -1,0 +1,44 @@
+import { StyleSheet, Text, View } from 'react-native'
+import { countOf, followUpLine, type Pipeline, STAGE_COLORS } from '@/components/today/today-model'
+import { Card, Num } from '@/components/ui'
+import { colors, fonts, type } from '@/components/ui/theme'
+import { money } from '@/domain/shared/format'
+
+/** The open leads: how many, what they are worth, and how far each has come. */
+export const PipelineCard = ({ pipeline, onPress }: { pipeline: Pipeline; onPress: () => void }) => (
+  <Card onPress={onPress} style={styles.card}>
+    <View style={styles.line}>
+      <Text style={type.title}>{countOf(pipeline.open, 'open lead')}</Text>
+      <Num size="lg">{money(pipeline.value, { compact: true })}</Num>
+    </View>
+    {pipeline.stages.length > 0 && <StageBar stages={pipeline.stages} />}
+    {pipeline.due.length > 0 && <Text style={[type.caption, styles.due]}>{followUpLine(pipeline.due)}</Text>}
+  </Card>
+)
+
+const StageBar = ({ stages }: Pick<Pipeline, 'stages'>) => (
+  <>
+    <View style={styles.bar}>
+      {stages.map(({ stage, count }) => (
+        <View key={stage} style={{ flex: count, backgroundColor: STAGE_COLORS[stage] }} />
+      ))}
+    </View>
+    <View style={styles.legend}>
+      {stages.map(({ stage, label, count }) => (
+        <Text key={stage} style={styles.entry}>
+          <Text style={{ color: STAGE_COLORS[stage] }}>●</Text>
+          {` ${label} ${count}`}
+        </Text>
+      ))}
+    </View>
+  </>
+)
+
+const styles = StyleSheet.create({
+  card: { gap: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  bar: { flexDirection: 'row', gap: 1, height: 6, borderRadius: 3, overflow: 'hidden' },
+  legend: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 4 },
+  entry: { fontFamily: fonts.mono, fontSize: 11, lineHeight: 16, color: colors.textDim },
+  due: { color: colors.warningFg },
+})

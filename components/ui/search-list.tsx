@@ -1,0 +1,117 @@
+import { memo, type ReactElement, type ReactNode, useCallback } from 'react'
+import { FlatList, StyleSheet, TextInput, View } from 'react-native'
+import { FilterPills, type Option } from './controls'
+import { Icon } from './icon'
+import { Press } from './press'
+import { PullToRefresh, type PullToRefreshProps } from './pull-to-refresh'
+import { Rule } from './surfaces'
+import { colors, fonts, glass, radius, spacing } from './theme'
+
+export interface SearchFieldProps {
+  value: string
+  onChange: (text: string) => void
+  /** Says what can be searched for; screen readers say it too. */
+  placeholder: string
+}
+
+export const SearchField = ({ value, onChange, placeholder }: SearchFieldProps) => (
+  <View style={styles.search}>
+    <Icon name="search" size={17} color={colors.textFaint} />
+    <TextInput
+      role="searchbox"
+      aria-label={placeholder}
+      placeholder={placeholder}
+      placeholderTextColor={colors.textGhost}
+      value={value}
+      onChangeText={onChange}
+      autoCorrect={false}
+      autoCapitalize="none"
+      returnKeyType="search"
+      style={styles.input}
+    />
+    {value !== '' && (
+      <Press
+        role="button"
+        aria-label="Clear search"
+        onPress={() => onChange('')}
+        reach={{ across: 2 }}
+        style={styles.clear}
+      >
+        <Icon name="close-circle" size={17} color={colors.textFaint} />
+      </Press>
+    )}
+  </View>
+)
+
+export interface SearchListProps<Item extends { id: string }, Filter extends string> extends SearchFieldProps {
+  filters: readonly Option<Filter>[]
+  filter: Filter
+  onFilter: (filter: Filter) => void
+  items: readonly Item[]
+  /** Draws a row. It must stay the same function from one drawing to the next, or every row is drawn again. */
+  row: (item: Item) => ReactElement
+  /** Stands where the rows would. */
+  empty: ReactElement
+  from: PullToRefreshProps['of']
+}
+
+interface ListedProps<Item> {
+  item: Item
+  row: (item: Item) => ReactNode
+}
+
+const Listed = memo(({ item, row }: ListedProps<unknown>) => row(item)) as <Item>(props: ListedProps<Item>) => ReactNode
+
+/** A list of any length under a search field and filter pills, which scroll away with it. */
+export function SearchList<Item extends { id: string }, Filter extends string>(props: SearchListProps<Item, Filter>) {
+  const { value, onChange, placeholder, filters, filter, onFilter, items, row, empty, from } = props
+  const renderItem = useCallback(({ item }: { item: Item }) => <Listed item={item} row={row} />, [row])
+  return (
+    <FlatList
+      data={items}
+      keyExtractor={idOf}
+      renderItem={renderItem}
+      ItemSeparatorComponent={Rule}
+      ListHeaderComponent={
+        <View style={styles.head}>
+          <SearchField value={value} onChange={onChange} placeholder={placeholder} />
+          <FilterPills options={filters} value={filter} onChange={onFilter} />
+        </View>
+      }
+      ListEmptyComponent={empty}
+      refreshControl={<PullToRefresh of={from} />}
+      keyboardShouldPersistTaps="handled"
+      keyboardDismissMode="on-drag"
+      initialNumToRender={12}
+      contentContainerStyle={styles.content}
+    />
+  )
+}
+
+const idOf = ({ id }: { id: string }) => id
+
+const styles = StyleSheet.create({
+  search: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingLeft: 12,
+    backgroundColor: 'rgba(0,0,0,0.25)',
+    borderWidth: 1,
+    borderColor: glass.card.rim,
+    borderRadius: radius.md,
+  },
+  input: {
+    flex: 1,
+    minHeight: 44,
+    minWidth: 0,
+    paddingVertical: 8,
+    fontFamily: fonts.sans,
+    fontSize: 14,
+    color: colors.textBody,
+    outlineColor: 'transparent',
+  },
+  clear: { width: 40, height: 44, alignItems: 'center', justifyContent: 'center' },
+  head: { gap: 12, padding: spacing.md },
+  content: { flexGrow: 1, paddingBottom: spacing.xl },
+})
