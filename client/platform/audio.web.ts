@@ -1,0 +1,52 @@
+import type { Playing } from '@/client/platform/audio'
+
+export type { Playing }
+
+const voice = () => globalThis.speechSynthesis as SpeechSynthesis | undefined
+
+/** Some browsers have a voice in name only, and say neither that they spoke nor that they failed. */
+const longest = (text: string) => 3000 + text.length * 150
+
+export const audio = {
+  /** A page has no say in how it mixes with others. */
+  prepare: async (): Promise<void> => undefined,
+
+  play: (address: string): Playing => {
+    let end = () => {}
+    const done = new Promise<void>((resolve) => {
+      end = resolve
+    })
+    try {
+      const player = new Audio(address)
+      player.onended = end
+      player.onerror = end
+      player.play().catch(end)
+      return {
+        done,
+        stop: () => {
+          player.pause()
+          end()
+        },
+      }
+    } catch {
+      end()
+      return { done, stop: end }
+    }
+  },
+
+  say: (text: string): Promise<void> =>
+    new Promise((resolve) => {
+      const synthesis = voice()
+      if (!synthesis) return resolve()
+      const utterance = new SpeechSynthesisUtterance(text)
+      const timer = setTimeout(resolve, longest(text))
+      const end = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+      Object.assign(utterance, { lang: 'en-AU', onend: end, onerror: end })
+      synthesis.speak(utterance)
+    }),
+
+  stopSaying: (): void => voice()?.cancel(),
+}

@@ -1,0 +1,13 @@
+/** A page keeps such files in its memory, under addresses of its own. */
+const TYPES: Partial<Record<string, string>> = {
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  ogg: 'audio/ogg',
+  aac: 'audio/aac',
+}
+
+export const cacheFiles = {
+  write: async (name: string, bytes: Uint8Array): Promise<string> =>
+    URL.createObjectURL(new Blob([bytes.slice()], { type: TYPES[name.split('.').pop() ?? ''] })),
+  remove: (address: string): void => URL.revokeObjectURL(address),
+}

@@ -1,0 +1,58 @@
+/**
+ * The phone's speech recogniser. A build without it (the development client of the platform) fails as soon as the
+ * package is loaded, so that happens only when somebody asks.
+ */
+type SpeechModule = typeof import('expo-speech-recognition')['ExpoSpeechRecognitionModule']
+
+export interface RecogniserEvents {
+  /** What was heard since the last final words; final words don't change any more. */
+  onResult: (words: string, isFinal: boolean) => void
+  /** A code such as "no-speech", "aborted" or "interrupted". The end follows. */
+  onError: (code: string, message: string) => void
+  onEnd: () => void
+}
+
+const speech = (): SpeechModule => require('expo-speech-recognition').ExpoSpeechRecognitionModule
+
+export const recogniser = {
+  isAvailable: (): boolean => {
+    try {
+      return typeof speech().getStateAsync === 'function'
+    } catch {
+      return false
+    }
+  },
+
+  /** For the microphone and for recognising speech. */
+  askPermission: async (): Promise<boolean> => (await speech().requestPermissionsAsync()).granted,
+
+  /** `phrases` are likely to be said. */
+  start: (phrases: string[]): void =>
+    speech().start({
+      lang: 'en-AU',
+      interimResults: true,
+      continuous: true,
+      addsPunctuation: true,
+      contextualStrings: phrases,
+      iosTaskHint: 'dictation',
+      iosCategory: {
+        category: 'playAndRecord',
+        categoryOptions: ['defaultToSpeaker', 'allowBluetooth'],
+        mode: 'measurement',
+      },
+    }),
+
+  /** What was said so far still comes, then the end. */
+  stop: (): void => speech().stop(),
+
+  subscribe: ({ onResult, onError, onEnd }: RecogniserEvents): (() => void) => {
+    const subscriptions = [
+      speech().addListener('result', ({ results, isFinal }) => onResult(results[0]?.transcript ?? '', isFinal)),
+      speech().addListener('error', ({ error, message }) => onError(error, message)),
+      speech().addListener('end', onEnd),
+    ]
+    return () => {
+      for (const subscription of subscriptions) subscription.remove()
+    }
+  },
+}

@@ -1,0 +1,77 @@
+/** Some browsers recognise speech. They take no list of likely phrases, and ask for the microphone themselves. */
+import type { RecogniserEvents } from '@/client/platform/recogniser'
+
+export type { RecogniserEvents }
+
+interface Heard {
+  isFinal: boolean
+  0?: { transcript: string }
+}
+
+interface BrowserRecogniser {
+  lang: string
+  interimResults: boolean
+  continuous: boolean
+  onresult: (event: { resultIndex: number; results: ArrayLike<Heard> }) => void
+  onerror: (event: { error: string; message?: string }) => void
+  onend: () => void
+  start: () => void
+  stop: () => void
+}
+
+type Maker = new () => BrowserRecogniser
+
+const maker = (): Maker | undefined => {
+  const page = globalThis as { SpeechRecognition?: Maker; webkitSpeechRecognition?: Maker }
+  return page.SpeechRecognition ?? page.webkitSpeechRecognition
+}
+
+let running: BrowserRecogniser | null = null
+let listener: RecogniserEvents | null = null
+
+function tellHeard({ resultIndex, results }: Parameters<BrowserRecogniser['onresult']>[0]): void {
+  let interim = ''
+  for (const heard of Array.from(results).slice(resultIndex)) {
+    const words = heard[0]?.transcript ?? ''
+    if (heard.isFinal) listener?.onResult(words, true)
+    else interim += words
+  }
+  if (interim) listener?.onResult(interim, false)
+}
+
+export const recogniser = {
+  isAvailable: (): boolean => maker() !== undefined,
+
+  askPermission: async (): Promise<boolean> => {
+    try {
+      const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+      for (const track of stream.getTracks()) track.stop()
+      return true
+    } catch {
+      return false
+    }
+  },
+
+  start: (_phrases: string[]): void => {
+    const Recogniser = maker()
+    if (!Recogniser) throw new Error('This browser does not recognise speech.')
+    running = Object.assign(new Recogniser(), {
+      lang: 'en-AU',
+      interimResults: true,
+      continuous: true,
+      onresult: tellHeard,
+      onerror: ({ error, message = '' }: { error: string; message?: string }) => listener?.onError(error, message),
+      onend: () => listener?.onEnd(),
+    })
+    running.start()
+  },
+
+  stop: (): void => running?.stop(),
+
+  subscribe: (events: RecogniserEvents): (() => void) => {
+    listener = events
+    return () => {
+      if (listener === events) listener = null
+    }
+  },
+}

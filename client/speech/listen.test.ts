@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type RecogniserEvents, recogniser } from '@/client/platform/recogniser'
+import { listen } from '@/client/speech/listen'
+
+/** A recogniser that does what a test says: it ends when it is asked to stop, as phones do. */
+let events: RecogniserEvents
+let starts = 0
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  starts = 0
+  vi.spyOn(recogniser, 'isAvailable').mockReturnValue(true)
+  vi.spyOn(recogniser, 'askPermission').mockResolvedValue(true)
+  vi.spyOn(recogniser, 'start').mockImplementation(() => {
+    starts++
+  })
+  vi.spyOn(recogniser, 'stop').mockImplementation(() => void setTimeout(() => events.onEnd(), 10))
+  vi.spyOn(recogniser, 'subscribe').mockImplementation((given) => {
+    events = given
+    return () => undefined
+  })
+  vi.stubGlobal('fetch', async () => Response.json([]))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+async function turn() {
+  const told: string[] = []
+  const stop = await listen({
+    onPartial: (words) => told.push(`… ${words}`),
+    onFinal: (words) => told.push(words),
+    onEnd: () => told.push('end'),
+    onError: (message) => told.push(`! ${message}`),
+  })
+  return { told, stop }
+}
+
+test('a silence after the words ends the turn, and no run’s words are lost', async () => {
+  const { told } = await turn()
+  events.onResult(' log a ', false)
+  events.onResult('Log a defect', true)
+  events.onEnd()
+  events.onResult('in the', false)
+  events.onEnd()
+  events.onResult('kitchen.', true)
+  await vi.advanceTimersByTimeAsync(1799)
+  expect([told.at(-1), starts]).toEqual(['… Log a defect in the kitchen.', 3])
+  await vi.advanceTimersByTimeAsync(50)
+  expect(told.slice(-2)).toEqual(['Log a defect in the kitchen.', 'end'])
+})
+
+test('nothing said, a whole minute said, and a recogniser that keeps ending', async () => {
+  const silent = await turn()
+  await vi.advanceTimersByTimeAsync(7990)
+  expect(silent.told).toEqual([])
+  await vi.advanceTimersByTimeAsync(30)
+  expect(silent.told).toEqual(['end'])
+
+  const long = await turn()
+  for (let second = 0; second < 60; second++) {
+    events.onResult('on and on', false)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await vi.advanceTimersByTimeAsync(10)
+  expect(long.told.slice(-2)).toEqual(['on and on', 'end'])
+
+  starts = 0
+  const broken = await turn()
+  for (let run = 0; run <= 20; run++) events.onEnd()
+  expect([starts, broken.told]).toEqual([21, ['end']])
+})
+
+test.each([
+  ['kept', [true], ['… Hi', 'Hi', 'end']],
+  ['thrown away', [false], ['… Hi', 'end']],
+  ['thrown away after all', [true, false], ['… Hi', 'end']],
+])('a stopped turn’s words are %s', async (_, stops, heard) => {
+  const { told, stop } = await turn()
+  events.onResult('Hi', false)
+  for (const keep of stops) stop(keep)
+  await vi.advanceTimersByTimeAsync(10)
+  stop()
+  expect(told).toEqual(heard)
+})
+
+test('an error is told once, and the words before it count; a pause in speech is no error', async () => {
+  const { told } = await turn()
+  events.onError('no-speech', 'Nothing heard')
+  events.onEnd()
+  events.onResult('Hi', true)
+  events.onError('network', '')
+  events.onError('network', 'again')
+  events.onEnd()
+  expect(told).toEqual(['… Hi', '! The microphone stopped.', 'Hi', 'end'])
+})
+
+test('after a phone call the turn begins anew, once', async () => {
+  const { told } = await turn()
+  await vi.advanceTimersByTimeAsync(7000)
+  events.onError('interrupted', 'A call')
+  events.onEnd()
+  await vi.advanceTimersByTimeAsync(7000)
+  expect([starts, told]).toEqual([2, []])
+  events.onError('interrupted', 'A call')
+  events.onEnd()
+  expect(told).toEqual(['! A call', 'end'])
+})
+
+test('without the permission nothing begins', async () => {
+  vi.spyOn(recogniser, 'askPermission').mockResolvedValue(false)
+  expect((await turn()).told).toEqual(['! Allow the microphone and speech recognition for Tarnel in Settings.'])
+  expect(starts).toBe(0)
+})
