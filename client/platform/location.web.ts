@@ -1,0 +1,40 @@
+/** Browsers know where they are, but not where an address is. */
+import type { Point, Position } from '@/client/platform/location'
+
+export type { Point, Position }
+
+const read = (options: PositionOptions): Promise<Position> =>
+  new Promise((resolve, reject) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude, accuracy: coords.accuracy }),
+      reject,
+      options,
+    )
+  })
+
+export const location = {
+  permission: async (): Promise<{ granted: boolean; canAsk: boolean }> => {
+    if (typeof navigator === 'undefined' || !navigator.geolocation || !navigator.permissions) {
+      return { granted: false, canAsk: false }
+    }
+    const { state } = await navigator.permissions.query({ name: 'geolocation' })
+    return { granted: state === 'granted', canAsk: state === 'prompt' }
+  },
+
+  /** A browser asks when the position is first read. */
+  askPermission: async (): Promise<boolean> => {
+    await read({ maximumAge: Number.POSITIVE_INFINITY }).catch(() => null)
+    return (await location.permission()).granted
+  },
+
+  lastKnown: async (maxAge: number, accuracy: number): Promise<Position | null> => {
+    const known = await read({ maximumAge: maxAge, timeout: 0 }).catch(() => null)
+    return known && (known.accuracy ?? 0) <= accuracy ? known : null
+  },
+
+  current: (): Promise<Position> => read({}),
+
+  find: async (_address: string): Promise<Point | null> => {
+    throw new Error('A browser can’t find an address.')
+  },
+}
