@@ -27,15 +27,13 @@ async function main(): Promise<void> {
     settings.EXPO_PUBLIC_WEB_URL = `${address}/web`
     mkdirSync('.scratch', { recursive: true })
     writeFileSync(noteOf(port), JSON.stringify({ backend: address }))
+    process.once('exit', () => rmSync(noteOf(port), { force: true }))
   }
   const expo = spawn('npx', ['expo', 'start', '--port', String(port)], {
     stdio: 'inherit',
     env: { ...process.env, ...EXPO_ENV, ...settings },
   })
-  expo.once('close', (code) => {
-    rmSync(noteOf(port), { force: true })
-    process.exit(code ?? 0)
-  })
+  expo.once('close', (code) => process.exit(code ?? 0))
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => expo.kill(signal))
 }
 
