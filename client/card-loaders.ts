@@ -117,7 +117,7 @@ export interface CardUnit {
   id: string
   projectId: string | null
   projectName: string | null
-  tag: string | null
+  tag: string
   name: string | null
   location: string | null
   /** How far its making has got. */
