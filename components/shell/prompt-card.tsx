@@ -37,6 +37,8 @@ const styles = StyleSheet.create({
     width: '100%',
     maxWidth: 400,
     maxHeight: '92%',
+    // Opening it puts the focus here: a ring around the whole card would say nothing.
+    outlineWidth: 0,
     backgroundColor: colors.bgSurface,
     borderWidth: 1,
     borderColor: colors.borderStrong,
