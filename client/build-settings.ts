@@ -22,6 +22,9 @@ export const WEB_URL_SETTING = 'EXPO_PUBLIC_WEB_URL'
 /** The API service. */
 export const API_URL = origin(process.env.EXPO_PUBLIC_API_URL)
 
+/** Where the map of an address opens: a web address that takes a search as "q". */
+export const MAPS_URL = (process.env.EXPO_PUBLIC_MAPS_URL || 'https://maps.google.com').replace(/\/+$/, '')
+
 export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tarnel.example'
 
 /** The platform's own staff accounts, in lower case, with commas between them. */

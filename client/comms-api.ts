@@ -1,3 +1,4 @@
+import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
 
 /** Texts, WhatsApp messages and e-mails to and from the firm's number and mailboxes. */
@@ -66,6 +67,11 @@ export interface CommsList {
 /** The list loaded last, for the screens that show it side by side. It lives as long as the app. */
 let lastLoaded: { projectId: string | null; list: CommsList } | null = null
 const listeners = new Set<() => void>()
+
+// Nobody sees the messages of the person who used this phone before.
+supabase.auth.onAuthStateChange((event) => {
+  if (event === 'SIGNED_OUT') lastLoaded = null
+})
 
 export const cachedComms = (projectId: string | null = null): CommsList | null =>
   lastLoaded?.projectId === projectId ? lastLoaded.list : null

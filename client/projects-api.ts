@@ -43,17 +43,21 @@ type ListedRow = Omit<ProjectListRecord, 'company' | 'closeout_stage'> & {
   company: ClientCompany | ClientCompany[] | null
 }
 
+type ReadProjects = (columns: string) => PromiseLike<ReadResult<ListedRow>>
+
+const readPage = (columns: string, first: number, last: number) =>
+  supabase
+    .from('projects')
+    .select(columns)
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .range(first, last) as unknown as PromiseLike<ReadResult<ListedRow>>
+
 /** In pages, so that no job is missing however many there are. */
-const readProjects = (columns: string) =>
-  pageAll<ListedRow>(
-    (first, last) =>
-      supabase
-        .from('projects')
-        .select(columns)
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
-        .range(first, last) as unknown as PromiseLike<ReadResult<ListedRow>>,
-  )
+const readAll: ReadProjects = (columns) => pageAll<ListedRow>((first, last) => readPage(columns, first, last))
+
+const FIRST_ROWS = 30
+const readNewest: ReadProjects = (columns) => readPage(columns, 0, FIRST_ROWS - 1)
 
 /** The stage of each job whose close-out is open; none when they can't be read. */
 async function readCloseoutStages(): Promise<Map<string, string | null>> {
@@ -65,6 +69,22 @@ async function readCloseoutStages(): Promise<Map<string, string | null>> {
   } catch {
     return new Map()
   }
+}
+
+async function listWith(readProjects: ReadProjects): Promise<ProjectListRecord[]> {
+  const [read, stages] = await Promise.all([
+    readProjects(`${COLUMNS}, ${COMPANY}, is_sandbox`).then((result) => {
+      const lacksSandbox = result.error?.code === '42703' || result.error?.message.includes('is_sandbox')
+      return lacksSandbox ? readProjects(`${COLUMNS}, ${COMPANY}`) : result
+    }),
+    readCloseoutStages(),
+  ])
+  if (read.error) throw new Error(read.error.message)
+  return (read.data ?? []).map((project) => ({
+    ...project,
+    company: joined(project.company),
+    closeout_stage: stages.get(project.id) ?? null,
+  }))
 }
 
 const countOf = async (read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> => {
@@ -80,21 +100,10 @@ const HEAD = { count: 'exact', head: true } as const
 
 export const projectsApi = {
   /** Every job that the person may see, newest first. */
-  async list(): Promise<ProjectListRecord[]> {
-    const [read, stages] = await Promise.all([
-      readProjects(`${COLUMNS}, ${COMPANY}, is_sandbox`).then((result) => {
-        const lacksSandbox = result.error?.code === '42703' || result.error?.message.includes('is_sandbox')
-        return lacksSandbox ? readProjects(`${COLUMNS}, ${COMPANY}`) : result
-      }),
-      readCloseoutStages(),
-    ])
-    if (read.error) throw new Error(read.error.message)
-    return read.data.map((project) => ({
-      ...project,
-      company: joined(project.company),
-      closeout_stage: stages.get(project.id) ?? null,
-    }))
-  },
+  list: (): Promise<ProjectListRecord[]> => listWith(readAll),
+
+  /** The first rows of the same list, which are there long before two thousand jobs are. */
+  newest: (): Promise<ProjectListRecord[]> => listWith(readNewest),
 
   async get(projectId: string): Promise<ProjectDetail> {
     const { data, error } = await supabase

@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { type ProjectFilter, projectFilters, shownProjects } from '@/components/projects/projects-model'
-import { Badge, EmptyState, Eyebrow, Header, Loaded, Num, Screen } from '@/components/ui'
+import { Badge, EmptyState, Eyebrow, Header, Loaded, Loading, Num, Screen } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { SearchList } from '@/components/ui/search-list'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
@@ -15,16 +15,19 @@ import { JOB_LIFE_STAGE_PILL, jobLifeStage } from '@/domain/tasks/job-life-stage
 
 export default function ProjectsScreen() {
   const projects = useLoad(projectsApi.list)
+  // Of a long list the first rows come first. Should the rest fail, they are no answer.
+  const newest = useLoad(projectsApi.newest, [], { once: true })
+  const known = projects.data ?? (projects.error === null ? newest.data : undefined)
   const [filter, setFilter] = useState<ProjectFilter>('live')
   const [search, setSearch] = useState('')
   // Letters appear as they are typed; the list follows when there is time.
   const asked = useDeferredValue(search)
   const filters = useMemo(() => projectFilters(projects.data), [projects.data])
-  const shown = useMemo(() => shownProjects(projects.data ?? [], filter, asked), [projects.data, filter, asked])
+  const shown = useMemo(() => shownProjects(known ?? [], filter, asked), [known, filter, asked])
   return (
     <Screen>
       <Header title="Projects" brand />
-      <Loaded from={projects}>
+      <Loaded from={{ ...projects, data: known }}>
         {() => (
           <SearchList
             placeholder="Search name, client, number or address"
@@ -37,7 +40,9 @@ export default function ProjectsScreen() {
             row={ProjectLine}
             from={projects}
             empty={
-              search === '' ? (
+              projects.data === undefined ? (
+                <Loading />
+              ) : search === '' ? (
                 <EmptyState
                   icon="folder-open-outline"
                   title="No projects here"

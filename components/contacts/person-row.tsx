@@ -1,0 +1,38 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { ContactPerson } from '@/client/contacts-api'
+import { call, sendMail, sendText } from '@/components/contacts/reach'
+import { RoundButton } from '@/components/contacts/round-button'
+import { Icon } from '@/components/ui/icon'
+import { colors, fonts, type } from '@/components/ui/theme'
+
+export const PersonRow = ({ person: { name, is_primary, job_title, phone, email } }: { person: ContactPerson }) => (
+  <View style={styles.row}>
+    <View style={styles.line}>
+      <View style={styles.nameLine}>
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        {is_primary && (
+          <View role="img" aria-label="Main contact">
+            <Icon name="star" size={12} color={colors.warningFg} />
+          </View>
+        )}
+      </View>
+      {phone ? (
+        <>
+          <RoundButton icon="call" label={`Call ${name}`} onPress={() => call(phone)} />
+          <RoundButton icon="chatbubble" label={`Text ${name}`} onPress={() => sendText(phone)} />
+        </>
+      ) : null}
+      {email ? <RoundButton icon="mail" label={`Email ${name}`} onPress={() => sendMail(email)} /> : null}
+    </View>
+    <Text style={type.caption}>{[job_title, phone, email].filter(Boolean).join(' · ') || 'No contact details'}</Text>
+  </View>
+)
+
+const styles = StyleSheet.create({
+  row: { gap: 4, paddingHorizontal: 14, paddingVertical: 10 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 36 },
+  nameLine: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { ...type.body, flexShrink: 1, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
+})
