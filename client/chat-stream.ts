@@ -100,16 +100,15 @@ export function sendMessage(
     return { queued: false }
   }
 
-  return {
-    done: run().catch((failure: unknown) => {
-      if (isStopped) return { queued: false }
-      throw failure
-    }),
-    abort: () => {
+  let abort = () => {}
+  const stopped = new Promise<{ queued: boolean }>((resolve) => {
+    abort = () => {
       isStopped = true
+      resolve({ queued: false })
       controller.abort()
-    },
-  }
+    }
+  })
+  return { done: Promise.race([run(), stopped]), abort }
 }
 
 /** The order of the members is the one that the service expects; those that say nothing are left out. */

@@ -4,7 +4,7 @@ export type { Playing }
 
 const voice = () => globalThis.speechSynthesis as SpeechSynthesis | undefined
 
-/** Some browsers have a voice in name only, and say neither that they spoke nor that they failed. */
+/** Browsers sometimes lose what they were saying, and then never tell that it ended. */
 const longest = (text: string) => 3000 + text.length * 150
 
 export const audio = {
