@@ -3,6 +3,8 @@ import { supabase } from '@/client/supabase'
 import { pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
+export { clientName } from '@/domain/projects/project-client'
+
 export interface ClientCompany {
   id: string
   name: string | null
@@ -146,8 +148,3 @@ export const projectsApi = {
 }
 
 export type ProjectCounts = Awaited<ReturnType<typeof projectsApi.counts>>
-
-export const clientName = (project: {
-  company?: { name?: string | null } | null
-  client_name?: string | null
-}): string | null => project.company?.name ?? project.client_name ?? null

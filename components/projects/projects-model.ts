@@ -1,4 +1,5 @@
-import { clientName, type ProjectListRecord } from '@/client/projects-api'
+import type { ProjectListRecord } from '@/client/projects-api'
+import { clientName } from '@/domain/projects/project-client'
 
 /** Which jobs the list shows, and how many each filter has. */
 

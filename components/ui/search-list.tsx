@@ -1,4 +1,4 @@
-import { memo, type ReactElement, type ReactNode, useCallback } from 'react'
+import { memo, type ReactElement, type ReactNode, startTransition, useCallback, useState } from 'react'
 import { FlatList, StyleSheet, TextInput, View } from 'react-native'
 import { FilterPills, type Option } from './controls'
 import { Icon } from './icon'
@@ -8,40 +8,47 @@ import { Rule } from './surfaces'
 import { colors, fonts, glass, radius, spacing } from './theme'
 
 export interface SearchFieldProps {
-  value: string
-  onChange: (text: string) => void
   /** Says what can be searched for; screen readers say it too. */
   placeholder: string
+  onSearch: (text: string) => void
 }
 
-export const SearchField = ({ value, onChange, placeholder }: SearchFieldProps) => (
-  <View style={styles.search}>
-    <Icon name="search" size={17} color={colors.textFaint} />
-    <TextInput
-      role="searchbox"
-      aria-label={placeholder}
-      placeholder={placeholder}
-      placeholderTextColor={colors.textGhost}
-      value={value}
-      onChangeText={onChange}
-      autoCorrect={false}
-      autoCapitalize="none"
-      returnKeyType="search"
-      style={styles.input}
-    />
-    {value !== '' && (
-      <Press
-        role="button"
-        aria-label="Clear search"
-        onPress={() => onChange('')}
-        reach={{ across: 2 }}
-        style={styles.clear}
-      >
-        <Icon name="close-circle" size={17} color={colors.textFaint} />
-      </Press>
-    )}
-  </View>
-)
+/** Keeps its own text, so that letters appear as they are typed; what they change follows when there is time. */
+export function SearchField({ placeholder, onSearch }: SearchFieldProps) {
+  const [text, setText] = useState('')
+  const change = (next: string) => {
+    setText(next)
+    startTransition(() => onSearch(next))
+  }
+  return (
+    <View style={styles.search}>
+      <Icon name="search" size={17} color={colors.textFaint} />
+      <TextInput
+        role="searchbox"
+        aria-label={placeholder}
+        placeholder={placeholder}
+        placeholderTextColor={colors.textGhost}
+        value={text}
+        onChangeText={change}
+        autoCorrect={false}
+        autoCapitalize="none"
+        returnKeyType="search"
+        style={styles.input}
+      />
+      {text !== '' && (
+        <Press
+          role="button"
+          aria-label="Clear search"
+          onPress={() => change('')}
+          reach={{ across: 2 }}
+          style={styles.clear}
+        >
+          <Icon name="close-circle" size={17} color={colors.textFaint} />
+        </Press>
+      )}
+    </View>
+  )
+}
 
 export interface SearchListProps<Item extends { id: string }, Filter extends string> extends SearchFieldProps {
   filters: readonly Option<Filter>[]
@@ -64,7 +71,7 @@ const Listed = memo(({ item, row }: ListedProps<unknown>) => row(item)) as <Item
 
 /** A list of any length under a search field and filter pills, which scroll away with it. */
 export function SearchList<Item extends { id: string }, Filter extends string>(props: SearchListProps<Item, Filter>) {
-  const { value, onChange, placeholder, filters, filter, onFilter, items, row, empty, from } = props
+  const { placeholder, onSearch, filters, filter, onFilter, items, row, empty, from } = props
   const renderItem = useCallback(({ item }: { item: Item }) => <Listed item={item} row={row} />, [row])
   return (
     <FlatList
@@ -74,7 +81,7 @@ export function SearchList<Item extends { id: string }, Filter extends string>(p
       ItemSeparatorComponent={Rule}
       ListHeaderComponent={
         <View style={styles.head}>
-          <SearchField value={value} onChange={onChange} placeholder={placeholder} />
+          <SearchField placeholder={placeholder} onSearch={onSearch} />
           <FilterPills options={filters} value={filter} onChange={onFilter} />
         </View>
       }
@@ -83,6 +90,7 @@ export function SearchList<Item extends { id: string }, Filter extends string>(p
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode="on-drag"
       initialNumToRender={12}
+      windowSize={9}
       contentContainerStyle={styles.content}
     />
   )

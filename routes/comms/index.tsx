@@ -1,5 +1,5 @@
 import { router, useLocalSearchParams } from 'expo-router'
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import {
   type ConversationFilter,
   conversationFilters,
@@ -18,12 +18,11 @@ export default function CommsScreen() {
   const comms = useComms(projectId || null)
   const [filter, setFilter] = useState<ConversationFilter>('all')
   const [search, setSearch] = useState('')
-  const asked = useDeferredValue(search)
 
   const list = comms.data
   const listed = useMemo(() => (list ? listConversations(list) : []), [list])
   const filters = useMemo(() => conversationFilters(listed, list?.classificationLive ?? false), [listed, list])
-  const shown = useMemo(() => shownConversations(listed, filter, asked), [listed, filter, asked])
+  const shown = useMemo(() => shownConversations(listed, filter, search), [listed, filter, search])
   const row = useCallback(
     (conversation: ListedConversation) => (
       <ConversationRow
@@ -45,8 +44,7 @@ export default function CommsScreen() {
         {() => (
           <SearchList
             placeholder="Search people, numbers, messages"
-            value={search}
-            onChange={setSearch}
+            onSearch={setSearch}
             filters={filters}
             filter={filter}
             onFilter={setFilter}

@@ -1,5 +1,5 @@
 import { router } from 'expo-router'
-import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { COMPANY_LIST_CAP, type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { CompanyRow } from '@/components/contacts/company-row'
 import {
@@ -43,7 +43,6 @@ export default function ContactsScreen() {
   const companies = useLoad(() => contactsApi.companies(), [], { once: true })
   const [filter, setFilter] = useState<CompanyFilter>('all')
   const [search, setSearch] = useState('')
-  const asked = useDeferredValue(search)
   const further = useFurtherSearch(search, (companies.data?.length ?? 0) >= COMPANY_LIST_CAP)
 
   const filters = useMemo(() => companyFilters(companies.data ?? []), [companies.data])
@@ -51,7 +50,7 @@ export default function ContactsScreen() {
     () => listCompanies([...(companies.data ?? []), ...further.found]),
     [companies.data, further.found],
   )
-  const shown = useMemo(() => shownCompanies(listed, filter, asked), [listed, filter, asked])
+  const shown = useMemo(() => shownCompanies(listed, filter, search), [listed, filter, search])
 
   const empty = () => {
     if (further.isSearching) return <Loading />
@@ -66,8 +65,7 @@ export default function ContactsScreen() {
         {() => (
           <SearchList
             placeholder="Name, trade, person or number"
-            value={search}
-            onChange={setSearch}
+            onSearch={setSearch}
             filters={filters}
             filter={filter}
             onFilter={setFilter}

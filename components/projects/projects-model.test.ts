@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { projectFilters, shownProjects } from '@/components/projects/projects-model'
+
+const job = (name: string, status: string | null, more: object = {}) => ({
+  name,
+  status,
+  project_number: null,
+  address: null,
+  client_name: null,
+  company: null,
+  ...more,
+})
+const projects = [
+  job('Deck', 'quoting', { company: { id: 'c', name: 'Siddiqui' }, client_name: 'Someone else' }),
+  job('Shop', 'on_hold', { address: '4 Wharf Street' }),
+  job('House', 'in_progress', { project_number: 'HB-1017' }),
+  job('Garage', 'completed', { address: '9 Wharf Street' }),
+  job('Shed', 'archived'),
+]
+
+it('counts the jobs of each filter', () => {
+  const counts = projectFilters(projects).map(({ label, count }) => `${label} ${count}`)
+  expect(counts).toEqual(['Live 3', 'Quoting 1', 'Won 1', 'Done 2', 'All 5'])
+})
+
+it.each([
+  ['live', '  ', ['Deck', 'Shop', 'House']],
+  ['live', ' WHARF ', ['Shop']],
+  ['live', 'siddiqui', ['Deck']],
+  ['live', 'someone else', []],
+  ['live', 'hb-1017', ['House']],
+  ['live', 'garage', []],
+  ['done', 'garage', ['Garage']],
+] as const)('%s jobs found by %o', (filter, search, names) => {
+  expect(shownProjects(projects, filter, search).map(({ name }) => name)).toEqual(names)
+})
