@@ -1,3 +1,159 @@
-import type { Route } from '@/backend/web/route'
+import { id, listOf, optional, record, text } from '@/backend/web/bodies'
+import { RECORD_ENTRY } from '@/backend/web/entry-records'
+import { findJob } from '@/backend/web/job-records'
+import { demand, permissionsOf } from '@/backend/web/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { storeDocument } from '@/backend/web/stored-documents'
+import type { PermissionKey } from '@/domain/access/permission-catalogue'
+import { can } from '@/domain/access/permissions'
+import { legacyTypeForKind } from '@/domain/documents/document-kinds'
+import { entryHomePath, validateEntry } from '@/domain/documents/entry-check'
+import type { EntryFieldType, EntryOption } from '@/domain/documents/entry-form'
+import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
+import { CAPTURE_ENTRY_KINDS, isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 
-export const routes: Route[] = []
+/** Papers that are photographed on site and recorded as entries: the five kinds that the phone offers. */
+
+const UNKNOWN_KIND = refuse(400, "The local backend can't record this kind of paper.")
+
+const listKinds = forFirm('GET /api/entries/kinds', (call) => {
+  const held = permissionsOf(call)
+  const kinds = CAPTURE_ENTRY_KINDS.filter((kind) => can(held, ENTRY_KINDS[kind].permission as PermissionKey))
+  return { kinds: kinds.map((kind) => ({ kind, can_file: can(held, 'documents.edit') })) }
+})
+
+const named = (...texts: (string | null | undefined)[]): string => texts.filter(Boolean).join(' · ')
+
+/** The records of a job that a field can name. */
+const CHOICES: Partial<
+  Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[] | Refusal>>
+> = {
+  work_order: async ({ context }, projectId) => {
+    const { data, error } = await context.db
+      .from('work_orders')
+      .select('id, po_number, section, assignee_name')
+      .eq('project_id', projectId)
+      .not('status', 'in', '(draft,cancelled)')
+      .order('po_number')
+      .order('id')
+    if (error) return refuse(500, error.message)
+    return data.map((order) => ({
+      value: order.id,
+      label: named(order.po_number, order.assignee_name ?? order.section) || 'Order',
+    }))
+  },
+  budget_line: async ({ context }, projectId) => {
+    const { data, error } = await context.db
+      .from('budget_lines')
+      .select('id, trade, description')
+      .eq('project_id', projectId)
+      .order('sort_order')
+      .order('id')
+    if (error) return refuse(500, error.message)
+    return data.map((line) => ({ value: line.id, label: line.trade || line.description || 'Job cost line' }))
+  },
+}
+
+const listChoices = forFirm('GET /api/entries/options', async (call) => {
+  const kind = call.query.get('kind')
+  const projectId = call.query.get('project_id') ?? ''
+  if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
+  const missing = await findJob(call, projectId)
+  if (missing) return missing
+  const options: Partial<Record<EntryFieldType, EntryOption[]>> = {}
+  for (const { type } of ENTRY_KINDS[kind].fields) {
+    const found = await CHOICES[type]?.(call, projectId)
+    if (!found) continue
+    if ('ok' in found) return found
+    options[type] = found
+  }
+  return { options }
+})
+
+const upload = forFirm('POST /api/entries/upload', async (call) => {
+  demand(call, 'documents.edit')
+  const form = await call.form()
+  const kind = form.text('kind')
+  const projectId = form.text('project_id') ?? ''
+  const [file] = form.files('file')
+  if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
+  if (!file) return refuse(400, 'There is no photo in this.')
+  const missing = await findJob(call, projectId)
+  if (missing) return missing
+  const about = {
+    project_id: projectId,
+    type: legacyTypeForKind(kind),
+    folder: 'Paperwork',
+    source_type: 'document_upload',
+  }
+  return { document: await storeDocument(call, file, about) }
+})
+
+async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
+  if (!documentId) return null
+  const { data, error } = await context.db
+    .from('documents')
+    .select('id, file_path')
+    .eq('project_id', projectId)
+    .eq('id', documentId)
+    .is('deleted_at', null)
+    .maybeSingle()
+  if (error) return refuse(500, error.message)
+  return data ?? refuse(404, 'The photo is not on this job any more.')
+}
+
+const save = forFirm('POST /api/entries', async (call) => {
+  const { backend, context, person } = call
+  const body = await call.json({
+    kind: text,
+    project_id: optional(text),
+    document_id: optional(id),
+    values: record,
+    read: optional(listOf(text)),
+  })
+  const { kind } = body
+  if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
+  const form = ENTRY_KINDS[kind]
+  demand(call, form.permission as PermissionKey)
+  const projectId = body.project_id ?? ''
+  const missing = await findJob(call, projectId)
+  if (missing) return missing
+  const { values, errors } = validateEntry(kind, body.values)
+  if (errors.length > 0) return refuse(400, `Check the form: ${errors.join('; ')}.`)
+  const document = await documentOn(call, projectId, body.document_id)
+  if (document && 'ok' in document) return document
+
+  // The answer to an earlier save may have been lost on its way: one photo is one bill.
+  const earlier = await backend.asService((sql) =>
+    sql.query<{ answer: object }>('select answer from platform.entries where document_id = $1 and kind = $2', [
+      document?.id ?? null,
+      kind,
+    ]),
+  )
+  if (earlier.rows[0]) return earlier.rows[0].answer
+
+  const message = await RECORD_ENTRY[kind]({ call, form, projectId, document, values })
+  const answer = { message, link: { href: entryHomePath(form, projectId), label: form.home.label } }
+  await backend.asService((sql) =>
+    sql.query(
+      `insert into platform.entries
+         (organisation_id, project_id, kind, document_id, entered, read_fields, answer, recorded_by, created_at)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9)`,
+      [
+        context.orgId,
+        projectId,
+        kind,
+        document?.id ?? null,
+        JSON.stringify(values),
+        body.read ?? [],
+        JSON.stringify(answer),
+        person.id,
+        context.now(),
+      ],
+    ),
+  )
+  return answer
+})
+
+export const routes: Route[] = [listKinds, listChoices, upload, save]

@@ -1,0 +1,221 @@
+import { BadRequest } from '@/backend/web/bodies'
+import type { FirmCall } from '@/backend/web/route'
+import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
+import type { CaptureEntryKind } from '@/domain/documents/entry-state'
+import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
+import { nameKey } from '@/domain/shared/company-keys'
+import { raiseEvent } from '@/domain/shared/events'
+import { money } from '@/domain/shared/format'
+import type { Row } from '@/domain/shared/tables'
+
+/** What a confirmed entry becomes: a cost of the job, a delivery against its order, an incident, defects. */
+
+export interface CheckedPaper {
+  call: FirmCall
+  form: EntryForm
+  projectId: string
+  document: Pick<Row<'documents'>, 'id' | 'file_path'> | null
+  /** As the entry check gave them. */
+  values: EntryValues
+}
+
+const textOf = (value: EntryValue | undefined): string | null => (typeof value === 'string' && value ? value : null)
+const rowsOf = (value: EntryValue | undefined): EntryRow[] => (Array.isArray(value) ? value : [])
+/** The form's check lets days pass that no month has; the database doesn't. */
+const NO_SUCH_DAY = '22008'
+
+function fail(error: { message: string; code?: string } | null): void {
+  if (error?.code === NO_SUCH_DAY) throw new BadRequest('Check the form: There is no such date.')
+  if (error) throw new Error(error.message)
+}
+
+const counted = (count: number, one: string, many: string): string => `${count} ${count === 1 ? one : many}`
+
+async function orderOf({ call, projectId, values }: CheckedPaper) {
+  const id = textOf(values.work_order_id)
+  if (!id) return null
+  const { data, error } = await call.context.db
+    .from('work_orders')
+    .select('id, po_number, budget_line_id')
+    .eq('project_id', projectId)
+    .eq('id', id)
+    .maybeSingle()
+  fail(error)
+  if (!data) throw new BadRequest('Check the form: Order is not one of this job.')
+  return data
+}
+
+async function budgetLineOf({ call, projectId, values }: CheckedPaper): Promise<string | null> {
+  const id = textOf(values.budget_line_id)
+  if (!id) return null
+  const { data, error } = await call.context.db
+    .from('budget_lines')
+    .select('id')
+    .eq('project_id', projectId)
+    .eq('id', id)
+    .maybeSingle()
+  fail(error)
+  if (!data) throw new BadRequest('Check the form: Job cost line is not one of this job.')
+  return data.id
+}
+
+async function companyCalled({ call }: CheckedPaper, name: string): Promise<string | null> {
+  const { context } = call
+  const { data, error } = await context.db.from('companies').select('id, name').order('created_at').order('id')
+  fail(error)
+  return data?.find((company) => nameKey(company.name) === nameKey(name))?.id ?? null
+}
+
+/** The invoice rules know a few faults that the form's own check lets pass. */
+function invoiceOf({ form, values }: CheckedPaper): SupplierInvoice {
+  try {
+    return normaliseSupplierInvoice({
+      supplier_name: values.supplier_name,
+      amount: values.total_inc_gst,
+      amount_includes_gst: true,
+      gst_amount: values.gst_amount,
+      gst_free: values.gst_free === true,
+      type: values.cost_type,
+      invoice_number: values.invoice_number,
+      invoice_date: values.invoice_date,
+      description: values.description,
+    })
+  } catch (error) {
+    if (!(error instanceof SupplierInvoiceError)) throw error
+    const key = error.field === 'amount' ? 'total_inc_gst' : error.field
+    const label = form.fields.find((field) => field.key === key)?.label ?? key
+    throw new BadRequest(`Check the form: ${error.message.replace(error.field, label)}.`)
+  }
+}
+
+async function recordCost(paper: CheckedPaper): Promise<string> {
+  const { call, form, projectId, document, values } = paper
+  const { db, orgId, now } = call.context
+  const isReceipt = form.kind === 'receipt'
+  const invoice = invoiceOf(paper)
+  const [order, budgetLineId, companyId] = await Promise.all([
+    orderOf(paper),
+    budgetLineOf(paper),
+    companyCalled(paper, invoice.supplier_name),
+  ])
+  const { error } = await db.from('cost_entries').insert({
+    ...invoice,
+    organisation_id: orgId,
+    project_id: projectId,
+    company_id: companyId,
+    work_order_id: order?.id ?? null,
+    budget_line_id: budgetLineId ?? order?.budget_line_id ?? null,
+    source: isReceipt ? 'receipt' : 'manual',
+    ...(isReceipt && invoice.gst_basis === 'invoice' && { gst_basis: 'receipt' }),
+    approved: false,
+    due_date: textOf(values.due_date),
+    ...(isReceipt && { paid_at: invoice.invoice_date, amount_paid: invoice.amount }),
+    file_url: document?.file_path ?? null,
+    created_at: now().toISOString(),
+  })
+  fail(error)
+  const total = money(Number(values.total_inc_gst), { cents: true })
+  return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
+}
+
+async function receiveDelivery(paper: CheckedPaper): Promise<string> {
+  const { call, projectId, document, values } = paper
+  const { db, orgId, now } = call.context
+  const order = await orderOf(paper)
+  if (!order) throw new BadRequest('Check the form: Order is needed.')
+  const ordered = await db
+    .from('work_order_lines')
+    .select('id, description, received_qty')
+    .eq('work_order_id', order.id)
+  fail(ordered.error)
+  const items = rowsOf(values.lines).map((item) => ({
+    item,
+    line: ordered.data?.find((line) => nameKey(line.description) === nameKey(textOf(item.description))),
+  }))
+  const others = items.filter(({ line }) => !line)
+  const received = items.flatMap(({ item, line }) =>
+    line ? [{ id: line.id, before: line.received_qty ?? 0, quantity: Number(item.quantity) }] : [],
+  )
+  const receivedOn = textOf(values.delivered_on) ?? ''
+  const { error } = await db.from('work_order_deliveries').insert({
+    organisation_id: orgId,
+    project_id: projectId,
+    work_order_id: order.id,
+    received_on: receivedOn,
+    received_by: call.person.id,
+    received_by_name: textOf(values.received_by) ?? call.person.name,
+    docket_ref: textOf(values.docket_number),
+    notes: others.map(({ item }) => [item.quantity, item.unit, item.description].filter(Boolean).join(' ')).join('\n'),
+    lines: received.map(({ id, quantity }) => ({ work_order_line_id: id, qty_received: quantity })),
+    complete: values.complete === true,
+    document_id: document?.id ?? null,
+    created_at: now().toISOString(),
+  })
+  fail(error)
+  for (const { id, before, quantity } of received) {
+    fail(
+      (
+        await db
+          .from('work_order_lines')
+          .update({ received_qty: before + quantity })
+          .eq('id', id)
+      ).error,
+    )
+  }
+  if (values.complete === true) {
+    fail((await db.from('work_orders').update({ delivered_date: receivedOn }).eq('id', order.id)).error)
+  }
+  return `The delivery is recorded against ${order.po_number ?? 'its order'}.`
+}
+
+async function reportIncident({ call, form, projectId, values }: CheckedPaper): Promise<string> {
+  const { context } = call
+  const { data, error } = await context.db
+    .from('form_responses')
+    .insert({
+      organisation_id: context.orgId,
+      project_id: projectId,
+      status: 'submitted',
+      schema_snapshot: { fields: form.fields.map(({ key, label, type }) => ({ key, label, type })) },
+      answers: values,
+      submitted_at: context.now().toISOString(),
+      created_at: context.now().toISOString(),
+    })
+    .select('id')
+    .single()
+  if (error) throw new Error(error.message)
+  await raiseEvent(context, {
+    type: 'ops.site.incident_reported',
+    orgId: context.orgId,
+    actorUserId: context.userId,
+    subjectType: 'form_response',
+    subjectId: data.id,
+    payload: { project_id: projectId, incident_kind: values.incident_kind, notifiable: values.notifiable === true },
+    idempotencyKey: `incident_reported:${data.id}`,
+  })
+  return "The incident is in the job's safety records."
+}
+
+async function addDefects({ call, projectId, values }: CheckedPaper): Promise<string> {
+  const { db, now } = call.context
+  const defects = rowsOf(values.lines).map((line) => ({
+    project_id: projectId,
+    status: 'open',
+    description: textOf(line.description) ?? '',
+    location: textOf(line.location),
+    trade: textOf(line.trade),
+    identified_by: textOf(values.raised_by),
+    created_at: now().toISOString(),
+  }))
+  fail((await db.from('defect_items').insert(defects)).error)
+  return `${counted(defects.length, 'defect is', 'defects are')} on the punch list.`
+}
+
+/** Each saves the entry and gives the sentence for the person. */
+export const RECORD_ENTRY: Record<CaptureEntryKind, (paper: CheckedPaper) => Promise<string>> = {
+  receipt: recordCost,
+  supplier_invoice: recordCost,
+  delivery_docket: receiveDelivery,
+  incident_report: reportIncident,
+  defect_list: addDefects,
+}

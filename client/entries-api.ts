@@ -1,0 +1,62 @@
+import { api } from '@/client/api'
+import { fieldOf } from '@/client/api-error'
+import type { PhotoFile } from '@/client/photos'
+import { webForm } from '@/client/web'
+import type { EntryOption } from '@/domain/documents/entry-form'
+import type { EntryKindOffer, EntrySaveBody, ReadResult } from '@/domain/documents/entry-state'
+import { isRecord } from '@/domain/shared/schema'
+
+/** What a person is told about an entry that was saved, and where it lives now. */
+export interface SavedEntry {
+  message: string
+  link?: { href: string; label: string } | null
+}
+
+/** The choices on a job, by the type of the field that they are for. */
+export type EntryChoices = Partial<Record<string, EntryOption[]>>
+
+const pathOf = (documentId: string) => `/api/documents/${encodeURIComponent(documentId)}`
+
+const isOffer = (value: unknown): value is EntryKindOffer => isRecord(value) && typeof value.kind === 'string'
+
+/** Papers as records: the photo is filed on the job, read, and saved with what the person made of it. */
+export const entriesApi = {
+  /** The kinds that this person may record. */
+  async kinds(): Promise<EntryKindOffer[]> {
+    const kinds = fieldOf(await api('/api/entries/kinds'), 'kinds')
+    return Array.isArray(kinds) ? kinds.filter(isOffer) : []
+  },
+
+  /** Files a photo on the job as a document of that kind. */
+  async file(kind: string, projectId: string, photo: PhotoFile): Promise<{ id: string }> {
+    const answer = await webForm('/api/entries/upload', [
+      ['kind', kind],
+      ['project_id', projectId],
+      ['file', photo],
+    ])
+    const id = fieldOf(fieldOf(answer, 'document'), 'id')
+    if (typeof id !== 'string' || id === '') throw new Error('The photo did not upload.')
+    await entriesApi.setKind(id, kind)
+    return { id }
+  },
+
+  /** Never fails: a document whose kind was not set is read all the same. */
+  async setKind(documentId: string, kind: string): Promise<void> {
+    await api(`${pathOf(documentId)}/intent/kind`, { method: 'PUT', body: { kind } }).catch(() => undefined)
+  },
+
+  read: (documentId: string, kind: string): Promise<ReadResult> =>
+    api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind }, long: true }),
+
+  async options(kind: string, projectId: string | null): Promise<EntryChoices> {
+    const answer = await api('/api/entries/options', { query: { kind, project_id: projectId } })
+    const options = fieldOf(answer, 'options')
+    return isRecord(options) ? (options as EntryChoices) : {}
+  },
+
+  save: (entry: EntrySaveBody): Promise<SavedEntry> => api<SavedEntry>('/api/entries', { method: 'POST', body: entry }),
+
+  /** Says that the document is only to be kept, with no further action. */
+  keep: (documentId: string): Promise<unknown> =>
+    api(`${pathOf(documentId)}/intent/action`, { method: 'POST', body: { action: 'store' } }),
+}

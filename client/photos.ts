@@ -1,0 +1,56 @@
+import { ensureAiConsent } from '@/client/ai-consent'
+import { camera, type PhotoSource, type PickedImage } from '@/client/platform/camera'
+import { choose, showAlert } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
+
+/**
+ * How every screen gets photos. Each way gives a list, which is empty when the person declines, refuses or cancels:
+ *
+ *   const photos = await choosePhotos()
+ *   if (photos.length > 0) await defectsApi.addPhotos(projectId, defectId, 'before', photos)
+ */
+
+/** A photo on the device, ready to be sent from its file. */
+export type PhotoFile = FilePart
+
+const WAYS = {
+  camera: { most: 1, refused: 'Allow camera access to take a photo.' },
+  library: { most: 6, refused: 'Allow photo access to choose a photo.' },
+} satisfies Record<PhotoSource, { most: number; refused: string }>
+
+const QUALITY = 0.7
+
+function photoFile({ uri, type, name }: PickedImage, index: number): PhotoFile {
+  const mediaType = type || 'image/jpeg'
+  return {
+    uri,
+    type: mediaType,
+    name: name || `photo-${Date.now()}-${index}.${mediaType.split('/')[1] ?? 'jpg'}`,
+  }
+}
+
+async function pick(source: PhotoSource): Promise<PhotoFile[]> {
+  if (!(await ensureAiConsent())) return []
+  const { most, refused } = WAYS[source]
+  if (!(await camera.askPermission(source))) {
+    showAlert('Permission needed', refused)
+    return []
+  }
+  return (await camera.pick(source, { quality: QUALITY, most })).map(photoFile)
+}
+
+/** One photo, from the camera. */
+export const takePhoto = (): Promise<PhotoFile[]> => pick('camera')
+
+export const pickFromLibrary = (): Promise<PhotoFile[]> => pick('library')
+
+/** Asks which of the two. */
+export async function choosePhotos(): Promise<PhotoFile[]> {
+  const way = await choose({ title: 'Add photo', choices: [{ label: 'Take photo' }, { label: 'Choose from library' }] })
+  if (way === null) return []
+  return way === 0 ? takePhoto() : pickFromLibrary()
+}
+
+/** The photo that was being taken when the phone closed the app. */
+export const photosLeftBehind = async (): Promise<PhotoFile[]> =>
+  (await camera.leftBehind().catch(() => [])).map(photoFile)

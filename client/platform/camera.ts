@@ -1,0 +1,60 @@
+/** The camera and the photo library. In a browser both are its file picker, and nothing needs a permission. */
+import {
+  getPendingResultAsync,
+  type ImagePickerAsset,
+  type ImagePickerOptions,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker'
+
+export type PhotoSource = 'camera' | 'library'
+
+export interface PickedImage {
+  /** Where the image file is on the device. */
+  uri: string
+  type: string | null
+  name: string | null
+  /** Its bytes as Base64 text, only when asked for: large photos are sent from their files. */
+  base64: string | null
+}
+
+export interface PickOptions {
+  /** From 0 to 1. */
+  quality: number
+  /** From the library; the camera takes one. */
+  most?: number
+  base64?: boolean
+}
+
+const imageOf = ({ uri, mimeType, fileName, base64 }: ImagePickerAsset): PickedImage => ({
+  uri,
+  type: mimeType || null,
+  name: fileName || null,
+  base64: base64 ?? null,
+})
+
+export const camera = {
+  askPermission: async (source: PhotoSource): Promise<boolean> => {
+    const ask = source === 'camera' ? requestCameraPermissionsAsync : requestMediaLibraryPermissionsAsync
+    return (await ask()).granted
+  },
+
+  /** None when the person cancels. */
+  pick: async (source: PhotoSource, { quality, most = 1, base64 = false }: PickOptions): Promise<PickedImage[]> => {
+    const options: ImagePickerOptions = { mediaTypes: ['images'], quality, base64 }
+    const picked =
+      source === 'camera'
+        ? await launchCameraAsync(options)
+        : await launchImageLibraryAsync({ ...options, allowsMultipleSelection: most > 1, selectionLimit: most })
+    // Browsers know no limit.
+    return (picked.assets ?? []).slice(0, most).map(imageOf)
+  },
+
+  /** Android may close the app while its camera is open, and keeps the photo until the app asks for it. */
+  leftBehind: async (): Promise<PickedImage[]> => {
+    const pending = await getPendingResultAsync()
+    return pending && 'assets' in pending ? (pending.assets ?? []).map(imageOf) : []
+  },
+}

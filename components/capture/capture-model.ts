@@ -1,0 +1,88 @@
+import type { PhotoFile } from '@/client/photos'
+import { clientName, type ProjectListRecord } from '@/client/projects-api'
+import type { IconName } from '@/components/ui/icon'
+import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { LIVE_JOB_STATUSES } from '@/domain/projects/won-statuses'
+
+/** What is being captured: photos for today's diary, a defect, or a paper of some kind. */
+export type CaptureMode = 'progress' | 'defect' | CaptureEntryKind
+
+export const captureModeOf = (word: unknown): CaptureMode =>
+  word === 'defect' || isCaptureEntryKind(word) ? word : 'progress'
+
+export const SEVERITIES = ['minor', 'major', 'critical'] as const
+export type Severity = (typeof SEVERITIES)[number]
+
+type DatedJob = Pick<ProjectListRecord, 'id' | 'status' | 'created_at' | 'updated_at'>
+
+const isLive = ({ status }: Pick<ProjectListRecord, 'status'>): boolean =>
+  LIVE_JOB_STATUSES.some((live) => live === status)
+
+const lastTouched = (job: DatedJob): string => job.updated_at ?? job.created_at ?? ''
+
+/** The live jobs, the last one used first, then those that changed last. */
+export function jobsToPick<Job extends DatedJob>(projects: readonly Job[], lastUsedId: string | null): Job[] {
+  const rank = (job: Job) => (job.id === lastUsedId ? 0 : 1)
+  return projects.filter(isLive).sort((a, b) => {
+    const [first, second] = [lastTouched(a), lastTouched(b)]
+    return rank(a) - rank(b) || (first < second ? 1 : first > second ? -1 : 0)
+  })
+}
+
+/** The job that needs no asking. */
+export const jobChosenAtOnce = (jobs: readonly { id: string }[], lastUsedId: string | null): string | null =>
+  (jobs.find((job) => job.id === lastUsedId) ?? (jobs.length === 1 ? jobs[0] : undefined))?.id ?? null
+
+export const jobSubtitle = (job: Pick<ProjectListRecord, 'project_number' | 'company' | 'client_name'>): string =>
+  [job.project_number, clientName(job)].filter(Boolean).join(' · ')
+
+const LONGEST_CAPTION = 300
+
+export interface DiaryAddition {
+  photos: PhotoFile[]
+  caption?: string
+  /** Goes in as a note of its own, after the photos. */
+  note: string | null
+}
+
+/**
+ * What is still to go into the diary. A short note is the photos' caption, a longer one stands by itself; when the
+ * photos went up in an earlier try, only the note is left.
+ */
+export function planDiaryAddition(
+  photos: readonly PhotoFile[],
+  note: string,
+  alreadySent: ReadonlySet<string>,
+): DiaryAddition {
+  const toSend = photos.filter((photo) => !alreadySent.has(photo.uri))
+  const isCaption = toSend.length > 0 && note !== '' && note.length <= LONGEST_CAPTION
+  return { photos: toSend, ...(isCaption && { caption: note }), note: isCaption ? null : note || null }
+}
+
+export interface CaptureButton {
+  label: string
+  icon: IconName
+}
+
+export function captureButton(mode: CaptureMode, hasPhotos: boolean, canFile: boolean): CaptureButton {
+  if (mode === 'defect') return { label: 'Log defect', icon: 'construct-outline' }
+  if (mode === 'progress') {
+    return { label: hasPhotos ? "Add to today's diary" : 'Add note to the diary', icon: 'book-outline' }
+  }
+  const { noun } = CAPTURE_ENTRY_TILE[mode]
+  return hasPhotos && canFile
+    ? { label: `Read the ${noun}`, icon: 'scan-outline' }
+    : { label: `Type the ${noun} in`, icon: 'create-outline' }
+}
+
+/** What happens next with a paper. */
+export function paperCaption(kind: CaptureEntryKind, hasPhotos: boolean, canFile: boolean): string {
+  const { noun } = CAPTURE_ENTRY_TILE[kind]
+  if (!canFile) return `Filing a photo needs Documents edit, so you type the ${noun} in on the next screen.`
+  if (!hasPhotos) return `No photo? Type the ${noun} in on the next screen.`
+  return `Tarnel reads the ${noun} off the photo, and you check what it read before anything is saved.`
+}
+
+/** "Riverside fit-out · 3 photos" */
+export const loggedWhere = (projectName: string, photos: number): string =>
+  photos > 0 ? `${projectName} · ${photos} photo${photos === 1 ? '' : 's'}` : projectName

@@ -1,0 +1,55 @@
+import { StyleSheet, Switch, Text, View } from 'react-native'
+import { ChoiceInput } from '@/components/capture/choice-input'
+import { type EntryInputProps, Hint, Label, Problem, ReadMark } from '@/components/capture/entry-label'
+import { LinesInput } from '@/components/capture/lines-input'
+import { capitalsFor, figureStyle, isFigure, keyboardFor } from '@/components/capture/typed-text'
+import { Field } from '@/components/ui'
+import { colors, type as textStyles } from '@/components/ui/theme'
+import { inputText, PICKER_TYPES } from '@/domain/documents/entry-state'
+
+/** One field of an entry's form. */
+export function EntryInput(props: EntryInputProps) {
+  const { field, value, read, disabled, onChange } = props
+  const { type, label } = field
+  if (type === 'boolean') {
+    return (
+      <View style={styles.row}>
+        <Text style={[textStyles.body, styles.rowLabel]}>{label}</Text>
+        {read && <ReadMark />}
+        <Switch
+          aria-label={label}
+          value={value === true}
+          onValueChange={onChange}
+          disabled={disabled}
+          trackColor={{ false: colors.bgOverlay, true: colors.accent600 }}
+          thumbColor={colors.cream}
+        />
+      </View>
+    )
+  }
+  if (type === 'lines') return <LinesInput {...props} />
+  if (type === 'select' || PICKER_TYPES.has(type)) return <ChoiceInput {...props} />
+  return (
+    <View>
+      <Label {...props} />
+      <Field
+        aria-label={label}
+        value={inputText(value)}
+        onChangeText={onChange}
+        editable={!disabled}
+        multiline={type === 'longtext'}
+        keyboardType={keyboardFor(type)}
+        autoCapitalize={capitalsFor(type)}
+        placeholder={type === 'date' ? 'DD/MM/YYYY' : isFigure(type) ? '0.00' : undefined}
+        style={isFigure(type) && figureStyle}
+      />
+      <Problem {...props} />
+      <Hint {...props} />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 44 },
+  rowLabel: { flex: 1 },
+})

@@ -1,0 +1,76 @@
+import { StyleSheet, Text, View } from 'react-native'
+import { Press } from '@/components/ui/press'
+import { colors, fonts, type } from '@/components/ui/theme'
+import type { EntryField, EntryOption, EntryValue } from '@/domain/documents/entry-form'
+import { localDay } from '@/domain/shared/days'
+
+/** What every input of an entry gets. */
+export interface EntryInputProps {
+  field: EntryField
+  value: EntryValue | undefined
+  /** It was read off the photo and not changed since. */
+  read: boolean
+  /** It is needed and still empty. */
+  missing: boolean
+  /** What is wrong with it, once a save was tried. */
+  problem: string | null
+  /** What the photo says, when nothing on the job matches it. */
+  unmatched?: string
+  options: readonly EntryOption[]
+  /** The job's choices could not be loaded. */
+  optionsFailed: boolean
+  disabled: boolean
+  onChange: (value: EntryValue) => void
+}
+
+export const ReadMark = () => (
+  <View accessible role="img" aria-label="read off the photo" style={styles.mark}>
+    <View style={styles.dot} />
+    <Text style={styles.markText}>read</Text>
+  </View>
+)
+
+export const Label = ({ field, read, missing, problem, disabled, onChange }: EntryInputProps) => (
+  <View style={styles.label}>
+    <Text style={[type.label, styles.labelText, (missing || problem) && { color: colors.dangerFg }]}>
+      {field.label.toLowerCase()}
+      {field.required ? ' *' : ''}
+    </Text>
+    {read && <ReadMark />}
+    {field.type === 'date' && !disabled && (
+      <Press
+        role="button"
+        aria-label={`${field.label}: today`}
+        onPress={() => onChange(localDay())}
+        reach={{ across: 10, down: 12 }}
+        style={styles.today}
+      >
+        <Text style={[type.label, { color: colors.accent }]}>today</Text>
+      </Press>
+    )}
+  </View>
+)
+
+export const Problem = ({ problem }: Pick<EntryInputProps, 'problem'>) =>
+  problem && <Text style={[type.caption, styles.problem]}>{problem}</Text>
+
+export function Hint({ field, unmatched }: Pick<EntryInputProps, 'field' | 'unmatched'>) {
+  if (!field.hint && !unmatched) return null
+  return (
+    <Text style={[type.caption, styles.hint]}>
+      {unmatched ? `The photo says "${unmatched}", and nothing on this job matches. ` : ''}
+      {field.hint ?? ''}
+    </Text>
+  )
+}
+
+const styles = StyleSheet.create({
+  mark: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  dot: { width: 6, height: 6, borderRadius: 3, backgroundColor: colors.accent },
+  markText: { ...type.label, fontFamily: fonts.mono, color: colors.accent },
+  label: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 20, marginBottom: 6 },
+  labelText: { flexShrink: 1 },
+  today: { marginLeft: 'auto' },
+  hint: { marginTop: 6 },
+  problem: { marginTop: 6, color: colors.dangerFg },
+})

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import { KeyboardAvoidingView, Platform, StyleSheet, View } from 'react-native'
+import { Screen } from '@/components/ui'
+import { colors, glass, spacing } from '@/components/ui/theme'
+
+export interface FormPageProps {
+  header: ReactNode
+  /** The scrolling part. */
+  children: ReactNode
+  /** The main button, always within reach of the thumb, above the keyboard too. */
+  foot: ReactNode
+}
+
+export const FormPage = ({ header, children, foot }: FormPageProps) => (
+  <Screen edges={['top', 'bottom']}>
+    {header}
+    <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.fill}>
+      {children}
+      <View style={styles.foot}>{foot}</View>
+    </KeyboardAvoidingView>
+  </Screen>
+)
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  foot: {
+    paddingHorizontal: spacing.md,
+    paddingVertical: 12,
+    borderTopWidth: 1,
+    borderTopColor: glass.card.divider,
+    backgroundColor: colors.bgBase,
+  },
+})

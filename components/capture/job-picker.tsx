@@ -1,0 +1,63 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { ProjectListRecord } from '@/client/projects-api'
+import { jobSubtitle } from '@/components/capture/capture-model'
+import { PracticeJobTag } from '@/components/projects/practice-job'
+import { Group, Loading, Notice, Row } from '@/components/ui'
+import { Icon } from '@/components/ui/icon'
+import { colors, type } from '@/components/ui/theme'
+
+export interface JobRowProps {
+  job: ProjectListRecord
+  chosen: boolean
+  onPress?: () => void
+}
+
+/** A job of the open list. */
+export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
+  <Row
+    title={job.name ?? ''}
+    subtitle={jobSubtitle(job)}
+    chevron={false}
+    onPress={onPress}
+    right={
+      <View style={styles.right}>
+        <PracticeJobTag practice={job.is_sandbox} />
+        {chosen && <Icon name="checkmark" size={18} color={colors.accent} />}
+      </View>
+    }
+  />
+)
+
+export interface ChosenJobProps {
+  /** Undefined while they load. */
+  jobs: readonly ProjectListRecord[] | undefined
+  /** None while the list is open. */
+  chosen: ProjectListRecord | undefined
+  onChange?: () => void
+}
+
+/** What stands under "job" while the list is closed. */
+export function ChosenJob({ jobs, chosen, onChange }: ChosenJobProps) {
+  if (!jobs) return <Loading />
+  if (jobs.length === 0) return <Notice>No live jobs. Capture is for a job that is won or on site.</Notice>
+  if (!chosen) return null
+  return (
+    <Group>
+      <Row
+        icon="business-outline"
+        title={chosen.name ?? ''}
+        subtitle={jobSubtitle(chosen)}
+        chevron={false}
+        onPress={onChange}
+        right={
+          <View style={styles.right}>
+            <PracticeJobTag practice={chosen.is_sandbox} />
+            <Text style={[type.label, { color: colors.accent }]}>change</Text>
+          </View>
+        }
+      />
+    </Group>
+  )
+}
+
+const styles = StyleSheet.create({ right: { flexDirection: 'row', alignItems: 'center', gap: 8 } })

@@ -1,0 +1,48 @@
+import { router } from 'expo-router'
+import { StyleSheet, Text, View } from 'react-native'
+import { loggedWhere } from '@/components/capture/capture-model'
+import { Outcome } from '@/components/capture/outcome'
+import type { Done } from '@/components/capture/use-capture'
+import { Button, Notice } from '@/components/ui'
+import { type } from '@/components/ui/theme'
+
+const VIEWS = {
+  defect: { headline: 'Defect logged', open: 'Open defects', page: '/project/[id]/defects' },
+  progress: { headline: "On today's diary", open: 'Open the diary', page: '/project/[id]/diary' },
+} as const
+
+export interface LoggedProps {
+  done: Done
+  onAnother: () => void
+  /** Sends the photos that did not upload. */
+  onRetry: () => void
+  retrying: boolean
+}
+
+export function Logged({ done, onAnother, onRetry, retrying }: LoggedProps) {
+  const { headline, open, page } = VIEWS[done.kind]
+  const params = { id: done.projectId, name: done.projectName }
+  return (
+    <Outcome headline={headline}>
+      <Text style={[type.bodySmall, styles.where]}>{loggedWhere(done.projectName, done.unsent ? 0 : done.photos)}</Text>
+      {done.warning && (
+        <Notice tone="amber" icon="warning-outline">
+          {done.warning}
+        </Notice>
+      )}
+      <View style={styles.buttons}>
+        {done.unsent && <Button icon="refresh" label="Try the photo again" loading={retrying} onPress={onRetry} />}
+        <Button
+          icon="camera-outline"
+          label="Capture another"
+          variant={done.unsent ? 'secondary' : 'primary'}
+          disabled={retrying}
+          onPress={onAnother}
+        />
+        <Button variant="secondary" label={open} onPress={() => router.replace({ pathname: page as never, params })} />
+      </View>
+    </Outcome>
+  )
+}
+
+const styles = StyleSheet.create({ where: { textAlign: 'center' }, buttons: { gap: 10, marginTop: 14 } })

@@ -1,0 +1,88 @@
+import { Image, ScrollView, StyleSheet, Text, View } from 'react-native'
+import type { PhotoFile } from '@/client/photos'
+import { Icon } from '@/components/ui/icon'
+import { Press } from '@/components/ui/press'
+import { colors, glass, radius, spacing, type } from '@/components/ui/theme'
+
+const SIZE = 112
+
+export interface PhotoStripProps {
+  photos: readonly PhotoFile[]
+  onRemove: (photo: PhotoFile) => void
+  /** Without it no further photo is offered. */
+  onAdd?: () => void
+  disabled?: boolean
+}
+
+export const PhotoStrip = ({ photos, onRemove, onAdd, disabled }: PhotoStripProps) => (
+  <ScrollView
+    horizontal
+    showsHorizontalScrollIndicator={false}
+    keyboardShouldPersistTaps="handled"
+    style={styles.strip}
+    contentContainerStyle={styles.photos}
+  >
+    {photos.map((photo, index) => (
+      <View key={photo.uri}>
+        <Image
+          source={{ uri: photo.uri }}
+          // A photo of 12 megapixels is made small before it is drawn, not after.
+          resizeMethod="resize"
+          accessible
+          accessibilityLabel={`Photo ${index + 1}`}
+          style={styles.photo}
+        />
+        <Press
+          role="button"
+          aria-label="Remove this photo"
+          disabled={disabled}
+          onPress={() => onRemove(photo)}
+          reach={{ across: 8, down: 8 }}
+          style={styles.remove}
+        >
+          <Icon name="close" size={16} color={colors.textPrimary} />
+        </Press>
+      </View>
+    ))}
+    {onAdd && (
+      <Press
+        role="button"
+        aria-label="Add another photo"
+        disabled={disabled}
+        onPress={onAdd}
+        style={({ pressed }) => [styles.add, pressed && { backgroundColor: glass.card.pressed }]}
+      >
+        <Icon name="add" size={24} color={colors.accent} />
+        <Text style={type.caption}>Another</Text>
+      </Press>
+    )}
+  </ScrollView>
+)
+
+const styles = StyleSheet.create({
+  strip: { marginHorizontal: -spacing.md },
+  photos: { gap: 10, paddingHorizontal: spacing.md },
+  photo: { width: SIZE, height: SIZE, borderRadius: radius.xl, backgroundColor: colors.bgElevated },
+  remove: {
+    position: 'absolute',
+    top: 6,
+    right: 6,
+    width: 28,
+    height: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 14,
+    backgroundColor: colors.scrim,
+  },
+  add: {
+    width: SIZE,
+    height: SIZE,
+    gap: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1.5,
+    borderStyle: 'dashed',
+    borderColor: colors.borderStrong,
+    borderRadius: radius.xl,
+  },
+})

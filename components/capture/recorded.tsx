@@ -1,0 +1,50 @@
+import { router } from 'expo-router'
+import { StyleSheet, Text, View } from 'react-native'
+import type { SavedEntry } from '@/client/entries-api'
+import { Outcome } from '@/components/capture/outcome'
+import { Button, Notice } from '@/components/ui'
+import { openWeb } from '@/components/ui/open-web'
+import { type } from '@/components/ui/theme'
+import { type PhoneLink, phoneLinkFor } from '@/domain/documents/entry-state'
+
+export interface RecordedProps {
+  headline: string
+  result: SavedEntry
+  projectName: string
+  /** There was a photo, and it is not on the job. */
+  withoutPhoto: boolean
+  onAnother: () => void
+}
+
+const SCREENS = { defects: '/project/[id]/defects', orders: '/project/[id]/orders' } as const
+
+function open(link: PhoneLink, projectName: string): void {
+  if ('web' in link) openWeb(link.web)
+  else {
+    const params = { id: link.projectId, name: projectName }
+    router.replace({ pathname: SCREENS[link.native] as never, params })
+  }
+}
+
+export function Recorded({ headline, result, projectName, withoutPhoto, onAnother }: RecordedProps) {
+  const link = phoneLinkFor(result.link?.href)
+  return (
+    <Outcome headline={headline}>
+      <Text style={[type.body, styles.centred]}>{result.message}</Text>
+      <Text style={[type.caption, styles.centred]}>{projectName}</Text>
+      {withoutPhoto && (
+        <Notice tone="amber" icon="warning-outline">
+          Recorded without the photo: it did not upload.
+        </Notice>
+      )}
+      <View style={styles.buttons}>
+        <Button icon="camera-outline" label="Capture another" onPress={onAnother} />
+        {link && (
+          <Button variant="secondary" label={`Open ${result.link?.label}`} onPress={() => open(link, projectName)} />
+        )}
+      </View>
+    </Outcome>
+  )
+}
+
+const styles = StyleSheet.create({ centred: { textAlign: 'center' }, buttons: { gap: 10, marginTop: 14 } })
