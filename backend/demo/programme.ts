@@ -1,13 +1,21 @@
 import { company } from '@/backend/demo/companies'
-import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
+import { demoDay, demoId, demoTime, demoToday, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isBuilt, isWonJob, JOBS, type Job, type JobKind } from '@/backend/demo/job-list'
-import { person } from '@/backend/demo/people'
+import { people, person } from '@/backend/demo/people'
 import { priceSection } from '@/backend/demo/price-list'
 import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
+import {
+  buildCalendar,
+  calendarConfigFromSettings,
+  parseDate,
+  recalcProgramme,
+  type WorkingCalendar,
+  workingDaysBetween,
+} from '@/domain/programme'
 
 /**
- * The programmes of the jobs: who is on site when. A task ends `days` working days after it starts, and the next one
- * starts on that day. `after` names the tasks it waits for by their place; none is the one above.
+ * The programmes of the jobs: who is on site when. The programme's own engine gives the dates, over the firm's calendar
+ * with its public holidays. `after` names the tasks that one waits for by their place; none is the one above.
  */
 const STEPS = ['name', 'section', 'days', 'after', 'phase', 'mark'] as const
 
@@ -44,7 +52,8 @@ const HOUSE = tableOf(
   Plumbing and electrical fit-off  | Appliances and fittings      | 6  | 24 26 | finishes
   Driveway and landscaping         | Landscaping                  | 10 | 13    | external
   Final inspection                 | Cleaning and handover        | 1  | 27 28 29 | handover         | gate
-  Clean, defects and handover      | Cleaning and handover        | 5  |       | handover            | milestone`,
+  Clean and defects                | Cleaning and handover        | 5  |       | handover
+  Handover                         | Cleaning and handover        | 0  |       | handover            | milestone`,
 )
 
 const FITOUT = tableOf(
@@ -68,7 +77,8 @@ const FITOUT = tableOf(
   Stone and fit-off                | Stone benchtops              | 5  |       | finishes
   Signs                            | Signage                      | 2  | 13    | finishes
   Certifier's final inspection     | Cleaning and handover        | 1  | 12 16 17 | handover         | gate
-  Clean, defects and handover      | Cleaning and handover        | 4  |       | handover            | milestone`,
+  Clean and defects                | Cleaning and handover        | 4  |       | handover
+  Handover                         | Cleaning and handover        | 0  |       | handover            | milestone`,
 )
 
 const EXTENSION = HOUSE.filter((step) => !/Landscaping|Waterproofing|Tiling|Stone/.test(step.section))
@@ -86,7 +96,8 @@ const WET = tableOf(
   Joinery installation             | Joinery                      | 3  | 2 7   | joinery_install
   Stone benchtops                  | Stone benchtops              | 6  |       | finishes            | long
   Painting                         | Painting                     | 3  | 8     | finishes
-  Fit-off and handover             | Appliances and fittings      | 3  | 9 10  | handover            | milestone`,
+  Fit-off                          | Appliances and fittings      | 3  | 9 10  | finishes
+  Handover                         | Cleaning and handover        | 0  |       | handover            | milestone`,
 )
 
 const OUTDOOR = tableOf(
@@ -98,7 +109,8 @@ const OUTDOOR = tableOf(
   Roof                             | Roofing                      | 4  |       | envelope
   Decking and handrails            | Carpentry                    | 7  |       | finishes
   Oil and paint                    | Painting                     | 3  |       | finishes
-  Garden made good                 | Landscaping                  | 4  |       | handover            | milestone`,
+  Garden made good                 | Landscaping                  | 4  |       | external
+  Handover                         | Cleaning and handover        | 0  |       | handover            | milestone`,
 )
 
 const TEMPLATES: Record<JobKind, typeof HOUSE> = {
@@ -118,7 +130,7 @@ export interface PlannedTask {
   phase: string
   mark: string
   days: number
-  /** Working days from the job's first day. */
+  /** Weekdays from the job's first day. */
   start: number
   end: number
   /** Places of the tasks before it. */
@@ -130,7 +142,7 @@ export interface PlannedTask {
 
 export interface Programme {
   tasks: PlannedTask[]
-  /** The job's first day, in working days from today. */
+  /** The job's first day, in weekdays from today. */
   starts: number
   length: number
 }
@@ -145,41 +157,67 @@ function waitsFor(template: typeof HOUSE, whole: typeof HOUSE, at: number): numb
   return found.length || at === 0 ? found : [at - 1]
 }
 
+/** Weekdays from today, as `demoWorkday` counts them. */
+const weekdaysTo = (day: string): number => workingDaysBetween(parseDate(demoWorkday(0)), parseDate(day))
+
+/** As the firm's own settings have it. */
+function firmCalendar(): WorkingCalendar {
+  const year = Number(demoToday().slice(0, 4))
+  return buildCalendar(calendarConfigFromSettings(people().organisations?.[0]?.settings), year - 2, year + 3)
+}
+
 function plan(one: Job): Programme {
   const template = TEMPLATES[one.kind]
   const whole = template === EXTENSION ? HOUSE : template
   const stretch = one.kind === 'townhouses' ? 1.25 : Math.min(1.2, 0.6 + one.size * 0.4)
-  const tasks: PlannedTask[] = []
-  template.forEach((step, at) => {
+  const steps = template.map((step, at) => {
+    const isMilestone = step.mark === 'milestone'
+    const days = isMilestone ? 0 : Math.max(1, Math.round(Number(step.days) * stretch))
     const after = waitsFor(template, whole, at)
-    const start = Math.max(0, ...after.map((place) => tasks[place]?.end ?? 0))
-    const days = Math.max(1, Math.round(Number(step.days) * stretch))
-    const { name, section, phase, mark } = step
-    tasks.push({ name, section, phase, mark, days, start, end: start + days, after, float: 0, done: 0 })
+    return {
+      ...step,
+      id: String(at),
+      is_milestone: isMilestone,
+      duration_days: days,
+      predecessor_ids: after.map(String),
+      after,
+    }
   })
-  const length = Math.max(...tasks.map((task) => task.end))
-  for (let at = tasks.length - 1; at >= 0; at--) {
-    const task = tasks[at] as PlannedTask
-    const next = tasks.filter((other) => other.after.includes(at)).map((other) => other.start + other.float)
-    task.float = Math.min(length, ...next) - task.end
-  }
-  const behind = Math.round((length * one.done) / 100)
-  const starts = one.done === 100 ? -length - Math.round((one.starts * 5) / 7) : one.done > 0 ? -behind : one.starts
-  const today = -starts
-  for (const task of tasks) {
-    const passed = Math.round(Math.min(1, Math.max(0, (today - task.start) / task.days)) * 100)
+  const engineDates = (firstWeekday: number, calendar?: WorkingCalendar) =>
+    recalcProgramme(steps, { projectStart: demoWorkday(firstWeekday), calendar }).tasks.map((task) => ({
+      start: weekdaysTo(task.start_date),
+      end: weekdaysTo(task.end_date),
+      float: task.float_days,
+    }))
+
+  // How far a job has got says when it began, near enough without the holidays since.
+  const about = Math.max(...engineDates(0).map((task) => task.end))
+  const behind = Math.round((about * one.done) / 100)
+  const begins = one.done === 100 ? -about - Math.round((one.starts * 5) / 7) : one.done > 0 ? -behind : one.starts
+  const dates = engineDates(begins, firmCalendar())
+  const starts = Math.min(...dates.map((task) => task.start))
+
+  const tasks = dates.flatMap(({ start, end, float }, at): PlannedTask[] => {
+    const step = steps[at]
+    if (!step) return []
+    const { name, section, phase, mark, duration_days: days, after } = step
+    const passed = Math.min(1, Math.max(0, -start / (end - start + 1)))
     // Now and then something that should be finished isn't quite.
-    const isLate = passed === 100 && today - task.end < 4 && !task.mark && steady(one.name + task.name, 0, 1) > 0.45
-    task.done = one.done === 100 ? 100 : isLate ? 85 : Math.floor(passed / 5) * 5
-  }
-  return { tasks, starts, length }
+    const isLate = passed === 1 && end > -4 && !mark && steady(one.name + name, 0, 1) > 0.45
+    const soFar = mark === 'gate' ? Math.floor(passed) * 100 : Math.floor(passed * 20) * 5
+    const done = one.done === 100 ? 100 : isLate ? 85 : soFar
+    return [{ name, section, phase, mark, days, start: start - starts, end: end - starts, after, float, done }]
+  })
+  return { tasks, starts, length: Math.max(...tasks.map((task) => task.end)) }
 }
 
-const plans = new Map<number, Programme>()
+/** By day and job: which holidays lie ahead depends on today. */
+const plans = new Map<string, Programme>()
 
 export function programmeOf(one: Job): Programme {
-  const known = plans.get(one.number) ?? plan(one)
-  plans.set(one.number, known)
+  const key = `${demoToday()} ${one.number}`
+  const known = plans.get(key) ?? plan(one)
+  plans.set(key, known)
   return known
 }
 
@@ -202,13 +240,13 @@ export function sectionDone(one: Job, section: string): number {
   return tasks.reduce((sum, task) => sum + task.days * task.done, 0) / days / 100
 }
 
-/** The programmed tasks of a job on a working day, told from today. */
+/** The programmed tasks of a job on a weekday, told from today. */
 export const tasksOn = (one: Job, workday: number): PlannedTask[] => {
   const { tasks, starts } = programmeOf(one)
   const day = workday - starts
   return tasks
     .filter((task) => !/procurement|joinery_(drawings|manufacture)/.test(task.phase))
-    .filter((task) => task.start <= day && day < task.end)
+    .filter((task) => task.mark !== 'milestone' && task.start <= day && day <= task.end)
 }
 
 const hasProgramme = (one: Job) => isWonJob(one)
@@ -224,8 +262,10 @@ export function programme(): DemoRows {
 
   const rows = placed.map(({ one, task, at, starts }) => {
     const { trade, company: doer } = priceSection(task.section, 1)
-    const start = demoWorkday(starts + task.start)
-    const end = demoWorkday(starts + task.end)
+    // On the practice job somebody dragged the painters in among the carpenters, so that there is something to repair.
+    const early = one.isPractice && task.name === 'Painting' ? 3 : 0
+    const start = demoWorkday(starts + task.start - early)
+    const end = demoWorkday(starts + task.end - early)
     const before = task.after.map((place) => idOf(one, place))
     const isOurs = doer === null || task.mark === 'gate'
     return {

@@ -150,13 +150,16 @@ const sometimes = <Item>(words: string, chance: number, items: readonly Item[]):
 
 /** The days of a task tell its story in order; a day like the one before only says how far it got. */
 function workOn(one: Job, task: PlannedTask, workday: number): string {
-  if (task.mark === 'gate') return `${task.name} passed.`
   const lines = WORK[task.name] ?? WORK[task.section] ?? [task.name]
   const day = workday - programmeOf(one).starts - task.start
-  const place = (at: number) => Math.floor((at / task.days) * lines.length)
+  const days = task.end - task.start + 1
+  if (task.mark === 'gate') {
+    return day === days - 1 ? `${task.name} passed.` : `Ready for the ${task.name.toLowerCase()}.`
+  }
+  const place = (at: number) => Math.floor((at / days) * lines.length)
   const isNew = day === 0 || place(day) !== place(day - 1)
   if (isNew) return lines[place(day)] ?? ''
-  const done = Math.round(((day + 1) / task.days) * 20) * 5
+  const done = Math.round(((day + 1) / days) * 20) * 5
   return done === 100 ? `${task.name} finished.` : `${task.name}: about ${done} % done.`
 }
 
