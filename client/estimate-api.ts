@@ -1,0 +1,56 @@
+import { supabase } from '@/client/supabase'
+import {
+  type EstimateItem,
+  type EstimateSection,
+  normaliseItem,
+  normaliseSection,
+} from '@/domain/estimates/estimate-ledger'
+import { pageAll } from '@/domain/shared/paged-reads'
+
+export interface Estimate {
+  items: EstimateItem[]
+  sections: EstimateSection[]
+}
+
+export const estimateApi = {
+  /** A job's estimate. One whose sections can't be read takes the job's margins. */
+  async load(projectId: string): Promise<Estimate> {
+    const [items, sections] = await Promise.all([
+      pageAll((first, last) =>
+        supabase
+          .from('estimate_items')
+          .select('*')
+          .eq('project_id', projectId)
+          .order('sort_order')
+          .order('id')
+          .range(first, last),
+      ),
+      pageAll((first, last) =>
+        supabase
+          .from('estimate_sections')
+          .select('*')
+          .eq('project_id', projectId)
+          .order('sort_order')
+          .order('id')
+          .range(first, last),
+      ),
+    ])
+    if (items.error) throw new Error(items.error.message)
+    return {
+      items: items.data.map(normaliseItem),
+      sections: sections.error ? [] : sections.data.map(normaliseSection),
+    }
+  },
+
+  /** Saved states of it, newest first. */
+  async revisions(projectId: string): Promise<{ id: string; label: string | null; created_at: string }[]> {
+    const { data, error } = await supabase
+      .from('estimate_revisions')
+      .select('id, label, created_at')
+      .eq('project_id', projectId)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .limit(20)
+    return error ? [] : data
+  },
+}
