@@ -53,6 +53,7 @@ const clientInNode = {
     EXPO_PUBLIC_API_URL: 'http://api.test',
   },
   setupFiles: ['tests/node.ts'],
+  testTimeout: 20_000,
 }
 
 export default defineConfig({

@@ -4,14 +4,11 @@ import { contactsApi } from '@/client/contacts-api'
 import { labelsApi } from '@/client/labels-api'
 import { moneyApi, proposalKindLabel } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
+import * as fileParts from '@/client/platform/file-parts'
 import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
 
 /** Each call as the request that it sends. */
-
-vi.mock('@/client/platform/file-parts', () => ({
-  sendablePart: async ({ name, type }: { name: string; type: string }) => new File(['picture'], name, { type }),
-}))
 
 let sent: unknown[] = []
 let status = 200
@@ -20,6 +17,9 @@ beforeEach(() => {
   sent = []
   status = 200
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T00:00:00Z') })
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
   vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({ data: { session: null }, error: null })
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     const request = new Request(input, init)

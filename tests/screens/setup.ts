@@ -9,11 +9,12 @@ configure({ asyncUtilTimeout: 10_000 })
 // The tabs of one browser tell each other who signed out. Test files that run side by side are not such tabs.
 Object.assign(globalThis, { BroadcastChannel: undefined })
 
+// The firm's day holds from the start to the end of the worker, for the screens and the database; timers run as always.
+vi.useFakeTimers({ toFake: ['Date'], now: NOW })
 const firm = await testFirm()
 
 beforeEach(() => {
-  // The firm's day, for the screens too. Timers run as always.
-  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  vi.setSystemTime(NOW)
   vi.stubGlobal('fetch', answer)
   answerFrom(firm)
 })
@@ -24,5 +25,4 @@ afterEach(async () => {
   await supabase.auth.signOut({ scope: 'local' })
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
-  vi.useRealTimers()
 })
