@@ -7,6 +7,7 @@ import { labelsApi } from '@/client/labels-api'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { moneyApi } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
+import * as fileParts from '@/client/platform/file-parts'
 import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
 import { web } from '@/client/web'
@@ -17,9 +18,6 @@ import { type PersonName, testFirm } from '@/tests/firm'
 const firm = await testFirm()
 
 const photo = { uri: 'blob:1', name: 'Site photo 1.png', type: 'image/png' }
-vi.mock('@/client/platform/file-parts', () => ({
-  sendablePart: async ({ name, type }: typeof photo) => new File(['picture'], name, { type }),
-}))
 
 let said: string[] = []
 
@@ -31,6 +29,9 @@ const signIn = (as: PersonName) =>
 
 beforeEach(() => {
   said = []
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
   vi.spyOn(console, 'info').mockImplementation((line) => void said.push(String(line)))
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     const request = new Request(input, init)

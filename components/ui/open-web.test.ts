@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentDialog } from '@/client/platform/dialogs'
+import * as inAppBrowser from '@/client/platform/in-app-browser'
 import { supabase } from '@/client/supabase'
 import { openUrl, openWeb, webPathOf } from '@/components/ui/open-web'
 
-const opened = vi.hoisted(() => vi.fn())
-vi.mock('@/client/platform/in-app-browser', () => ({ openInAppBrowser: async (address: string) => opened(address) }))
+const opened = vi.fn()
+beforeEach(() => {
+  vi.spyOn(inAppBrowser, 'openInAppBrowser').mockImplementation(async (address) => opened(address))
+})
 
 let signedIn = true
 const asked: unknown[] = []
