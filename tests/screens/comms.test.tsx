@@ -1,0 +1,108 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const write = (place: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
+
+const sent = async () => {
+  const { rows } = await currentFirm().backend.asService((sql) =>
+    sql.query<{ text: string }>(
+      `select concat_ws(': ', kind, party, body) as text from platform.messages
+       where direction = 'outbound' order by place`,
+    ),
+  )
+  return rows.map(({ text }) => text)
+}
+
+const PAULO = '+61491570006'
+
+beforeEach(async () => {
+  // The backend prints what it would send.
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Wynnum' })
+  await firm.add('contacts', { name: 'Paulo Ribeiro', phone: PAULO })
+  await firm.add('contacts', { name: 'Anita Carmody', email: 'anita@mail.example' })
+  await firm.add('project_tasks', {
+    project_id: job.id,
+    title: 'Answer Paulo',
+    draft: { kind: 'sms', to: PAULO, body: 'Six is fine.' },
+    draft_status: 'proposed',
+  })
+  await firm.backend.asService((sql) =>
+    sql.query(
+      `insert into platform.messages (organisation_id, kind, direction, party, body, subject, suggested_project_id, created_at)
+       values ($1, 'whatsapp', 'inbound', $2, 'Pump booked for six', null, $3, '2026-03-09T20:00:00Z'),
+              ($1, 'email', 'inbound', 'anita@mail.example', 'Which tiles?', 'Tiles', null, '2026-03-09T21:00:00Z')`,
+      [firm.id, PAULO, job.id],
+    ),
+  )
+})
+
+test('a conversation is found, filed and answered', async () => {
+  await openApp('/comms', { as: 'owner' })
+  await screen.findByText('Anita Carmody')
+  write('Search people, numbers, messages', 'pump')
+  await waitFor(() => expect(screen.queryByText('Anita Carmody')).toBeNull())
+  fireEvent.click(screen.getByText('Paulo Ribeiro'))
+
+  fireEvent.click(await screen.findByText('file to Wynnum?'))
+  await screen.findByText('· Wynnum')
+
+  // The answer goes the way of their message.
+  write('WhatsApp message', ' See you at six ')
+  failNext('/api/comms/sms', 503, 'The line is busy.')
+  // The drafted reply has a button of that name too.
+  fireEvent.click(screen.getAllByRole('button', { name: 'Send' }).at(-1) as HTMLElement)
+  await screen.findByText("Couldn't send")
+  press('OK')
+  expect(screen.getByPlaceholderText('WhatsApp message')).toHaveProperty('value', ' See you at six ')
+  const send = screen.getAllByRole('button', { name: 'Send' }).at(-1) as HTMLElement
+  await waitFor(() => expect(send.getAttribute('aria-disabled')).toBeNull())
+  fireEvent.click(send)
+  await waitFor(async () => expect(await sent()).toEqual([`whatsapp: ${PAULO}: See you at six`]))
+})
+
+test('a drafted reply is changed and sent', async () => {
+  await openApp('/comms', { as: 'owner' })
+  fireEvent.click(await screen.findByText('Paulo Ribeiro'))
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+  fireEvent.change(screen.getByLabelText('Reply'), { target: { value: 'Half past six.' } })
+  fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
+  await waitFor(async () => expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`]))
+  // What was sent stands in the conversation, and the draft is gone.
+  await waitFor(() => expect(screen.queryByText(/^TARNEL DRAFTED/)).toBeNull())
+  await screen.findByText('Half past six.')
+})
+
+test('an email is answered', async () => {
+  await openApp('/comms', { as: 'owner' })
+  fireEvent.click(await screen.findByText('Anita Carmody'))
+  await screen.findByPlaceholderText('Reply to "Tiles"')
+  write('Reply to "Tiles"', 'The grey ones.')
+  press('Send')
+  await waitFor(async () => expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.']))
+  await screen.findByText('The grey ones.')
+  expect(screen.getByPlaceholderText('Reply to "Tiles"')).toHaveProperty('value', '')
+})
+
+test('somebody outside the team reads without writing', async () => {
+  const firm = currentFirm()
+  await openApp('/comms', { as: 'owner' })
+  await screen.findByText('Paulo Ribeiro')
+  await firm.admin.from('profiles').update({ role: 'client' }).eq('id', firm.people.owner)
+  fireEvent.click(screen.getByText('Paulo Ribeiro'))
+  await screen.findByText("Only the builder's team can send from the business number and mailbox.")
+  screen.getByText('Six is fine.')
+  expect(screen.queryByRole('button', { name: 'Send' })).toBeNull()
+  expect(screen.queryByText('file to Wynnum?')).toBeNull()
+})
+
+test('a conversation that is gone says so', async () => {
+  await openApp('/comms/nobody', { as: 'owner' })
+  await screen.findByText("That conversation isn't here any more.")
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+})

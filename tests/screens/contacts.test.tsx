@@ -1,0 +1,63 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const write = (place: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
+
+test('a company is found, called, and given a person', async () => {
+  const firm = currentFirm()
+  const boreal = await firm.add('companies', {
+    name: 'Boreal',
+    roles: ['subcontractor'],
+    phone: '07 3123 4567',
+    address: '5 Foundry Lane',
+  })
+  await firm.add('companies', { name: 'Tidemark', roles: ['supplier'] })
+  failNext('/api/contacts/companies', 500, 'The directory is closed.')
+  await openApp('/contacts', { as: 'manager' })
+  await screen.findByText('The directory is closed.')
+  press('Retry')
+  await screen.findByText('Tidemark')
+  write('Name, trade, person or number', '31234')
+  await waitFor(() => expect(screen.queryByText('Tidemark')).toBeNull())
+  const opened = vi.spyOn(location, 'assign').mockReturnValue()
+  press('Call Boreal')
+  expect(opened).toHaveBeenCalledWith('tel:07%203123%204567')
+
+  fireEvent.click(screen.getByText('Boreal'))
+  await screen.findByText('No people recorded yet.')
+  press('+ Add person')
+  const add = screen.getByRole('button', { name: 'Add' })
+  write('Name', '  ')
+  expect(add.getAttribute('aria-disabled')).toBe('true')
+  write('Name', ' Craig Boland ')
+  failNext('/api/contacts/people', 500, 'Not now.')
+  fireEvent.click(add)
+  await screen.findByText("Couldn't add them")
+  press('OK')
+  expect(screen.getByPlaceholderText('Name')).toHaveProperty('value', ' Craig Boland ')
+  await waitFor(() => expect(add.getAttribute('aria-disabled')).toBeNull())
+  fireEvent.click(add)
+  await screen.findByText('Craig Boland')
+  screen.getByText('No contact details')
+  const { data } = await firm.admin.from('contacts').select('name, phone, email, job_title').eq('company_id', boreal.id)
+  expect(data).toEqual([{ name: 'Craig Boland', phone: null, email: null, job_title: null }])
+})
+
+test('in a directory longer than its list every company can be found', async () => {
+  const firm = currentFirm()
+  const names = Array.from({ length: 300 }, (_, at) => `Acme ${at}`)
+  const { error } = await firm.admin
+    .from('companies')
+    .insert([...names, 'Zinc Roofing'].map((name) => ({ name, organisation_id: firm.id })))
+  if (error) throw error
+  await openApp('/contacts', { as: 'manager' })
+  await screen.findByText('Acme 0')
+  write('Name, trade, person or number', 'zinc')
+  await screen.findByText('Zinc Roofing')
+  write('Name, trade, person or number', 'zincx')
+  await screen.findByText('Nobody matches')
+})
