@@ -3,6 +3,7 @@ import { PAPERS } from '@/backend/demo/documents'
 import { demoDay } from '@/backend/demo/ids-and-days'
 import { parseEntryDate } from '@/domain/documents/entry-check'
 import type { EntryRow, EntryValues } from '@/domain/documents/entry-form'
+import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { kindFromFilename } from '@/domain/documents/kind-from-filename'
 import { cents } from '@/domain/shared/rounding'
@@ -105,7 +106,8 @@ export function readPaper(kind: CaptureEntryKind, fileName: string, orders: read
   const words = wordsOf(fileName)
   const paper = samplePaper(kind, words)
   const found = { ...(paper && valuesOf(kind, paper)), ...valuesInName(kind, words) }
-  const orderNumber = kind in { incident_report: 1, defect_list: 1 } ? undefined : ORDER.exec(words)?.[0]
+  const hasOrder = ENTRY_KINDS[kind].fields.some((field) => field.type === 'work_order')
+  const orderNumber = hasOrder ? ORDER.exec(words)?.[0] : undefined
   const order = orders.find((one) => letters(one.po_number) === letters(orderNumber ?? null))
   const values: EntryValues = { ...found, ...(orderNumber && order && { work_order_id: order.id }) }
   const read = Object.keys(values).filter((key) => values[key] !== null)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import {
   captureButton,
   captureModeOf,
@@ -7,9 +7,6 @@ import {
   paperCaption,
   planDiaryAddition,
 } from '@/components/capture/capture-model'
-
-// Only the records' types are used here.
-vi.mock('@/client/supabase', () => ({ supabase: {} }))
 
 const job = (id: string, status: string, created_at: string, updated_at: string | null = null) => ({
   id,

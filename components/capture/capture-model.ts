@@ -1,7 +1,8 @@
 import type { PhotoFile } from '@/client/photos'
-import { clientName, type ProjectListRecord } from '@/client/projects-api'
+import type { ProjectListRecord } from '@/client/projects-api'
 import type { IconName } from '@/components/ui/icon'
 import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { clientName } from '@/domain/projects/project-client'
 import { LIVE_JOB_STATUSES } from '@/domain/projects/won-statuses'
 
 /** What is being captured: photos for today's diary, a defect, or a paper of some kind. */

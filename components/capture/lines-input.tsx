@@ -84,5 +84,5 @@ const styles = StyleSheet.create({
   cells: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   whole: { width: '100%' },
   third: { width: '31%' },
-  add: { alignSelf: 'flex-start' },
+  add: { alignSelf: 'flex-start', marginLeft: -12 },
 })

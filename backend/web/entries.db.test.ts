@@ -1,0 +1,174 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { entriesApi } from '@/client/entries-api'
+import { supabase } from '@/client/supabase'
+import { blankEntry, type CaptureEntryKind, entryFromRead, entrySaveBody } from '@/domain/documents/entry-state'
+import { type PersonName, testFirm } from '@/tests/firm'
+
+/** The phone's own requests, answered by the local backend. */
+
+const firm = await testFirm()
+
+const photoCalled = (name: string) => ({ uri: 'blob:1', name, type: 'image/png' })
+vi.mock('@/client/platform/file-parts', () => ({
+  sendablePart: async ({ name, type }: { name: string; type: string }) => new File(['picture'], name, { type }),
+}))
+
+const signIn = (as: PersonName) =>
+  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
+    data: { session: { access_token: firm.token(as), user: { id: firm.people[as] } } },
+    error: null,
+  } as never)
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const { pathname, search } = new URL(request.url)
+    const body = request.method === 'GET' ? undefined : await request.arrayBuffer()
+    return firm.fetch(pathname + search, { method: request.method, headers: request.headers, body })
+  })
+  signIn('owner')
+  return () => {
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  }
+})
+
+/** Files a photo of that name, has it read, and saves what was read with what the person typed. */
+async function record(kind: CaptureEntryKind, projectId: string, fileName: string, typed = {}) {
+  const { id } = await entriesApi.file(kind, projectId, photoCalled(fileName))
+  const read = entryFromRead(kind, await entriesApi.read(id, kind))
+  const state = { ...read, values: { ...read.values, ...typed } }
+  const body = entrySaveBody({ kind, projectId, documentId: id, state })
+  return { id, read, body, saved: await entriesApi.save(body) }
+}
+
+test('a bill is read by its file name, and becomes one cost of the job, also when it is sent twice', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const supplier = await firm.add('companies', { name: 'Boreal Electrical Pty Ltd' })
+  const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Electrical' })
+  const order = await firm.add('work_orders', {
+    project_id: job.id,
+    po_number: 'PO-7-001',
+    status: 'accepted',
+    budget_line_id: line.id,
+  })
+  expect(await entriesApi.options('supplier_invoice', job.id)).toEqual({
+    work_order: [{ value: order.id, label: 'PO-7-001' }],
+    budget_line: [{ value: line.id, label: 'Electrical' }],
+  })
+  const { id, read, body, saved } = await record('supplier_invoice', job.id, 'invoice Boreal B4471 PO-7-001.jpg', {
+    supplier_name: 'Boreal Electrical',
+  })
+  expect(read.read).toContain('total_inc_gst')
+  expect(saved.link).toEqual({ href: `/projects/${job.id}/costs`, label: 'Job Costs' })
+  expect(await entriesApi.save(body)).toEqual(saved)
+  const { data } = await firm.admin.from('cost_entries').select('*')
+  expect(data).toMatchObject([
+    {
+      company_id: supplier.id,
+      work_order_id: order.id,
+      budget_line_id: line.id,
+      amount: 7122,
+      gst_amount: 712.2,
+      gst_basis: 'invoice',
+      approved: false,
+      invoice_number: 'B4471',
+    },
+  ])
+  const document = await firm.admin.from('documents').select('type').eq('id', id).single()
+  expect(document.data?.type).toBe('Invoice')
+})
+
+test('a receipt is paid, and may have no photo', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const state = blankEntry('receipt')
+  const values = { ...state.values, supplier_name: 'Hardware', invoice_date: '9/3/26', total_inc_gst: '$86.40' }
+  const body = entrySaveBody({ kind: 'receipt', projectId: job.id, state: { ...state, values } })
+  await entriesApi.save(body)
+  await entriesApi.save(body)
+  const { data } = await firm.admin.from('cost_entries').select('amount, source, gst_basis, paid_at')
+  expect(data).toHaveLength(2)
+  expect(data?.[0]).toMatchObject({ amount: 78.55, source: 'receipt', gst_basis: 'estimated' })
+  expect(data?.[0]?.paid_at).toMatch(/^2026-03-09/)
+})
+
+test('a docket goes to its order; what was not ordered is noted', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
+  const ordered = { project_id: job.id, work_order_id: order.id, unit_price: 4, received_qty: 4 }
+  const line = await firm.add('work_order_lines', { ...ordered, description: 'Steel pegs', qty: 84 })
+  const { read } = await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
+    work_order_id: order.id,
+    complete: true,
+  })
+  expect(read.unmatched).toEqual({ work_order_id: 'PO-99' })
+  const { data } = await firm.admin.from('work_order_deliveries').select('*').single()
+  expect(data).toMatchObject({
+    docket_ref: 'D90233',
+    notes: '24 Formply 17 mm',
+    lines: [{ work_order_line_id: line.id, qty_received: 80 }],
+    complete: true,
+  })
+  const received = await firm.admin.from('work_order_lines').select('received_qty').single()
+  const delivered = await firm.admin.from('work_orders').select('delivered_date').single()
+  expect([received.data?.received_qty, delivered.data?.delivered_date]).toEqual([84, data?.received_on])
+})
+
+test('an incident and a list of defects', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  await record('incident_report', job.id, 'near miss 9-3-2026 board fell off the scaffold.jpg')
+  const incident = await firm.admin.from('form_responses').select('status, answers').single()
+  expect(incident.data).toMatchObject({
+    status: 'submitted',
+    answers: { occurred_on: '2026-03-09', incident_kind: 'near_miss', description: 'board fell off the scaffold' },
+  })
+  const { read, saved } = await record('defect_list', job.id, 'IMG_2041.jpg', {
+    lines: [{ description: 'Chipped tile', location: 'Ensuite' }, { description: 'Door sticks' }],
+  })
+  expect([read.read, read.note]).toEqual([[], expect.stringContaining('file names')])
+  expect(saved.message).toBe('2 defects are on the punch list.')
+  const defects = await firm.admin.from('defect_items').select('description, location, status').order('description')
+  expect(defects.data).toEqual([
+    { description: 'Chipped tile', location: 'Ensuite', status: 'open' },
+    { description: 'Door sticks', location: null, status: 'open' },
+  ])
+})
+
+test('what is refused, with a sentence for the form', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const other = await firm.add('projects', { name: 'Wharf' })
+  const order = await firm.add('work_orders', { project_id: other.id, status: 'accepted' })
+  const bill = { supplier_name: 'Skylark', invoice_date: '2026-03-09', total_inc_gst: 110 }
+  const save = (kind: string, values: Record<string, string | number>) =>
+    entriesApi.save({ kind, project_id: job.id, document_id: null, values, read: [] })
+  const saying = (message: string) => ({ status: 400, message })
+  await expect(save('receipt', { total_inc_gst: 'lots' })).rejects.toMatchObject(
+    saying('Check the form: Supplier is needed; Date is needed; Amount paid is not an amount.'),
+  )
+  await expect(save('supplier_invoice', { ...bill, work_order_id: order.id })).rejects.toMatchObject(
+    saying('Check the form: Order is not one of this job.'),
+  )
+  await expect(save('supplier_invoice', { ...bill, gst_amount: 200 })).rejects.toMatchObject(
+    saying('Check the form: GST cannot exceed the gross amount.'),
+  )
+  await expect(save('supplier_invoice', { ...bill, due_date: '31/2/2026' })).rejects.toMatchObject(
+    saying('Check the form: There is no such date.'),
+  )
+  signIn('outsider')
+  await expect(save('supplier_invoice', bill)).rejects.toMatchObject({ status: 404 })
+  await expect(entriesApi.file('receipt', job.id, photoCalled('a.png'))).rejects.toMatchObject({ status: 404 })
+})
+
+test('people are offered what they may record', async () => {
+  await firm.backend.asService((sql) =>
+    sql.query("insert into platform.member_grants values ($1, '{-job-costs.edit,-documents.edit,defects.edit}')", [
+      firm.people.manager,
+    ]),
+  )
+  expect(await entriesApi.kinds()).toHaveLength(5)
+  signIn('manager')
+  const kinds = await entriesApi.kinds()
+  expect(kinds).toContainEqual({ kind: 'defect_list', can_file: false })
+  expect(kinds.map(({ kind }) => kind)).not.toContain('receipt')
+})

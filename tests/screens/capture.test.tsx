@@ -1,0 +1,180 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
+import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } })
+const textIn = (label: string) => (screen.getByLabelText(label) as HTMLInputElement).value
+
+let photos = 0
+const pick = vi.fn()
+
+beforeEach(async () => {
+  const { people } = currentFirm()
+  await keyValueStore.removeItem('tarnel.capture.lastProject')
+  await keyValueStore.removeItem('tarnel.capture.entryKinds')
+  await keyValueStore.setItem(`tarnel.aiConsent.${people.owner}`, AI_CONSENT_VERSION)
+  pick.mockReset()
+  pick.mockImplementation(async (_source, { most }) =>
+    Array.from({ length: most === 1 ? 1 : 2 }, () => {
+      const name = `IMG_${++photos}.jpg`
+      return { uri: `blob:${name}`, type: 'image/jpeg', name, base64: null }
+    }),
+  )
+  vi.spyOn(camera, 'pick').mockImplementation(pick)
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
+  return () => keyValueStore.removeItem(`tarnel.aiConsent.${people.owner}`)
+})
+
+const addJob = (name: string, values = {}) => currentFirm().add('projects', { name, status: 'in_progress', ...values })
+const openFor = (job: { id: string; name: string | null }, more = '') =>
+  openApp(`/capture?projectId=${job.id}&name=${job.name}${more}`, { as: 'owner' })
+
+const rowsOf = async (table: 'documents' | 'defect_items' | 'site_diary_entries' | 'cost_entries') => {
+  const { data } = await currentFirm().admin.from(table).select('*')
+  return data as unknown as Record<string, unknown>[]
+}
+
+test('photos and a long note go into the diary; after a failure only what is missing is sent', async () => {
+  await addJob('Quote', { status: 'quoting' })
+  await addJob('Pier')
+  await openApp('/capture', { as: 'owner' })
+  // The only live job needs no choice.
+  await screen.findByText('change')
+  press('or choose from your library')
+  expect(await screen.findAllByLabelText('Remove this photo')).toHaveLength(2)
+  const note = 'The deck is down. '.repeat(20).trim()
+  type('Note', note)
+  const sendNote = /\/diary\/[^/]+$/
+  const send = globalThis.fetch
+  let tries = 0
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (init?.method === 'PATCH' && sendNote.test(String(input)) && ++tries === 1)
+      throw new TypeError('Failed to fetch')
+    return send(input, init)
+  })
+  press("Add to today's diary")
+  await screen.findByText('Network error — check your connection.')
+  expect(textIn('Note')).toBe(note)
+  press("Add to today's diary")
+  await screen.findByText("On today's diary")
+  screen.getByText('Pier · 2 photos')
+  expect(await rowsOf('documents')).toHaveLength(2)
+  expect(await rowsOf('site_diary_entries')).toMatchObject([{ notes: note }])
+
+  press('Capture another')
+  expect(textIn('Note')).toBe('')
+  expect(screen.queryByLabelText('Remove this photo')).toBeNull()
+})
+
+test('a finalised day takes nothing more, and the words stay', async () => {
+  const job = await addJob('Pier')
+  await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date: '2026-03-10', status: 'final' })
+  await openFor(job)
+  await screen.findByLabelText('Note')
+  type('Note', 'Late delivery')
+  press('Add note to the diary')
+  await screen.findByText(/^Today's diary is finalised/)
+  expect(textIn('Note')).toBe('Late delivery')
+})
+
+test('a defect whose photo did not upload is logged, and the photo can be sent again', async () => {
+  const job = await addJob('Pier')
+  await openFor(job, '&kind=defect&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  expect(screen.getByRole('button', { name: 'Log defect' }).getAttribute('aria-disabled')).toBe('true')
+  type("What's wrong", ' Chipped tile ')
+  press('major')
+  failNext(`/api/projects/${job.id}/defects/photos`, 0)
+  press('Log defect')
+  await screen.findByText('Defect logged')
+  screen.getByText('The defect is logged, but the photo did not upload: Network error — check your connection.')
+  press('Try the photo again')
+  await screen.findByText('Pier · 1 photo')
+  expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile', severity: 'major' }])
+  expect(await rowsOf('documents')).toHaveLength(1)
+})
+
+test('a receipt: photographed, read, checked, corrected and saved', async () => {
+  const job = await addJob('Pier')
+  pick.mockResolvedValue([
+    { uri: 'blob:r', type: 'image/png', name: 'receipt Stringybark 880214 PO-9.png', base64: null },
+  ])
+  await openFor(job, '&kind=receipt&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  failNext('/api/entries/upload', 0)
+  press('Read the receipt')
+  await screen.findByText(/^The photo didn't upload: Network error/)
+  screen.getByRole('button', { name: 'Save without the photo' })
+  press('Try the photo again')
+  await screen.findByRole('button', { name: 'Confirm and save' })
+  expect(textIn('Receipt / invoice number')).toBe('880214')
+  screen.getByText(/^The photo says "PO-9", and nothing on this job matches\./)
+
+  // Back and forward again: the same photo is not filed twice.
+  press('Back')
+  press('Read the receipt')
+  await screen.findByRole('button', { name: 'Confirm and save' })
+  expect(await rowsOf('documents')).toHaveLength(1)
+
+  const marks = screen.getAllByLabelText('read off the photo').length
+  type('Amount paid', 'a lot')
+  expect(screen.getAllByLabelText('read off the photo')).toHaveLength(marks - 1)
+  press('Confirm and save')
+  await screen.findByText('Amount paid is not an amount')
+  screen.getByText('Is not an amount.')
+  expect(await rowsOf('cost_entries')).toEqual([])
+  type('Amount paid', '253.00')
+  failNext('/api/entries', 400, 'Check the form: Supplier is needed; Date is needed.')
+  press('Confirm and save')
+  await waitFor(() => expect(screen.getByRole('alert').textContent).toContain('Supplier is needed\nDate is needed'))
+  press('Confirm and save')
+  await screen.findByText('Receipt recorded')
+  screen.getByRole('button', { name: 'Open Job Costs' })
+  expect(await rowsOf('cost_entries')).toMatchObject([{ amount: 230, project_id: job.id }])
+})
+
+test('without signal the kinds of the last time are offered; what nobody offers becomes progress', async () => {
+  const job = await addJob('Pier')
+  await keyValueStore.setItem('tarnel.capture.entryKinds', JSON.stringify([{ kind: 'receipt', can_file: false }]))
+  failNext('/api/entries/kinds', 0)
+  await openFor(job, '&kind=delivery_docket')
+  const receipt = await screen.findByRole('radio', { name: /Receipt/ })
+  expect(screen.queryByRole('radio', { name: /Docket/ })).toBeNull()
+  expect(screen.getByRole('radio', { name: /Progress/ }).getAttribute('aria-checked')).toBe('true')
+  fireEvent.click(receipt)
+  screen.getByText('Filing a photo needs Documents edit, so you type the receipt in on the next screen.')
+})
+
+test('photos: refused, cancelled, and those that the phone gives no name', async () => {
+  await openFor(await addJob('Pier'))
+  await screen.findByLabelText('Note')
+  vi.spyOn(camera, 'askPermission').mockResolvedValueOnce(false)
+  expect(await takePhoto()).toEqual([])
+  await screen.findByText('Allow camera access to take a photo.')
+  press('OK')
+
+  const chosen = choosePhotos()
+  await screen.findByText('Add photo')
+  press('Cancel')
+  expect(await chosen).toEqual([])
+  expect(pick).not.toHaveBeenCalled()
+
+  const unnamed = { uri: 'blob:1', type: null, name: null, base64: null }
+  pick.mockResolvedValueOnce([unnamed, { ...unnamed, type: 'image/png' }])
+  const named = await pickFromLibrary()
+  expect(named.map(({ type, name }) => [type, name.replace(String(Date.now()), 'now')])).toEqual([
+    ['image/jpeg', 'photo-now-0.jpeg'],
+    ['image/png', 'photo-now-1.png'],
+  ])
+  expect(pick).toHaveBeenCalledWith('library', { quality: 0.7, most: 6 })
+})
