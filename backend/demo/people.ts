@@ -63,6 +63,15 @@ export function crew(name: string): string {
   return demoId('crew_members', at + 1)
 }
 
+/** Added themselves at a site's gate, and wait to be let on. */
+export const NEWCOMERS = tableOf(
+  ['name', 'trade', 'job', 'phone', 'asked'],
+  `
+  Liam Foster   | Plastering | 7 | 0491 570 156 | 06:52
+  Saoirse Quinn | Electrical | 7 | 0491 570 157 | 07:18
+  Pedro Almeida | Painting   | 3 | 0491 570 158 | 07:05`,
+)
+
 const ONCOST_PCT = 28
 
 export const people = (): DemoRows => ({
@@ -97,21 +106,24 @@ export const people = (): DemoRows => ({
     { name: 'Workshop', lead_user_id: person('dragan'), backup_user_id: person('hannah') },
     { name: 'Estimating', lead_user_id: person('ewan'), backup_user_id: person('samira') },
   ],
-  crew_members: CREW.map((one) => {
-    const pay = Number(one.pay)
-    return {
-      name: one.name,
-      trade: one.trade,
-      staff_type: one.works,
-      employment_type: one.employment,
-      pay_rate: pay,
-      oncost_pct: ONCOST_PCT,
-      cost_rate: Math.round(pay * (100 + ONCOST_PCT)) / 100,
-      available_hrs_per_week: Number(one.hours),
-      is_active: true,
-      unverified_self_add: false,
-    }
-  }),
+  crew_members: [
+    ...CREW.map((one) => {
+      const pay = Number(one.pay)
+      return {
+        name: one.name,
+        trade: one.trade,
+        staff_type: one.works,
+        employment_type: one.employment,
+        pay_rate: pay,
+        oncost_pct: ONCOST_PCT,
+        cost_rate: Math.round(pay * (100 + ONCOST_PCT)) / 100,
+        available_hrs_per_week: Number(one.hours),
+        is_active: true,
+        unverified_self_add: false,
+      }
+    }),
+    ...NEWCOMERS.map(({ name, trade }) => ({ name, trade, is_active: false, unverified_self_add: true })),
+  ],
   crew_pay_rates: CREW.flatMap((one, at) => {
     const member = { crew_member_id: demoId('crew_members', at + 1), employment_type: one.employment }
     const rates = (pay: number) => ({ pay_rate: pay, cost_rate: Math.round(pay * 128) / 100, oncost_pct: ONCOST_PCT })

@@ -1,7 +1,7 @@
 import { company, companyName } from '@/backend/demo/companies'
 import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isLive, JOBS, type Job, job } from '@/backend/demo/job-list'
-import { crew, person } from '@/backend/demo/people'
+import { CREW, crew, NEWCOMERS, person } from '@/backend/demo/people'
 import { priceSection } from '@/backend/demo/price-list'
 import { type PlannedTask, programmeOf, tasksOn } from '@/backend/demo/programme'
 import { type DemoRows, steady, steadyPick, tableOf } from '@/backend/demo/rows'
@@ -294,7 +294,10 @@ function shifts() {
     7 | Boreal       | Tui Parata      | -1 | 07:00 | 8
     7 | Skylark      | Nathan Pryor    | -1 | 06:30 | 7.5
     3 | Polar Gum    | Vikram Sethi    | -1 | 09:10 | 2
-    2 | Kerb & Castle | Dean Ribeiro   | -2 | 06:00 | 8.5`,
+    2 | Kerb & Castle | Dean Ribeiro   | -2 | 06:00 | 8.5
+    7 | Boreal       | Craig Boland    | 0  | 07:40 | 0
+    7 | Tidemark     | Wes Mulholland  | -1 | 07:10 | 0
+    7 | Mangrove     | Owen Baptiste   | -1 | 06:45 | 11.25`,
   ).map((row) => {
     const start = demoTime(demoWorkday(Number(row.workday)), row.from)
     return {
@@ -305,9 +308,47 @@ function shifts() {
       activity: 'project',
       start_time: start,
       end_time: Number(row.hours) ? minutesLater(start, Number(row.hours) * 60) : null,
+      auto_closed: Number(row.hours) > 11,
     }
   })
   return [...own, ...others]
+}
+
+/** What the gate found when somebody signed in. */
+const FOUND: Record<string, { warnings?: object[]; swms_missing?: boolean; inducted?: boolean }> = {
+  'Nathan Pryor': {
+    warnings: [{ code: 'white_card', detail: 'White card not seen', severity: 'warn' }],
+    swms_missing: true,
+  },
+  'Tui Parata': { inducted: false },
+  'Wes Mulholland': { warnings: [{ code: 'insurance_expired', detail: null, severity: 'block' }] },
+}
+
+function gate(signedIn: ReturnType<typeof shifts>) {
+  const turnedAway = (number: number, clock: string, worker: string, name: string, code: string, detail: string) => ({
+    project_id: job(number),
+    type: 'blocked',
+    worker_name: worker,
+    company_name: companyName(name),
+    reasons: [{ code, detail, severity: 'block' }],
+    at: demoTime(demoWorkday(0), clock),
+  })
+  return {
+    'platform.site_access': NEWCOMERS.map((one, at) => ({
+      crew_member_id: demoId('crew_members', CREW.length + at + 1),
+      project_id: job(Number(one.job)),
+      phone: one.phone,
+      requested_at: demoTime(demoWorkday(0), one.asked),
+    })),
+    'platform.gate_checks': signedIn.flatMap((shift, at) => {
+      const found = 'visitor_name' in shift && !shift.end_time ? FOUND[shift.visitor_name] : undefined
+      return found ? [{ shift_id: demoId('shifts', at + 1), ...found }] : []
+    }),
+    'platform.gate_events': [
+      turnedAway(7, '06:58', 'Dale Whitford', 'Mangrove', 'white_card_missing', 'No white card'),
+      turnedAway(3, '07:31', 'Ines Carvalho', 'Polar Gum', 'insurance_expired', 'Public liability ended last month'),
+    ],
+  }
 }
 
 const PLANT = tableOf(
@@ -331,68 +372,72 @@ const REGISTERS = [
   ['incident_register', 'Incident register', 'weekly'],
 ] as const
 
-export const site = (): DemoRows => ({
-  site_diary_entries: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
-    Array.from({ length: DIARY_DAYS }, (_, at) => diaryEntry(one, at - DIARY_DAYS + 1)).flat(),
-  ),
-  defect_items: DEFECTS.map((row, at) => ({
-    project_id: job(Number(row.job)),
-    status: row.status,
-    severity: row.severity,
-    trade: row.trade,
-    location: row.location,
-    description: row.description,
-    identified_by: row.by,
-    rectification_due_date: demoDay(Number(row.fixBy)),
-    created_at: demoTime(demoDay(Math.min(-1, Number(row.fixBy) - 9)), `1${at % 5}:2${at % 10}`),
-  })),
-  shifts: shifts(),
-  plant_items: PLANT.map((row) => ({
-    name: row.name,
-    kind: row.kind,
-    owner_kind: row.owner,
-    rate_basis: row.basis,
-    internal_rate: row.owner === 'business' ? Number(row.rate) : null,
-    hire_rate: row.owner === 'hire' ? Number(row.rate) : null,
-    reference: row.reference,
-    assigned_crew_id: row.who ? crew(row.who) : null,
-  })),
-  plant_uses: [
-    {
-      plant_item_id: demoId('plant_items', 4),
-      used_on: demoWorkday(-12),
-      quantity: 1,
-      unit: 'day',
-      charge: 'hire',
-      note: 'Trench for stormwater, Kedron',
-    },
-    {
-      plant_item_id: demoId('plant_items', 5),
-      used_on: demoWorkday(-3),
-      quantity: 2,
-      unit: 'day',
-      charge: 'hire',
-      note: 'Ceiling services, Newstead',
-    },
-    {
-      plant_item_id: demoId('plant_items', 8),
-      used_on: demoWorkday(-2),
-      quantity: 5.5,
-      unit: 'hour',
-      charge: 'internal',
-      note: 'Siddiqui kitchen panels',
-    },
-  ],
-  compliance_registers: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
-    REGISTERS.map(([docType, title, cadence]) => ({
-      project_id: one.id,
-      doc_type: docType,
-      title,
-      mode: 'live',
-      cadence,
-      created_reason: 'site_start',
-      created_by: person(one.manager),
-      last_rendered_at: demoTime(demoWorkday(-1), '17:00'),
+export const site = (): DemoRows => {
+  const signedIn = shifts()
+  return {
+    ...gate(signedIn),
+    site_diary_entries: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
+      Array.from({ length: DIARY_DAYS }, (_, at) => diaryEntry(one, at - DIARY_DAYS + 1)).flat(),
+    ),
+    defect_items: DEFECTS.map((row, at) => ({
+      project_id: job(Number(row.job)),
+      status: row.status,
+      severity: row.severity,
+      trade: row.trade,
+      location: row.location,
+      description: row.description,
+      identified_by: row.by,
+      rectification_due_date: demoDay(Number(row.fixBy)),
+      created_at: demoTime(demoDay(Math.min(-1, Number(row.fixBy) - 9)), `1${at % 5}:2${at % 10}`),
     })),
-  ),
-})
+    shifts: signedIn,
+    plant_items: PLANT.map((row) => ({
+      name: row.name,
+      kind: row.kind,
+      owner_kind: row.owner,
+      rate_basis: row.basis,
+      internal_rate: row.owner === 'business' ? Number(row.rate) : null,
+      hire_rate: row.owner === 'hire' ? Number(row.rate) : null,
+      reference: row.reference,
+      assigned_crew_id: row.who ? crew(row.who) : null,
+    })),
+    plant_uses: [
+      {
+        plant_item_id: demoId('plant_items', 4),
+        used_on: demoWorkday(-12),
+        quantity: 1,
+        unit: 'day',
+        charge: 'hire',
+        note: 'Trench for stormwater, Kedron',
+      },
+      {
+        plant_item_id: demoId('plant_items', 5),
+        used_on: demoWorkday(-3),
+        quantity: 2,
+        unit: 'day',
+        charge: 'hire',
+        note: 'Ceiling services, Newstead',
+      },
+      {
+        plant_item_id: demoId('plant_items', 8),
+        used_on: demoWorkday(-2),
+        quantity: 5.5,
+        unit: 'hour',
+        charge: 'internal',
+        note: 'Siddiqui kitchen panels',
+      },
+    ],
+    compliance_registers: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
+      REGISTERS.map(([docType, title, cadence]) => ({
+        project_id: one.id,
+        doc_type: docType,
+        title,
+        mode: 'live',
+        cadence,
+        created_reason: 'site_start',
+        created_by: person(one.manager),
+        last_rendered_at: demoTime(demoWorkday(-1), '17:00'),
+      })),
+    ),
+  }
+}

@@ -1,0 +1,20 @@
+/** The system's picker for files of any kind. In a browser it is the page's own. */
+import { getDocumentAsync } from 'expo-document-picker'
+import type { FilePart } from '@/client/platform/file-parts'
+
+export interface PickFilesOptions {
+  /** Media types, such as "image/*". */
+  types?: readonly string[]
+  several?: boolean
+}
+
+/** Copies in the app's cache. None when the person cancels. */
+export async function pickFiles({ types, several = false }: PickFilesOptions = {}): Promise<FilePart[]> {
+  const { assets } = await getDocumentAsync({
+    ...(types && { type: [...types] }),
+    multiple: several,
+    copyToCacheDirectory: true,
+    base64: false,
+  })
+  return (assets ?? []).map(({ uri, name, mimeType }) => ({ uri, name, type: mimeType || 'application/octet-stream' }))
+}

@@ -1,0 +1,88 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { Defect } from '@/client/defects-api'
+import { Badge, Button, Card } from '@/components/ui'
+import { colors, type } from '@/components/ui/theme'
+import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
+import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
+import { Thumbnails } from './thumbnails'
+import { Unsent } from './unsent'
+
+export interface DefectCardProps {
+  defect: Defect
+  busy: boolean
+  /** Photos of it that are only on this phone. */
+  unsent: number
+  onAdvance: () => void
+  onPhoto: () => void
+  onSendAgain: () => void
+  onLeaveOut: () => void
+}
+
+export function DefectCard(props: DefectCardProps) {
+  const { defect, busy, unsent, onAdvance, onPhoto, onSendAgain, onLeaveOut } = props
+  const { status, severity, photo_set: taken } = defect
+  const due = dueLine(defect)
+  const next = DEFECT_NEXT[status]
+  const photos = [
+    ...(taken?.before ?? []).map((photo) => ({ ...photo, label: 'Photo before the fix' })),
+    ...(taken?.after ?? []).map((photo) => ({ ...photo, label: 'Photo after the fix' })),
+  ].flatMap(({ id, url, label }) => (url ? [{ id, url, label }] : []))
+  return (
+    <Card style={styles.card}>
+      <View style={styles.head}>
+        <View style={styles.texts}>
+          <Text style={type.title}>{defect.description}</Text>
+          <Text style={type.bodySmall}>{defectPlace(defect)}</Text>
+          {due && (
+            <Text style={[type.bodySmall, { color: due.late ? colors.dangerFg : colors.textFaint }]}>{due.text}</Text>
+          )}
+        </View>
+        <View style={styles.badges}>
+          <Badge label={DEFECT_STATUS_LABEL[status] ?? status} tone={statusTone(status)} />
+          {severity ? <Badge label={severity} tone={SEVERITY_TONE[severity]} /> : null}
+        </View>
+      </View>
+      {photos.length > 0 && <Thumbnails photos={photos} />}
+      {unsent > 0 && (
+        <Unsent
+          text={unsent === 1 ? '1 photo is only on this phone.' : `${unsent} photos are only on this phone.`}
+          sending={busy}
+          onSend={onSendAgain}
+          onLeaveOut={onLeaveOut}
+        />
+      )}
+      <View style={styles.actions}>
+        <Button
+          compact
+          variant="secondary"
+          icon="camera-outline"
+          label="Photo"
+          disabled={busy}
+          onPress={onPhoto}
+          style={styles.action}
+        />
+        {next && (
+          <Button
+            compact
+            variant={next === 'rectified' ? 'accent' : 'secondary'}
+            label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
+            loading={busy}
+            onPress={onAdvance}
+            style={[styles.action, styles.wide]}
+          />
+        )}
+      </View>
+    </Card>
+  )
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 12 },
+  head: { flexDirection: 'row', gap: 12 },
+  texts: { flex: 1, gap: 3 },
+  badges: { alignItems: 'flex-end', gap: 6 },
+  actions: { flexDirection: 'row', gap: 10 },
+  // Pressed with gloves on.
+  action: { flexGrow: 1, flexBasis: 0, minHeight: 48 },
+  wide: { flexGrow: 2 },
+})

@@ -1,0 +1,87 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { PhotoFile } from '@/client/photos'
+import { Button, Field, FilterPills, GlassPane } from '@/components/ui'
+import { spacing, type } from '@/components/ui/theme'
+import { humanise } from '@/domain/shared/format'
+import { type DefectForm as Form, SEVERITIES } from './defects-model'
+import { Thumbnails } from './thumbnails'
+
+const SEVERITY_PILLS = SEVERITIES.map((id) => ({ id, label: humanise(id) }))
+
+export interface DefectFormProps {
+  form: Form
+  photos: readonly PhotoFile[]
+  /** What is on its way can't be changed: it will be cleared once it has arrived. */
+  sending: boolean
+  onChange: (change: Partial<Form>) => void
+  onPhoto: () => void
+  onSubmit: () => void
+}
+
+export const DefectForm = ({ form, photos, sending, onChange, onPhoto, onSubmit }: DefectFormProps) => (
+  <GlassPane style={styles.form}>
+    <Text role="heading" style={type.headline}>
+      Log a defect
+    </Text>
+    <Field
+      label="What's wrong"
+      placeholder="Chipped benchtop edge at the till"
+      multiline
+      autoFocus
+      editable={!sending}
+      value={form.description}
+      onChangeText={(description) => onChange({ description })}
+    />
+    <View style={styles.pair}>
+      <View style={styles.half}>
+        <Field
+          label="Where"
+          placeholder="Front counter"
+          editable={!sending}
+          value={form.location}
+          onChangeText={(location) => onChange({ location })}
+        />
+      </View>
+      <View style={styles.half}>
+        <Field
+          label="Trade"
+          placeholder="Joinery"
+          editable={!sending}
+          value={form.trade}
+          onChangeText={(trade) => onChange({ trade })}
+        />
+      </View>
+    </View>
+    <View style={styles.severity}>
+      <Text style={type.label}>severity</Text>
+      <FilterPills
+        options={SEVERITY_PILLS}
+        value={form.severity}
+        onChange={(severity) => !sending && onChange({ severity: severity === form.severity ? null : severity })}
+      />
+    </View>
+    {photos.length > 0 && (
+      <Thumbnails photos={photos.map(({ uri }, at) => ({ id: uri, url: uri, label: `Photo ${at + 1}` }))} />
+    )}
+    <View style={styles.pair}>
+      <Button
+        compact
+        variant="secondary"
+        icon="camera-outline"
+        label={photos.length > 0 ? 'Another photo' : 'Add a photo'}
+        disabled={sending}
+        onPress={onPhoto}
+        style={styles.button}
+      />
+      <Button variant="accent" label="Log it" loading={sending} onPress={onSubmit} style={styles.button} />
+    </View>
+  </GlassPane>
+)
+
+const styles = StyleSheet.create({
+  form: { gap: 14, padding: spacing.md },
+  pair: { flexDirection: 'row', gap: 10 },
+  half: { flex: 1 },
+  severity: { gap: 8 },
+  button: { flex: 1, minHeight: 50 },
+})

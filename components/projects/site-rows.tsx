@@ -1,0 +1,69 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { SitePerson } from '@/client/site-api'
+import { Badge, Button } from '@/components/ui'
+import { Press } from '@/components/ui/press'
+import { colors, glass, type } from '@/components/ui/theme'
+import { duration, personBadges, timeOfDay } from './site-model'
+
+export interface PersonRowProps {
+  person: SitePerson
+  busy: boolean
+  onPress: () => void
+}
+
+export function PersonRow({ person, busy, onPress }: PersonRowProps) {
+  const badges = personBadges(person)
+  return (
+    <Press
+      role="button"
+      aria-busy={busy}
+      disabled={busy}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
+    >
+      <View style={styles.line}>
+        <View style={styles.texts}>
+          <Text style={type.title}>{person.name}</Text>
+          <Text style={type.caption}>{`in ${timeOfDay(person.since)} · ${duration(person.hours)}`}</Text>
+        </View>
+        {busy && <Text style={[type.title, { color: colors.accent }]}>…</Text>}
+      </View>
+      {badges.length > 0 && (
+        <View style={styles.badges}>
+          {badges.map((badge) => (
+            <Badge key={badge.label} {...badge} />
+          ))}
+        </View>
+      )}
+    </Press>
+  )
+}
+
+export interface TidyRowProps {
+  title: string
+  subtitle: string
+  /** Without one there is only something to know. */
+  action?: string
+  busy?: boolean
+  onPress?: () => void
+}
+
+export const TidyRow = ({ title, subtitle, action, busy, onPress }: TidyRowProps) => (
+  <View style={[styles.row, styles.line]}>
+    <View style={styles.texts}>
+      <Text style={type.title}>{title}</Text>
+      <Text style={type.caption}>{subtitle}</Text>
+    </View>
+    {action && (
+      <Button compact variant="secondary" label={action} loading={busy} onPress={onPress} style={styles.action} />
+    )}
+  </View>
+)
+
+const styles = StyleSheet.create({
+  row: { justifyContent: 'center', gap: 8, minHeight: 60, paddingHorizontal: 14, paddingVertical: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-start', gap: 12 },
+  texts: { flex: 1, gap: 2 },
+  badges: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  action: { minHeight: 44 },
+})

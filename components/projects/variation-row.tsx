@@ -1,0 +1,103 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { Variation } from '@/client/variations-api'
+import { Badge, Button, KeyValue, Num } from '@/components/ui'
+import { Press } from '@/components/ui/press'
+import { colors, glass, type } from '@/components/ui/theme'
+import {
+  VARIATION_MOVE_LABEL,
+  VARIATION_MOVES,
+  VARIATION_REASON_LABEL,
+  VARIATION_STATUS_LABEL,
+  VARIATION_STATUS_TONE,
+  type VariationStatus,
+} from '@/domain/projects/variation-statuses'
+import { money } from '@/domain/shared/format'
+import { amountOf, costLines, datesLine } from './variations-model'
+
+export interface VariationRowProps {
+  variation: Variation
+  open: boolean
+  moving: boolean
+  onPress: () => void
+  onMove: (to: VariationStatus) => void
+}
+
+export function VariationRow({ variation, open, moving, onPress, onMove }: VariationRowProps) {
+  const { status, reason } = variation
+  const priced = amountOf(variation.total_cost) !== 0
+  return (
+    <View>
+      <Press
+        role="button"
+        aria-expanded={open}
+        onPress={onPress}
+        style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
+      >
+        <View style={styles.texts}>
+          <Num color={colors.textFaint}>{variation.variation_number}</Num>
+          <Text numberOfLines={open ? undefined : 2} style={type.title}>
+            {variation.title}
+          </Text>
+          <View style={styles.tags}>
+            <Badge label={VARIATION_STATUS_LABEL[status] ?? status} tone={VARIATION_STATUS_TONE[status]} />
+            {reason ? (
+              <Text style={[type.caption, styles.shrinks]}>{VARIATION_REASON_LABEL[reason] ?? reason}</Text>
+            ) : null}
+          </View>
+        </View>
+        <Num color={priced ? colors.textPrimary : colors.textFaint}>
+          {priced ? money(variation.total_cost) : 'unpriced'}
+        </Num>
+      </Press>
+      {open && <Details variation={variation} moving={moving} onMove={onMove} />}
+    </View>
+  )
+}
+
+function Details({ variation, moving, onMove }: Pick<VariationRowProps, 'variation' | 'moving' | 'onMove'>) {
+  const costs = costLines(variation)
+  const moves = VARIATION_MOVES[variation.status] ?? []
+  return (
+    <View style={styles.details}>
+      {variation.description ? <Text style={type.body}>{variation.description}</Text> : null}
+      {costs.length > 0 && (
+        <View>
+          {costs.map((cost) => (
+            <KeyValue key={cost.label} {...cost} />
+          ))}
+        </View>
+      )}
+      {variation.absorbed_reason ? (
+        <Text style={[type.bodySmall, { color: colors.warningFg }]}>{`Absorbed: ${variation.absorbed_reason}`}</Text>
+      ) : null}
+      <Text style={type.caption}>{datesLine(variation)}</Text>
+      {moves.length > 0 && (
+        <View style={styles.moves}>
+          {moves.map((to) => (
+            <Button
+              key={to}
+              compact
+              variant={to === 'approved' ? 'accent' : 'secondary'}
+              label={VARIATION_MOVE_LABEL[to]}
+              loading={moving && to === 'approved'}
+              disabled={moving}
+              onPress={() => onMove(to)}
+              style={styles.move}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  shrinks: { flexShrink: 1 },
+  row: { flexDirection: 'row', gap: 12, minHeight: 72, paddingHorizontal: 14, paddingVertical: 12 },
+  texts: { flex: 1, gap: 4 },
+  tags: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 2 },
+  details: { gap: 12, paddingHorizontal: 14, paddingBottom: 14 },
+  moves: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // Pressed with gloves on.
+  move: { flexGrow: 1, minHeight: 48 },
+})

@@ -1,0 +1,103 @@
+import type { NewVariation, Variation } from '@/client/variations-api'
+import { OPEN_VARIATION_STATUSES, type VariationReason } from '@/domain/projects/variation-statuses'
+import { money, num, shortDate } from '@/domain/shared/format'
+import { numberedCollator } from '@/domain/shared/locale'
+import { numberOrNull } from '@/domain/shared/numbers'
+
+/** What a job's variations work out: their money, their filters and order, and what is sent of a new one. */
+
+export const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
+
+const FILTERS = {
+  all: { label: 'All', has: () => true },
+  open: { label: 'Open', has: (status: string) => OPEN_VARIATION_STATUSES.includes(status) },
+  approved: { label: 'Approved', has: (status: string) => status === 'approved' },
+  closed: { label: 'Rejected / absorbed', has: (status: string) => status === 'rejected' || status === 'absorbed' },
+} as const
+export type VariationFilter = keyof typeof FILTERS
+
+export const variationPills = (variations: readonly Pick<Variation, 'status'>[]) =>
+  (Object.keys(FILTERS) as VariationFilter[]).map((id) => ({
+    id,
+    label: FILTERS[id].label,
+    count: variations.filter(({ status }) => FILTERS[id].has(status)).length,
+  }))
+
+/** The highest number first. */
+export const filterVariations = <Shown extends Pick<Variation, 'status' | 'variation_number'>>(
+  variations: readonly Shown[],
+  filter: VariationFilter,
+): Shown[] =>
+  variations
+    .filter(({ status }) => FILTERS[filter].has(status))
+    .sort((one, other) => numberedCollator.compare(other.variation_number ?? '', one.variation_number ?? ''))
+
+export function variationTotals(variations: readonly Pick<Variation, 'status' | 'total_cost'>[]) {
+  const total = (has: (status: string) => boolean) =>
+    variations.reduce((sum, variation) => sum + (has(variation.status) ? amountOf(variation.total_cost) : 0), 0)
+  return {
+    approved: total(FILTERS.approved.has),
+    pending: total(FILTERS.open.has),
+    absorbed: total((status) => status === 'absorbed'),
+  }
+}
+
+/** The parts of the price that there are. */
+export function costLines(variation: Variation): { label: string; value: string }[] {
+  const parts = [
+    ['Labour', variation.labour_cost],
+    ['Materials', variation.materials_cost],
+    ['Subcontractor', variation.subcontractor_cost],
+  ] as const
+  const margin = amountOf(variation.margin_pct)
+  return [
+    ...parts.filter(([, cost]) => amountOf(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
+    ...(margin > 0 ? [{ label: 'Margin', value: `${num(margin, 2)}%` }] : []),
+  ]
+}
+
+export const datesLine = (
+  variation: Pick<Variation, 'raised_date' | 'created_at' | 'client_approval_date'>,
+): string => {
+  const { raised_date: raised, created_at: created, client_approval_date: approved } = variation
+  return `Raised ${shortDate(raised || created)}${approved ? ` · approved ${shortDate(approved)}` : ''}`
+}
+
+export interface VariationForm {
+  title: string
+  description: string
+  reason: VariationReason | null
+  labour: string
+  materials: string
+  sub: string
+}
+
+export const EMPTY_VARIATION: VariationForm = {
+  title: '',
+  description: '',
+  reason: null,
+  labour: '',
+  materials: '',
+  sub: '',
+}
+
+/** Dollars as people type them; undefined when it is no amount. */
+function typedAmount(text: string): number | undefined {
+  const amount = numberOrNull(text.replace(/[$,\s]/g, ''))
+  return amount !== null && amount >= 0 ? amount : undefined
+}
+
+export function newVariation(form: VariationForm): NewVariation {
+  const description = form.description.trim()
+  const costs = {
+    labour_cost: typedAmount(form.labour),
+    materials_cost: typedAmount(form.materials),
+    subcontractor_cost: typedAmount(form.sub),
+  }
+  return {
+    title: form.title.trim(),
+    ...(description && { description }),
+    ...(form.reason && { reason: form.reason }),
+    ...Object.fromEntries(Object.entries(costs).filter(([, cost]) => cost !== undefined)),
+  }
+}
