@@ -1,0 +1,86 @@
+import { Image, ScrollView, StyleSheet, Text, View } from 'react-native'
+import type { DiaryEntry } from '@/client/diary-api'
+import { Badge, Eyebrow } from '@/components/ui'
+import { Icon } from '@/components/ui/icon'
+import { Press } from '@/components/ui/press'
+import { colors, glass, radius, type } from '@/components/ui/theme'
+import { shortDate } from '@/domain/shared/format'
+import { daySummary, diaryRows } from './diary-model'
+
+/** Everything that a day of the diary holds. */
+export function EntryBody({ entry }: { entry: DiaryEntry }) {
+  const photos = (entry.photos ?? []).filter((photo) => photo.url)
+  return (
+    <View style={styles.body}>
+      {diaryRows(entry).map(({ label, text }) => (
+        <View key={label} style={styles.line}>
+          <Eyebrow style={styles.label}>{label}</Eyebrow>
+          <Text style={[type.bodySmall, styles.text]}>{text}</Text>
+        </View>
+      ))}
+      {photos.length > 0 && (
+        <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.photos}>
+          {photos.map(({ document_id: id, url }, index) => (
+            <Image
+              key={id}
+              source={{ uri: url ?? undefined }}
+              resizeMethod="resize"
+              accessible
+              accessibilityLabel={`Photo ${index + 1}`}
+              style={styles.photo}
+            />
+          ))}
+        </ScrollView>
+      )}
+    </View>
+  )
+}
+
+export interface EarlierDayProps {
+  entry: DiaryEntry
+  open: boolean
+  onPress: () => void
+}
+
+export const EarlierDay = ({ entry, open, onPress }: EarlierDayProps) => (
+  <View>
+    <Press
+      role="button"
+      aria-expanded={open}
+      onPress={onPress}
+      style={({ pressed }) => [styles.day, pressed && { backgroundColor: glass.card.pressed }]}
+    >
+      <View style={styles.text}>
+        <Text style={type.title}>{shortDate(entry.entry_date)}</Text>
+        <Text numberOfLines={open ? undefined : 1} style={type.bodySmall}>
+          {daySummary(entry)}
+        </Text>
+      </View>
+      <Badge label={entry.status} tone={entry.status === 'final' ? 'success' : 'neutral'} />
+      <Icon name={open ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />
+    </Press>
+    {open && (
+      <View style={styles.opened}>
+        <EntryBody entry={entry} />
+      </View>
+    )}
+  </View>
+)
+
+const styles = StyleSheet.create({
+  body: { gap: 10 },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
+  label: { width: 72 },
+  text: { flex: 1 },
+  photos: { gap: 8 },
+  photo: { width: 96, height: 96, borderRadius: radius.md, backgroundColor: colors.bgElevated },
+  day: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 60,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+  },
+  opened: { paddingHorizontal: 14, paddingBottom: 14 },
+})

@@ -1,0 +1,153 @@
+import { ActivityIndicator, StyleSheet, Switch, Text, View } from 'react-native'
+import type { DiaryItem } from '@/client/diary-api'
+import { Button, Field, GlassFill, glassSurface } from '@/components/ui'
+import { Icon, type IconName } from '@/components/ui/icon'
+import { chosen, Press } from '@/components/ui/press'
+import { colors, fonts, radius, type } from '@/components/ui/theme'
+import type { DiaryForm } from './diary-model'
+
+export interface QuickButtonProps {
+  icon: IconName
+  label: string
+  /** Its form is open. */
+  active?: boolean
+  busy?: boolean
+  onPress: () => void
+}
+
+export const QuickButton = ({ icon, label, active, busy = false, onPress }: QuickButtonProps) => (
+  <Press
+    role="button"
+    aria-label={label}
+    aria-busy={busy}
+    {...(active === undefined ? {} : chosen(active))}
+    onPress={onPress}
+    style={[styles.quick, active && { backgroundColor: colors.tagGreenBg, borderColor: colors.accent }]}
+  >
+    {({ pressed }) => (
+      <>
+        {!active && <GlassFill pressed={pressed} />}
+        {busy ? (
+          <ActivityIndicator size="small" color={colors.accent} style={styles.spinner} />
+        ) : (
+          <Icon name={icon} size={22} color={colors.accent} />
+        )}
+        <Text numberOfLines={1} style={styles.quickLabel}>
+          {label}
+        </Text>
+      </>
+    )}
+  </Press>
+)
+
+export interface AddFormProps {
+  kind: DiaryItem['kind']
+  form: DiaryForm
+  onChange: (change: Partial<DiaryForm>) => void
+  /** What is on its way can't be changed: it will be cleared once it has arrived. */
+  sending: boolean
+  busy: boolean
+  onSubmit: () => void
+}
+
+export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFormProps) => (
+  <View style={styles.form}>
+    {kind === 'note' && (
+      <Field
+        editable={!sending}
+        label="Note"
+        multiline
+        autoFocus
+        placeholder="What happened on site"
+        value={form.text}
+        onChangeText={(text) => onChange({ text })}
+      />
+    )}
+    {kind === 'delay' && (
+      <>
+        <Field
+          editable={!sending}
+          label="Cause"
+          autoFocus
+          placeholder="Rain stopped the slab pour"
+          value={form.cause}
+          onChangeText={(cause) => onChange({ cause })}
+        />
+        <Field
+          editable={!sending}
+          label="Hours lost"
+          keyboardType="decimal-pad"
+          placeholder="3"
+          value={form.hours}
+          onChangeText={(hours) => onChange({ hours })}
+        />
+        <Field
+          editable={!sending}
+          label="Caused by"
+          placeholder="Weather, client, another trade…"
+          value={form.causedBy}
+          onChangeText={(causedBy) => onChange({ causedBy })}
+        />
+        <Press
+          // The switch itself is what screen readers meet; the whole line is what a thumb does.
+          accessible={false}
+          tabIndex={-1}
+          disabled={sending}
+          onPress={() => onChange({ weatherRelated: !form.weatherRelated })}
+          style={styles.switch}
+        >
+          <Text style={[type.body, styles.fill]}>Weather-related</Text>
+          <Switch
+            aria-label="Weather-related"
+            disabled={sending}
+            value={form.weatherRelated}
+            onValueChange={(weatherRelated) => onChange({ weatherRelated })}
+            trackColor={{ false: colors.bgActive, true: colors.accent600 }}
+            thumbColor={colors.cream}
+            // Browsers draw the thumb of a switch that is on in a colour of their own.
+            {...({ activeThumbColor: colors.cream } as object)}
+          />
+        </Press>
+      </>
+    )}
+    {kind === 'instruction' && (
+      <>
+        <Field
+          editable={!sending}
+          label="From"
+          autoFocus
+          placeholder="Who gave it — client, architect, centre"
+          value={form.from}
+          onChangeText={(from) => onChange({ from })}
+        />
+        <Field
+          editable={!sending}
+          label="Instruction"
+          multiline
+          placeholder="What was asked for"
+          value={form.what}
+          onChangeText={(what) => onChange({ what })}
+        />
+      </>
+    )}
+    <Button label="Add to today" variant="accent" loading={busy} onPress={onSubmit} />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  quick: {
+    ...glassSurface,
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 5,
+    minHeight: 68,
+    paddingHorizontal: 2,
+    borderRadius: radius.lg,
+  },
+  spinner: { height: 22 },
+  quickLabel: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textBody },
+  form: { gap: 12 },
+  switch: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 44 },
+})

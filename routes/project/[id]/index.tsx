@@ -1,0 +1,200 @@
+import { type Href, router, useLocalSearchParams } from 'expo-router'
+import { StyleSheet, Text, View } from 'react-native'
+import { clientName, type ProjectCounts, type ProjectDetail } from '@/client/projects-api'
+import { DecisionCard } from '@/components/inbox/decision-card'
+import { LedgerStat, ProgrammeCard, SiteAction, Tile } from '@/components/projects/home-tiles'
+import {
+  defectsFigure,
+  diaryFigure,
+  handoverFigure,
+  isOnWeb,
+  type JobName,
+  LINKS,
+  type PlaceLink,
+  type PlaceName,
+  placeTarget,
+} from '@/components/projects/job-home-model'
+import { PracticeJobNote, PracticeJobTag } from '@/components/projects/practice-job'
+import { useJobHome } from '@/components/projects/use-job-home'
+import { Badge, Group, Header, IconButton, LoadedScroll, Notice, Num, Row, Screen, SectionLabel } from '@/components/ui'
+import { Icon } from '@/components/ui/icon'
+import { openWeb } from '@/components/ui/open-web'
+import { colors, spacing, type } from '@/components/ui/theme'
+import { isWon, PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
+import { money, shortDate } from '@/domain/shared/format'
+
+function open(place: PlaceName, job: JobName): void {
+  const target = placeTarget(place, job)
+  if ('page' in target) openWeb(target.page)
+  else router.push(target as Href)
+}
+
+const askAbout = ({ id, name }: JobName) =>
+  router.push({ pathname: '/(tabs)/chat', params: { projectId: id, projectName: name ?? '' } })
+
+const capture = ({ id, name }: JobName) =>
+  router.push({ pathname: '/capture', params: { projectId: id, name: name ?? '', shoot: '1' } })
+
+export default function ProjectScreen() {
+  const { id } = useLocalSearchParams<{ id?: string }>()
+  // Another job starts over: nothing of the first stands under its name.
+  return <ProjectHome key={id} id={id} />
+}
+
+function ProjectHome({ id }: { id: string | undefined }) {
+  const { job, proposals, glance, diaryStatus, onDecided } = useJobHome(id)
+  const shown = job.data?.project
+  return (
+    <Screen>
+      {shown ? (
+        <Header
+          back
+          eyebrow={shown.project_number || 'project'}
+          title={shown.name ?? ''}
+          right={
+            <IconButton icon="sparkles-outline" label="Ask Tarnel about this job" onPress={() => askAbout(shown)} />
+          }
+        />
+      ) : (
+        <Header back title="Project" />
+      )}
+      <LoadedScroll from={job}>
+        {({ project, counts, cost }) => (
+          <>
+            <Standing project={project} cost={cost} />
+            {isWon(project.status) && (
+              <>
+                <SectionLabel>on site</SectionLabel>
+                <View style={styles.actions}>
+                  <SiteAction
+                    primary
+                    icon="camera-outline"
+                    label="Capture"
+                    meta={{ text: 'photo, defect, paperwork' }}
+                    onPress={() => capture(project)}
+                  />
+                  <SiteAction
+                    icon="book-outline"
+                    label="Diary"
+                    meta={diaryFigure(diaryStatus)}
+                    onPress={() => open('diary', project)}
+                  />
+                  <SiteAction
+                    icon="construct-outline"
+                    label="Defects"
+                    meta={defectsFigure(counts.defects)}
+                    onPress={() => open('defects', project)}
+                  />
+                </View>
+                {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
+              </>
+            )}
+            <Tiles project={project} counts={counts} />
+            {proposals.length > 0 && (
+              <>
+                <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
+                <Group>
+                  {proposals.slice(0, 3).map((proposal) => (
+                    <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
+                  ))}
+                </Group>
+              </>
+            )}
+            {LINKS.map(({ section, links }) => (
+              <View key={section}>
+                <SectionLabel>{section}</SectionLabel>
+                <Group>
+                  {links.map((link) => (
+                    <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+                  ))}
+                </Group>
+              </View>
+            ))}
+          </>
+        )}
+      </LoadedScroll>
+    </Screen>
+  )
+}
+
+/** How the job stands: where it is in its life, for whom, and its money. */
+function Standing({ project, cost }: { project: ProjectDetail; cost: number | null }) {
+  const status = project.status ?? ''
+  const client = clientName(project)
+  const { address, lease_start_date: handover, won_at: won } = project
+  return (
+    <View style={styles.standing}>
+      <View style={styles.status}>
+        <Badge label={PROJECT_STATUS_LABEL[status] ?? status} tone={PROJECT_STATUS_TONE[status]} />
+        <PracticeJobTag practice={project.is_sandbox} />
+        {client ? <Text style={[type.bodySmall, styles.shrinks]}>{client}</Text> : null}
+      </View>
+      {address ? (
+        <View style={styles.address}>
+          <Icon name="location-outline" size={15} color={colors.textFaint} />
+          <Text numberOfLines={2} style={[type.bodySmall, styles.shrinks]}>
+            {address}
+          </Text>
+        </View>
+      ) : null}
+      <PracticeJobNote practice={project.is_sandbox} />
+      <View style={styles.ledger}>
+        <LedgerStat label="contract" text={money(project.contract_sum)} />
+        <LedgerStat label="estimate" text={money(cost)} color={colors.accent} />
+        <LedgerStat label="handover" {...handoverFigure(handover)} note={handover ? shortDate(handover) : undefined} />
+      </View>
+      {isWon(project.status) && (
+        <Notice icon="lock-closed-outline">
+          {`Won${won ? ` ${shortDate(won)}` : ''} — the estimate is locked. Cost changes from here are variations.`}
+        </Notice>
+      )}
+    </View>
+  )
+}
+
+function Tiles({ project, counts }: { project: ProjectDetail; counts: ProjectCounts }) {
+  const tile = (label: string, figure: number | null, place: PlaceName, color?: string) => (
+    <Tile label={label} text={String(figure ?? '—')} color={color} onPress={() => open(place, project)} />
+  )
+  return (
+    <View style={styles.tiles}>
+      <Tile
+        label="contract sum"
+        text={money(project.contract_sum, { compact: true })}
+        onPress={() => open('estimate', project)}
+      />
+      {tile('estimate lines', counts.lines, 'estimate')}
+      {tile('tenders out', counts.tenders, 'tenders')}
+      {tile('open tasks', counts.tasks, 'tasks')}
+      {tile('documents', counts.documents, 'documents')}
+      {tile('purchase orders', counts.orders, 'orders')}
+      {tile('variations', counts.variations, 'variations')}
+      {tile('open defects', counts.defects, 'defects', counts.defects ? colors.dangerFg : undefined)}
+    </View>
+  )
+}
+
+function LinkRow({ to, title, subtitle, icon, onPress }: PlaceLink & { onPress: () => void }) {
+  const onWeb = isOnWeb(to)
+  return (
+    <Row
+      title={title}
+      subtitle={subtitle}
+      icon={icon}
+      iconColor={onWeb ? undefined : colors.accent}
+      chevron={!onWeb}
+      right={onWeb && <Icon name="open-outline" size={16} color={colors.textGhost} />}
+      onPress={onPress}
+    />
+  )
+}
+
+const styles = StyleSheet.create({
+  shrinks: { flexShrink: 1 },
+  standing: { gap: 10 },
+  status: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  address: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  ledger: { flexDirection: 'row', gap: 12, paddingVertical: 6 },
+  actions: { flexDirection: 'row', gap: 10, marginBottom: 10 },
+  tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: spacing.lg },
+})

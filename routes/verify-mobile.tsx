@@ -1,0 +1,115 @@
+import { router, useNavigation } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { KeyboardAvoidingView, ScrollView, StyleSheet, Text } from 'react-native'
+import { ApiError, errorMessage, fieldOf } from '@/client/api-error'
+import { mobileVerifyApi } from '@/client/mobile-verify-api'
+import { Button, Field, Header, Notice, Screen } from '@/components/ui'
+import { spacing, type } from '@/components/ui/theme'
+
+const DIGITS = 6
+const CONFIRMED_MS = 900
+
+export default function VerifyMobileScreen() {
+  const [phone, setPhone] = useState('')
+  const [code, setCode] = useState('')
+  const [sentTo, setSentTo] = useState<string | null>(null)
+  const [confirmed, setConfirmed] = useState<string | null>(null)
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  useGoBackOnce(confirmed !== null)
+
+  const toNumber = () => {
+    setSentTo(null)
+    setCode('')
+  }
+  const attempt = async (action: () => Promise<void>) => {
+    setFailure(null)
+    setBusy(true)
+    try {
+      await action()
+    } catch (reason) {
+      setFailure(errorMessage(reason))
+      if (reason instanceof ApiError && fieldOf(reason.body, 'expired')) toNumber()
+    } finally {
+      setBusy(false)
+    }
+  }
+  const send = () => attempt(async () => setSentTo((await mobileVerifyApi.sendCode(phone.trim())).sent_to))
+  const verify = () => attempt(async () => setConfirmed((await mobileVerifyApi.verify(code)).mobile))
+
+  return (
+    <Screen>
+      <Header back eyebrow="account" title="Confirm your mobile" />
+      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
+          <Text style={type.body}>
+            Tarnel texts you when something needs you — a site sign-in blocked, money waiting, a sub who has gone quiet.
+            We send a six-digit code to check the number is yours.
+          </Text>
+          {confirmed !== null ? (
+            <Notice tone="success" icon="checkmark-circle-outline">{`${confirmed} is confirmed.`}</Notice>
+          ) : sentTo === null ? (
+            <>
+              <Field
+                label="Mobile"
+                placeholder="04xx xxx xxx"
+                value={phone}
+                onChangeText={setPhone}
+                keyboardType="phone-pad"
+                autoComplete="tel"
+                textContentType="telephoneNumber"
+              />
+              <Button label="Text me a code" loading={busy} disabled={phone.trim() === ''} onPress={send} />
+            </>
+          ) : (
+            <>
+              <Text style={type.bodySmall}>{`Code sent to ${sentTo}.`}</Text>
+              <Field
+                label="Code"
+                placeholder="123456"
+                value={code}
+                onChangeText={(text) => setCode(text.replace(/\D/g, '').slice(0, DIGITS))}
+                keyboardType="number-pad"
+                autoComplete="one-time-code"
+                textContentType="oneTimeCode"
+                autoFocus
+              />
+              <Button
+                label="Confirm"
+                variant="accent"
+                loading={busy}
+                disabled={code.length !== DIGITS}
+                onPress={verify}
+              />
+              <Button label="Use a different number" variant="ghost" disabled={busy} onPress={toNumber} />
+            </>
+          )}
+          {failure !== null && (
+            <Notice tone="red" icon="alert-circle-outline">
+              {failure}
+            </Notice>
+          )}
+        </ScrollView>
+      </KeyboardAvoidingView>
+    </Screen>
+  )
+}
+
+/** Leaves the screen by itself, unless the person has done so already. */
+function useGoBackOnce(isDone: boolean) {
+  const navigation = useNavigation()
+  useEffect(() => {
+    if (!isDone) return
+    const timer = setTimeout(() => {
+      if (!navigation.isFocused()) return
+      if (router.canGoBack()) router.back()
+      else router.replace('/(tabs)/home')
+    }, CONFIRMED_MS)
+    return () => clearTimeout(timer)
+  }, [isDone, navigation])
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  page: { gap: spacing.md, padding: spacing.md, paddingBottom: spacing.xl },
+})

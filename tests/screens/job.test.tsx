@@ -1,0 +1,159 @@
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { camera } from '@/client/platform/camera'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import type { Row } from '@/domain/shared/tables'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const field = (label: string) => screen.getByRole('textbox', { name: label })
+const type = (label: string, value: string) => fireEvent.change(field(label), { target: { value } })
+
+const addJob = (values: Partial<Row<'projects'>> = {}) =>
+  currentFirm().add('projects', { name: 'Hill Street', status: 'in_progress', ...values })
+
+test("a job's home: its money without discounts, what is open, and the ways on", async () => {
+  const firm = currentFirm()
+  const job = await addJob({ project_number: '1007', contract_sum: 52000, lease_start_date: '2026-03-07' })
+  const line = { project_id: job.id, section: '1. Framing' }
+  await firm.add('estimate_items', { ...line, description: 'Frames', total_direct_cost: 40000 })
+  await firm.add('estimate_items', { ...line, line_kind: 'discount', qty: 1, rate: -500, total: -500 })
+  await firm.add('defect_items', { project_id: job.id, description: 'Chipped tile', status: 'open' })
+
+  failNext('/rest/v1/projects', 500)
+  await openApp(`/project/${job.id}`, { as: 'manager' })
+  await screen.findByText("Couldn't load this")
+  press('Retry')
+  await screen.findByText('Hill Street')
+  for (const text of ['1007', '$52,000', '$40,000', '3d late', '7 Mar', '1 open']) screen.getByText(text)
+  screen.getByText(/^Won — the estimate is locked/)
+  screen.getByRole('button', { name: 'estimate lines: 2' })
+  await screen.findByRole('button', { name: 'Diary, not started' })
+
+  press('open tasks: 0')
+  await screen.findByText('Nothing open')
+  expect(screen.getAllByText('Hill Street').length).toBeGreaterThan(0)
+})
+
+test('a job that is not won has no site to go to', async () => {
+  const job = await addJob({ status: 'quoting' })
+  await openApp(`/project/${job.id}`, { as: 'manager' })
+  await screen.findByText('project')
+  expect(screen.queryByText('on site')).toBeNull()
+  expect(screen.queryByText(/^Won/)).toBeNull()
+})
+
+test('a note opens the day; one that fails stays as it was typed', async () => {
+  const job = await addJob()
+  await openApp(`/project/${job.id}/diary`, { as: 'manager' })
+  await screen.findByText('Not started')
+  press('Note')
+  type('Note', 'Slab poured')
+  failNext(`/api/projects/${job.id}/diary`, 503, 'Try again in a minute.')
+  press('Add to today')
+  await screen.findByText("Couldn't add that")
+  press('OK')
+  expect(field('Note')).toHaveProperty('value', 'Slab poured')
+
+  press('Add to today')
+  await screen.findByText('In progress')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Add to today' })).toBeNull())
+  screen.getByText('Slab poured')
+})
+
+test('photos that could not be sent are kept, and go with the next try', async () => {
+  const job = await addJob()
+  vi.spyOn(camera, 'askPermission').mockResolvedValue(true)
+  vi.spyOn(camera, 'pick').mockResolvedValue([
+    { uri: `${location.origin}/slab.png`, type: 'image/png', name: 'slab.png' },
+  ] as never)
+  await keyValueStore.setItem(`tarnel.aiConsent.${currentFirm().people.manager}`, AI_CONSENT_VERSION)
+  await openApp(`/project/${job.id}/diary`, { as: 'manager' })
+  await screen.findByText('Not started')
+  failNext(`/api/projects/${job.id}/diary`, 0)
+  press('Photo')
+  fireEvent.click(await screen.findByText('Take photo'))
+  await screen.findByText("Couldn't add the photos")
+  press('OK')
+  screen.getByText("1 photo isn't in the diary yet.")
+  press('Send again')
+  await screen.findByLabelText('Photo 1')
+  expect(screen.queryByText("1 photo isn't in the diary yet.")).toBeNull()
+})
+
+test('a finalised day takes nothing more, and an earlier day opens with a tap', async () => {
+  const job = await addJob()
+  const day = { project_id: job.id, work_performed: 'Frames up' }
+  await currentFirm().add('site_diary_entries', { ...day, entry_date: '2026-03-10', status: 'final' })
+  await currentFirm().add('site_diary_entries', { ...day, entry_date: '2026-03-09', status: 'draft', delays: 'Rain' })
+  await openApp(`/project/${job.id}/diary`, { as: 'manager' })
+  await screen.findByText('Finalised')
+  expect(screen.queryByRole('button', { name: 'Note' })).toBeNull()
+  expect(screen.queryByText('Rain')).toBeNull()
+  press(/^9 Mar/)
+  screen.getByText('Rain')
+})
+
+test('a ticked task is gone at once, and back in its place when that fails', async () => {
+  const firm = currentFirm()
+  const job = await addJob()
+  const task = { project_id: job.id, assignee_user_id: firm.people.manager, assignee: 'user', status: 'todo' }
+  await firm.add('project_tasks', { ...task, title: 'Order tiles', due_date: '2026-03-07' })
+  await firm.add('project_tasks', { ...task, title: 'Book crane', due_date: '2026-03-08' })
+  await openApp('/tasks', { as: 'manager' })
+  await screen.findByText('3d late')
+
+  const tick = (title: string) => fireEvent.click(screen.getByRole('checkbox', { name: `Mark ${title} done` }))
+  failNext(`/api/projects/${job.id}/tasks`, 500, 'Not now.')
+  tick('Order tiles')
+  expect(screen.queryByText('Order tiles')).toBeNull()
+  within(screen.getByRole('button', { name: /^Everyone/ })).getByText('1')
+  await screen.findByText("Couldn't tick that off")
+  press('OK')
+  const titles = () => screen.getAllByText(/Order tiles|Book crane/).map((text) => text.textContent)
+  expect(titles()).toEqual(['Order tiles', 'Book crane'])
+
+  tick('Order tiles')
+  tick('Book crane')
+  screen.getByText('Nothing assigned to you')
+  await waitFor(async () => {
+    const { data } = await firm.admin.from('project_tasks').select('status')
+    expect(data).toEqual([{ status: 'done' }, { status: 'done' }])
+  })
+})
+
+test('a mobile number is confirmed by the code that was texted to it', async () => {
+  const texts = vi.spyOn(console, 'info').mockImplementation(() => {})
+  await openApp('/verify-mobile', { as: 'manager' })
+  await screen.findByLabelText('Mobile')
+  type('Mobile', ' 0412 345 678 ')
+  press('Text me a code')
+  await screen.findByText('Code sent to +61412345678.')
+  const code = /: (\d{6}) is/.exec(String(texts.mock.lastCall))?.[1] ?? ''
+
+  type('Code', `${code === '111111' ? '222222' : '111111'}`)
+  press('Confirm')
+  await screen.findByText("That code isn't right. Check the text and try again.")
+  type('Code', `${code.slice(0, 3)} ${code.slice(3)}x`)
+  expect(field('Code')).toHaveProperty('value', code)
+  press('Confirm')
+  await screen.findByText('+61412345678 is confirmed.')
+})
+
+test('after a code that has run out the number is still there', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  await openApp('/verify-mobile', { as: 'manager' })
+  await screen.findByLabelText('Mobile')
+  type('Mobile', '0412 345 678')
+  press('Text me a code')
+  await screen.findByLabelText('Code')
+  await currentFirm().backend.asService((sql) =>
+    sql.query("update platform.mobile_numbers set expires_at = '2026-01-01'"),
+  )
+  type('Code', '123456')
+  press('Confirm')
+  await screen.findByText('This code has run out. Ask for a new one.')
+  expect(field('Mobile')).toHaveProperty('value', '0412 345 678')
+})
