@@ -10,6 +10,7 @@ import { companies } from '@/backend/demo/companies'
 import { decisions } from '@/backend/demo/decisions'
 import { documentFiles, documents } from '@/backend/demo/documents'
 import { estimates } from '@/backend/demo/estimates'
+import { forms } from '@/backend/demo/forms'
 import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { jobs } from '@/backend/demo/jobs'
 import { leads } from '@/backend/demo/leads'
@@ -47,6 +48,7 @@ const AREAS = [
   money,
   changes,
   site,
+  forms,
   tasks,
   leads,
   documents,

@@ -5,6 +5,7 @@ import { CREW, crew, NEWCOMERS, person } from '@/backend/demo/people'
 import { priceSection } from '@/backend/demo/price-list'
 import { type PlannedTask, programmeOf, tasksOn } from '@/backend/demo/programme'
 import { type DemoRows, steady, steadyPick, tableOf } from '@/backend/demo/rows'
+import { REGISTER_DEFS } from '@/domain/programme/compliance-registers'
 
 /** What happens on site: the diary, who was there, defects, plant and registers. */
 
@@ -365,13 +366,6 @@ const PLANT = tableOf(
   Edge bander                    | workshop_machine | business | hour | 34  | WS-3    | Bridie`,
 )
 
-const REGISTERS = [
-  ['site_signin_register', 'Site sign-in register', 'day_close'],
-  ['induction_register', 'Induction register', 'daily'],
-  ['swms_register', 'SWMS register', 'weekly'],
-  ['incident_register', 'Incident register', 'weekly'],
-] as const
-
 export const site = (): DemoRows => {
   const signedIn = shifts()
   return {
@@ -428,11 +422,11 @@ export const site = (): DemoRows => {
       },
     ],
     compliance_registers: JOBS.filter((one) => isLive(one) && !one.isPractice).flatMap((one) =>
-      REGISTERS.map(([docType, title, cadence]) => ({
+      REGISTER_DEFS.map(({ docType, label, mode, cadence }) => ({
         project_id: one.id,
         doc_type: docType,
-        title,
-        mode: 'live',
+        title: label,
+        mode,
         cadence,
         created_reason: 'site_start',
         created_by: person(one.manager),

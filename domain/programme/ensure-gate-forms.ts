@@ -1,0 +1,139 @@
+import { GATE_DEFAULT_LIBRARY_KEY } from '@/domain/programme/form-library'
+import { addLibraryForm } from '@/domain/programme/form-templates'
+import type { Database } from '@/domain/shared/context'
+import { recordEvent } from '@/domain/shared/events'
+import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { isRecord } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
+
+const SITE_START = 'site_start'
+const PROJECT_MIGRATION = '20260301000300_projects'
+const GATE_MIGRATION = '20260301000500_programme_and_site'
+
+export interface EnsureGateFormsInput {
+  orgId: string
+  projectId: string
+  reason?: string
+  userId?: string | null
+  now?: Date
+}
+
+export interface EnsuredGateForms {
+  /** The job was switched on now. */
+  enabled: boolean
+  /** The firm got its first gate rule now. */
+  seeded: boolean
+  /** What the database doesn't have yet. */
+  skipped?: string
+}
+
+type DatabaseError = { code?: string; message: string }
+
+const isMissing = (error: DatabaseError) => isMissingTableError(error) || isMissingColumnError(error)
+
+const isDuplicate = ({ code, message }: DatabaseError) =>
+  code === '23505' || /duplicate key|unique constraint/i.test(message)
+
+/** Others act on new templates. The template is there whether or not they hear of it. */
+async function reportTemplate(
+  db: Database,
+  template: Row<'form_templates'>,
+  { orgId, projectId, userId }: EnsureGateFormsInput,
+): Promise<void> {
+  const { id, schema, source, status } = template
+  const version = template.version ?? 1
+  const common = {
+    template_id: id,
+    name: template.name ?? null,
+    form_type: template.form_type ?? null,
+    reason: SITE_START,
+    project_id: projectId,
+  }
+  const fields = isRecord(schema) && Array.isArray(schema.fields) ? schema.fields : []
+
+  async function report(type: string, idempotencyKey: string, details: Record<string, unknown>) {
+    try {
+      await recordEvent(db, {
+        type,
+        orgId,
+        actorUserId: userId ?? null,
+        subjectType: 'form_template',
+        subjectId: id,
+        payload: { ...common, ...details },
+        idempotencyKey,
+      })
+    } catch (error) {
+      console.warn(`[gate-forms] ${type} not stored: ${error instanceof Error ? error.message : String(error)}`)
+    }
+  }
+  await report('ops.form.template_created', `form_template_created:${id}`, {
+    field_count: fields.length,
+    source: source ?? 'library',
+  })
+  if (status !== 'published') return
+  await report('ops.form.template_published', `form_template_published:${id}:${version}`, { version })
+}
+
+/**
+ * Switches gate forms on for a job whose site starts. A firm that has never set up a gate rule gets its first one: the
+ * daily pre-start, asked of crew and subcontractors at their first sign-in each day.
+ */
+export async function ensureGateForms(db: Database, input: EnsureGateFormsInput): Promise<EnsuredGateForms> {
+  const { orgId, projectId, reason, userId = null, now = new Date() } = input
+
+  // Only while it is off, so that the first time keeps its day, its reason and its person.
+  const { data: switched, error: notSwitched } = await db
+    .from('projects')
+    .update({
+      gate_forms_enabled: true,
+      gate_forms_enabled_at: now.toISOString(),
+      gate_forms_enabled_reason: reason || SITE_START,
+      gate_forms_enabled_by: userId,
+    })
+    .eq('id', projectId)
+    .eq('organisation_id', orgId)
+    .is('gate_forms_enabled_at', null)
+    .select('id')
+  if (notSwitched) {
+    if (!isMissing(notSwitched)) throw new Error(notSwitched.message)
+    const skipped = `projects.gate_forms_enabled is not there yet (${PROJECT_MIGRATION})`
+    return { enabled: false, seeded: false, skipped }
+  }
+  const enabled = switched.length > 0
+
+  const { data: rules, error: unread } = await db
+    .from('site_gate_forms')
+    .select('id')
+    .eq('organisation_id', orgId)
+    .limit(1)
+  if (unread) {
+    if (!isMissing(unread)) throw new Error(unread.message)
+    return { enabled, seeded: false, skipped: `site_gate_forms is not there yet (${GATE_MIGRATION})` }
+  }
+  if (rules.length > 0) return { enabled, seeded: false }
+
+  const added = await addLibraryForm(db, { orgId, key: GATE_DEFAULT_LIBRARY_KEY, createdBy: userId })
+  if ('error' in added) {
+    const cause = 'message' in added ? added.message : added.error
+    throw new Error(`could not add the ${GATE_DEFAULT_LIBRARY_KEY} starter form: ${cause}`)
+  }
+  if (added.created) await reportTemplate(db, added.template, input)
+
+  const { error } = await db
+    .from('site_gate_forms')
+    .insert({
+      organisation_id: orgId,
+      project_id: null,
+      template_id: added.template.id,
+      audience: ['crew', 'subbie'],
+      timing: 'daily_first',
+      required: true,
+      enabled: true,
+      created_reason: SITE_START,
+      created_by: userId,
+    })
+    .select('id')
+  // Another site that started at the same moment was first.
+  if (error && !isDuplicate(error)) throw new Error(error.message)
+  return { enabled, seeded: !error }
+}
