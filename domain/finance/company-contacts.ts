@@ -1,0 +1,84 @@
+import {
+  type CompanyContact,
+  cleaned,
+  isCompanyRole,
+  isSameText,
+  readContacts,
+  rolesOf,
+} from '@/domain/finance/companies'
+import type { Database } from '@/domain/shared/context'
+import type { Tables } from '@/domain/shared/tables'
+
+/** What is added to a company that is already known: a role, and the e-mail address of its primary contact. */
+
+interface KnownCompany {
+  organisation_id: string
+  company_id: string
+}
+
+async function readRoles(db: Database, { organisation_id, company_id }: KnownCompany): Promise<string[]> {
+  const { data, error } = await db
+    .from('companies')
+    .select('id, roles')
+    .eq('id', company_id)
+    .eq('organisation_id', organisation_id)
+    .maybeSingle()
+  if (error) throw new Error(`Could not read the company: ${error.message}`)
+  if (!data) throw new Error('Company not found in your organisation.')
+  return rolesOf(data)
+}
+
+export async function ensureRole(
+  db: Database,
+  input: KnownCompany & { role: string },
+): Promise<{ added: boolean; roles: string[] }> {
+  if (!isCompanyRole(input.role)) throw new Error(`Unknown company role: ${input.role}`)
+  const roles = await readRoles(db, input)
+  if (roles.includes(input.role)) return { added: false, roles }
+  const { data, error } = await db
+    .from('companies')
+    .update({ roles: [...roles, input.role] })
+    .eq('id', input.company_id)
+    .eq('organisation_id', input.organisation_id)
+    .select('id, roles')
+    .maybeSingle()
+  if (!data) throw new Error(`Could not add the role: ${error?.message ?? 'no row updated'}`)
+  return { added: true, roles: rolesOf(data) }
+}
+
+/** A company has at most one primary contact: it gets the address, or whoever has the address becomes it. */
+export async function setPrimaryContactEmail(
+  db: Database,
+  input: KnownCompany & { email: string; name?: string | null },
+): Promise<{ contact: CompanyContact; created: boolean }> {
+  const email = cleaned(input.email)
+  if (!email || !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Error('A valid email is required.')
+  const name = cleaned(input.name)
+  const { organisation_id, company_id } = input
+  await readRoles(db, input)
+  const contacts = await readContacts(db, organisation_id, company_id)
+
+  const update = async ({ id }: CompanyContact, values: Tables['contacts']['Update']) => {
+    const { data, error } = await db
+      .from('contacts')
+      .update(name ? { ...values, name } : values)
+      .eq('id', id)
+      .eq('organisation_id', organisation_id)
+      .select()
+      .maybeSingle()
+    if (!data) throw new Error(`Could not update the contact: ${error?.message ?? 'no row updated'}`)
+    return { contact: data, created: false }
+  }
+  const primary = contacts.find((contact) => contact.is_primary)
+  if (primary) return update(primary, { email })
+  const known = contacts.find((contact) => isSameText(contact.email, email))
+  if (known) return update(known, { is_primary: true })
+
+  const { data, error } = await db
+    .from('contacts')
+    .insert({ organisation_id, company_id, name: name ?? email, email, is_primary: true })
+    .select()
+    .maybeSingle()
+  if (!data) throw new Error(`Could not add the contact: ${error?.message ?? 'insert failed'}`)
+  return { contact: data, created: true }
+}
