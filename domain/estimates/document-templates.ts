@@ -1,0 +1,189 @@
+/**
+ * Fills an organisation's own document templates. A template is HTML with placeholders, and with blocks that repeat
+ * once per entry of a list: `<tr data-repeat="lines"><td>[Amount]</td></tr>`. It is worked on as text: only
+ * placeholders, elements with `data-repeat` and double-quoted attributes are looked at, all else passes through.
+ *
+ * A blank that was left can be found again: in text as a comment, in an attribute by its copy in `data-ph-…`.
+ */
+
+import { isBlankable, PLACEHOLDER_RE, parsePlaceholder, placeholdersIn, slugOf } from '@/domain/estimates/placeholders'
+import { isRecord } from '@/domain/shared/schema'
+
+/** From the key of a field to a text, a number, or for a repeating block to a list of such records. */
+export type TemplateData = Readonly<Record<string, unknown>>
+
+type Lookup = (slug: string) => unknown
+
+/** How many blocks are repeated side by side, so that a broken template ends. */
+const BLOCK_LIMIT = 500
+
+const REPEAT_TAG = /<(\w+)\b[^<>]*?\sdata-repeat="([^"]+)"[^<>]*>/g
+const REPEAT_ATTRIBUTE = /\s+data-repeat="[^"]+"/
+const NESTED_REPEAT = /<(\w+)\b[^<>]*?\sdata-repeat="[^"]+"[^<>]*>.*?<\/\1\b[^>]*>/gis
+const TAG = /<[a-z][^<>]*>/gi
+const ATTRIBUTE = /\s([a-z_:][\w:.-]*)="([^"]*)"/gi
+
+const ENTITIES = new Map([
+  ['&', '&amp;'],
+  ['<', '&lt;'],
+  ['>', '&gt;'],
+  ['"', '&quot;'],
+  ["'", '&#39;'],
+  ['[', '&#91;'],
+  [']', '&#93;'],
+])
+
+export const fillTemplate = (html: string | null | undefined, data: TemplateData): string =>
+  fillPlaceholders(
+    repeatBlocks(html ?? '', data, data, (rest) => rest),
+    (slug) => ownValue(data, slug),
+  )
+
+/** The fields and lists that a template can show, in the order of its text. */
+export function templateSlots(html: string): { fields: string[]; repeats: string[] } {
+  return {
+    fields: distinctSlugs(html),
+    repeats: [...new Set(Array.from(html.matchAll(REPEAT_TAG), ([, , name = '']) => name))],
+  }
+}
+
+export interface RepeatExample {
+  /** The name of the list. */
+  name: string
+  fields: string[]
+  /** Those of the fields that may not stay empty. */
+  required: string[]
+  /** It lies inside another repeating block. */
+  nested: boolean
+}
+
+export function repeatExamples(html: string): RepeatExample[] {
+  const blocks = Array.from(html.matchAll(REPEAT_TAG), (opening) => blockFrom(html, opening)).filter(
+    (block) => block !== null,
+  )
+  return blocks.map((block) => {
+    const ownText = html.slice(block.contentStart, block.contentEnd).replace(NESTED_REPEAT, '')
+    const needed = new Set(placeholdersIn(ownText).flatMap(({ slug, mode }) => (isBlankable(mode) ? [] : [slug])))
+    const fields = distinctSlugs(ownText)
+    return {
+      name: block.name,
+      fields,
+      required: fields.filter((slug) => needed.has(slug)),
+      nested: blocks.some(({ start, contentEnd }) => start < block.start && block.contentEnd <= contentEnd),
+    }
+  })
+}
+
+/** What a filled document still lacks, as the template words it. */
+export const unfilledPlaceholders = (text: string): string[] => [
+  ...new Set(placeholdersIn(text).flatMap(({ raw, mode }) => (isBlankable(mode) ? [] : [raw]))),
+]
+
+const distinctSlugs = (text: string): string[] => [
+  ...new Set(placeholdersIn(text).flatMap(({ slug }) => (slug ? [slug] : []))),
+]
+
+interface RepeatBlock {
+  name: string
+  start: number
+  contentStart: number
+  contentEnd: number
+  end: number
+}
+
+/** The element that a tag opens, up to the closing tag that belongs to it; null when there is none. */
+function blockFrom(text: string, opening: RegExpExecArray): RepeatBlock | null {
+  const [tag, element = '', name = ''] = opening
+  const contentStart = opening.index + tag.length
+  const sameElement = new RegExp(`<(/?)${element}\\b`, 'gi')
+  sameElement.lastIndex = contentStart
+  let depth = 1
+  for (let found = sameElement.exec(text); found; found = sameElement.exec(text)) {
+    depth += found[1] ? -1 : 1
+    if (depth > 0) continue
+    const end = text.indexOf('>', found.index) + 1
+    return end > 0 ? { name, start: opening.index, contentStart, contentEnd: found.index, end } : null
+  }
+  return null
+}
+
+/**
+ * Puts a copy per entry in the place of each block. What stands between the blocks goes through `fillRest`, piece by
+ * piece: so nothing that a block was filled with is read as template again.
+ */
+function repeatBlocks(
+  text: string,
+  entry: TemplateData,
+  root: TemplateData,
+  fillRest: (rest: string) => string,
+): string {
+  let filled = ''
+  let from = 0
+  let count = 0
+  for (const opening of text.matchAll(REPEAT_TAG)) {
+    if (opening.index < from) continue
+    const block = count < BLOCK_LIMIT ? blockFrom(text, opening) : null
+    if (!block) break
+    const template = text.slice(block.start, block.end).replace(REPEAT_ATTRIBUTE, '')
+    const entries = ownValue(Object.hasOwn(entry, block.name) ? entry : root, block.name)
+    const copies = Array.isArray(entries) ? entries.map((item) => fillCopy(template, item, root)) : []
+    filled += fillRest(text.slice(from, block.start)) + copies.join('\n')
+    from = block.end
+    count++
+  }
+  return filled + fillRest(text.slice(from))
+}
+
+function fillCopy(template: string, item: unknown, root: TemplateData): string {
+  const entry = isRecord(item) ? item : {}
+  const lookUp: Lookup = (slug) => {
+    const value = ownValue(entry, slug)
+    return isNothing(value) ? ownValue(root, slug) : value
+  }
+  return repeatBlocks(template, entry, root, (rest) => fillPlaceholders(rest, lookUp))
+}
+
+const ownValue = (data: TemplateData, name: string): unknown => (Object.hasOwn(data, name) ? data[name] : undefined)
+
+const isNothing = (value: unknown): boolean => value === undefined || value === null || value === ''
+
+const isLeftBlank = (body: string, lookUp: Lookup): boolean =>
+  isNothing(lookUp(slugOf(body))) && isBlankable(parsePlaceholder(body).mode)
+
+function fillPlaceholders(text: string, lookUp: Lookup): string {
+  return keepBlankedAttributes(text, lookUp).replace(
+    PLACEHOLDER_RE,
+    (written: string, body: string, at: number, whole: string) => {
+      const value = lookUp(slugOf(body))
+      if (Array.isArray(value)) return written
+      if (!isNothing(value)) return asContent(String(value), isInsideTag(whole, at))
+      if (!isLeftBlank(body, lookUp)) return written
+      return isInsideTag(whole, at) || body.includes('--') ? '' : `<!--ph:${body}-->`
+    },
+  )
+}
+
+/** Copies an attribute that loses a placeholder to `data-ph-…`, with brackets that no later filling takes for one. */
+function keepBlankedAttributes(text: string, lookUp: Lookup): string {
+  return text.replace(TAG, (tag) => {
+    if (!tag.includes('[')) return tag
+    const attributes = Array.from(tag.matchAll(ATTRIBUTE), ([, name = '', value = '']) => ({ name, value }))
+    const names = new Set(attributes.map(({ name }) => name))
+    const copies = attributes
+      .filter(({ name }) => !name.startsWith('data-ph-') && !names.has(`data-ph-${name}`))
+      .filter(({ value }) =>
+        Array.from(value.matchAll(PLACEHOLDER_RE)).some(([, body = '']) => isLeftBlank(body, lookUp)),
+      )
+      .map(({ name, value }) => ` data-ph-${name}="${value.replace(/[[\]]/g, entityOf)}"`)
+    const end = tag.length - (tag.endsWith('/>') ? 2 : 1)
+    return tag.slice(0, end) + copies.join('') + tag.slice(end)
+  })
+}
+
+const isInsideTag = (text: string, at: number): boolean => text.lastIndexOf('<', at) > text.lastIndexOf('>', at)
+
+const entityOf = (mark: string): string => ENTITIES.get(mark) ?? mark
+
+/** A value is never markup. An apostrophe could end an attribute, but in running text it stays as people type it. */
+const asContent = (value: string, insideTag: boolean): string =>
+  value.replace(insideTag ? /[&<>"'[\]]/g : /[&<>"[\]]/g, entityOf)

@@ -1,0 +1,33 @@
+/**
+ * An estimate line may belong to an optional extra, such as "Solar panels". The quote names the extra with its price and
+ * gives a price without it. Lines with the same label make one extra.
+ */
+
+import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
+import type { EstimateLine } from '@/domain/estimates/estimate-records'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+
+export const QUOTE_EXTRA_MAX = 160
+
+const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+/** Half of a character, such as an emoji, is dropped at the cut: the database takes no text that holds one. */
+export function normaliseQuoteExtra(value: unknown): string | null {
+  const label = oneLine(String(value ?? ''))
+  if (label.length <= QUOTE_EXTRA_MAX) return label || null
+  return label
+    .slice(0, QUOTE_EXTRA_MAX)
+    .replace(/[\uD800-\uDBFF]$/, '')
+    .trimEnd()
+}
+
+export const quoteExtraKey = (label: string): string => oneLine(label).toLowerCase()
+
+/** Reads estimate lines with their extra and their kind, and without what the database lacks. `run` may be called often. */
+export async function withQuoteExtra<Line = EstimateLine>(
+  run: Parameters<typeof withLineKind>[0],
+  columns: string,
+): ReturnType<typeof withLineKind<Line>> {
+  const result = await withLineKind<Line>(run, `${columns}, quote_extra`)
+  return isMissingColumnError(result.error, 'quote_extra') ? withLineKind<Line>(run, columns) : result
+}
