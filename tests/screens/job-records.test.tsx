@@ -1,0 +1,183 @@
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
+import * as filePicker from '@/client/platform/file-picker'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+/** A job's defects, documents, variations, and who is on its site. */
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const write = (place: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
+const written = (place: string) => (screen.getByPlaceholderText(place) as HTMLInputElement).value
+
+beforeEach(async () => {
+  const key = `tarnel.aiConsent.${currentFirm().people.owner}`
+  await keyValueStore.setItem(key, AI_CONSENT_VERSION)
+  let photos = 0
+  vi.spyOn(camera, 'pick').mockImplementation(async () => {
+    const name = `IMG_${++photos}.jpg`
+    return [{ uri: `blob:${name}`, type: 'image/jpeg', name, base64: null }]
+  })
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
+  return () => keyValueStore.removeItem(key)
+})
+
+async function openJob(place: string) {
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Camp Hill', status: 'in_progress' })
+  return { firm, job, open: () => openApp(`/project/${job.id}/${place}`, { as: 'owner' }) }
+}
+
+test('a defect is logged with a photo where one stands, and nothing is lost on the way', async () => {
+  const { firm, job, open } = await openJob('defects')
+  await firm.add('defect_items', { project_id: job.id, description: 'Door rubs', status: 'rectified' })
+  failNext(`/api/projects/${job.id}/defects`, 500, 'Not now.')
+  await open()
+  await screen.findByText('Not now.')
+  press('Retry')
+  await screen.findByText('Door rubs')
+
+  press('Log a defect')
+  press('Log it')
+  await screen.findByText('Describe the defect first')
+  press('OK')
+  write('Chipped benchtop edge at the till', ' Chipped edge ')
+  press('Major')
+  press('Add a photo')
+  fireEvent.click(await screen.findByRole('button', { name: 'Take photo' }))
+  await screen.findByRole('button', { name: 'Another photo' })
+
+  failNext(`/api/projects/${job.id}/defects`, 0)
+  press('Log it')
+  expect(screen.getByRole('button', { name: 'Log it' }).getAttribute('aria-busy')).toBe('true')
+  await screen.findByText("Couldn't log the defect")
+  press('OK')
+  expect(written('Chipped benchtop edge at the till')).toBe(' Chipped edge ')
+
+  failNext(`/api/projects/${job.id}/defects/photos`, 500, 'No room.')
+  press('Log it')
+  await screen.findByText('Logged, but the photo did not upload')
+  press('OK')
+  await screen.findByText('Chipped edge')
+  expect(screen.queryByPlaceholderText('Front counter')).toBeNull()
+  press('Send again')
+  await screen.findByLabelText('Photo before the fix')
+  expect(screen.queryByText('1 photo is only on this phone.')).toBeNull()
+
+  press('Mark verified')
+  await waitFor(() => expect(screen.queryByText('Door rubs')).toBeNull())
+  press(/^Verified & closed/)
+  await screen.findByText('Door rubs')
+  failNext(`/api/projects/${job.id}/defects`, 403, 'Only the builder closes defects.')
+  press('Mark closed')
+  await screen.findByText('Only the builder closes defects.')
+  press('OK')
+  screen.getByRole('button', { name: 'Mark closed' })
+  const { data } = await firm.admin.from('defect_items').select('description, severity, status').order('description')
+  expect(data).toEqual([
+    { description: 'Chipped edge', severity: 'major', status: 'open' },
+    { description: 'Door rubs', severity: null, status: 'verified' },
+  ])
+})
+
+test('documents are filed, found and opened', async () => {
+  const { firm, job, open } = await openJob('documents')
+  const picked = ['Plan A.pdf', 'Plan B.pdf'].map((name) => ({ uri: `blob:${name}`, name, type: 'application/pdf' }))
+  vi.spyOn(filePicker, 'pickFiles').mockResolvedValue(picked)
+  await open()
+  await screen.findByText('No documents yet')
+  press('Add a photo or file')
+  fireEvent.click(await screen.findByRole('button', { name: 'File' }))
+  await screen.findByText('What is it?')
+  let sendOn = () => {}
+  const slow = new Promise<void>((resolve) => {
+    sendOn = resolve
+  })
+  vi.mocked(fileParts.sendablePart).mockImplementationOnce(async () => {
+    await slow
+    return new File(['picture'], 'Plan A.pdf')
+  })
+  failNext(`/api/projects/${job.id}/documents`, 500, 'No room.')
+  press('Drawing')
+  await screen.findByText('Uploading 2 files…')
+  sendOn()
+  await screen.findByText('No room.')
+  press('OK')
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  await screen.findByText('Plan B.pdf')
+  expect(screen.queryByRole('button', { name: 'Send again' })).toBeNull()
+
+  await firm.add('documents', { project_id: job.id, name: 'Notes.txt', folder: 'Handover', status: 'final' })
+  press('Add a photo or file')
+  fireEvent.click(await screen.findByRole('button', { name: 'Photo' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Take photo' }))
+  await screen.findByText('IMG_1.jpg')
+  write('Search documents', ' HANDOVER')
+  await waitFor(() => expect(screen.queryByText('IMG_1.jpg')).toBeNull())
+  screen.getByText('Notes.txt')
+  screen.getByLabelText('Final')
+  press(/Notes/)
+  await screen.findByText("Couldn't open it")
+  press('OK')
+})
+
+test('a variation is raised from site, and the client approves it', async () => {
+  const { firm, job, open } = await openJob('variations')
+  await open()
+  await screen.findByText('No variations yet')
+  press('Raise a variation')
+  expect(screen.getByRole('button', { name: 'Raise it' }).getAttribute('aria-disabled')).toBe('true')
+  write('Extra GPOs to the island bench', 'Extra GPOs')
+  write('Labour', '$1,000')
+  press('Landlord requirement')
+  failNext(`/api/projects/${job.id}/variations`, 403, 'You may not raise variations.')
+  press('Raise it')
+  await screen.findByText('You may not raise variations.')
+  press('OK')
+  expect(written('Labour')).toBe('$1,000')
+  press('Raise it')
+  // It opens by itself.
+  fireEvent.click(await screen.findByRole('button', { name: 'Client approved' }))
+  await screen.findByText('$1,100 goes onto the contract as an approved variation.')
+  press('Approve')
+  await screen.findByText(/approved 10 Mar/)
+  expect(screen.queryByRole('button', { name: 'Client approved' })).toBeNull()
+  const { data } = await firm.admin.from('variations').select('variation_number, status, reason, total_cost')
+  expect(data).toEqual([
+    { variation_number: 'V001', status: 'approved', reason: 'landlord_requirement', total_cost: 1100 },
+  ])
+})
+
+test('the site shows who is there; they are called and signed out', async () => {
+  const { firm, job, open } = await openJob('site')
+  const signedIn = (visitor_name: string, start_time: string) =>
+    firm.add('shifts', { project_id: job.id, visitor_name, visitor_company: 'Boreal', start_time })
+  await signedIn('Craig', '2026-03-10T07:00:00+10:00')
+  await signedIn('Tui', '2026-03-10T07:05:00+10:00')
+  await signedIn('Tui', '2026-03-10T08:00:00+10:00')
+  await open()
+  fireEvent.click(await screen.findByRole('button', { name: 'Merge' }))
+  const question = await screen.findByRole('alertdialog')
+  within(question).getByText(/^They're signed in 2 times\./)
+  fireEvent.click(within(question).getByRole('button', { name: 'Merge' }))
+  await waitFor(() => expect(screen.queryByText('Tui — signed in 2×')).toBeNull())
+
+  fireEvent.click(screen.getByText('Craig'))
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out now' }))
+  failNext('/api/timesheets/', 409, 'end_before_start')
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
+  await screen.findByText('That is before they signed in.')
+  press('OK')
+  fireEvent.click(screen.getByText('Craig'))
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out now' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
+  await waitFor(() => expect(screen.queryByText('Craig')).toBeNull())
+  screen.getByText('Tui')
+})
