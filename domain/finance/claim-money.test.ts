@@ -71,6 +71,15 @@ describe('retention', () => {
     })
   })
 
+  it('counts what is no number as 0', () => {
+    const lines = [
+      { this_claim: 100, claimed_to_date: '100' },
+      { this_claim: undefined, claimed_to_date: null },
+    ]
+    const totals = computeClaimTotals({ retention_pct: null, retention_cap_pct: 5, contract_sum: undefined, lines })
+    expect(totals).toMatchObject({ this_claim: 100, claimed_to_date: 100, retention_held: 0, total: 110 })
+  })
+
   it('keeps every cent over a whole job: what the claims hold adds up to what is held', () => {
     let seed = 7
     const random = () => {

@@ -27,6 +27,9 @@ export const CLAIM_MONEY_COLUMNS = 'claimed_amount, subtotal, total_gst, total, 
 /** As many columns of a claim as the caller has read. A missing amount counts as 0. */
 export type ProgressClaimRow = Partial<Row<'progress_claims'>>
 
+/** An amount or a percentage as rows and forms hold it. What is no number counts as 0. */
+type Figure = number | string | null | undefined
+
 const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 const percentOf = (value: number, percent: number): number => value * (percent / 100)
 const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
@@ -73,10 +76,10 @@ export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): 
   isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > 0.005
 
 interface RetentionTerms {
-  retention_pct: number
+  retention_pct: Figure
   /** Percent of the contract sum at which retention stops growing. Without a contract sum there is no cap. */
-  retention_cap_pct: number
-  contract_sum: number
+  retention_cap_pct: Figure
+  contract_sum: Figure
 }
 
 export interface ClaimTotals {
@@ -91,9 +94,10 @@ export interface ClaimTotals {
 }
 
 function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
-  const held = percentOf(claimedToDate, terms.retention_pct)
-  if (!(terms.contract_sum > 0)) return cents(held)
-  return cents(Math.min(held, percentOf(terms.contract_sum, terms.retention_cap_pct)))
+  const held = percentOf(claimedToDate, amountOf(terms.retention_pct))
+  const contractSum = amountOf(terms.contract_sum)
+  if (contractSum <= 0) return cents(held)
+  return cents(Math.min(held, percentOf(contractSum, amountOf(terms.retention_cap_pct))))
 }
 
 /**
@@ -102,12 +106,12 @@ function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
  */
 export function computeClaimTotals(
   input: RetentionTerms & {
-    lines: readonly { this_claim: number; claimed_to_date: number }[]
+    lines: readonly { this_claim: Figure; claimed_to_date: Figure }[]
     tax?: TaxContextLike
   },
 ): ClaimTotals {
-  const thisClaim = cents(sum(input.lines.map((line) => line.this_claim)))
-  const claimedToDate = cents(sum(input.lines.map((line) => line.claimed_to_date)))
+  const thisClaim = cents(sum(input.lines.map((line) => amountOf(line.this_claim))))
+  const claimedToDate = cents(sum(input.lines.map((line) => amountOf(line.claimed_to_date))))
   const heldToDate = retentionOn(claimedToDate, input)
   const held = cents(heldToDate - retentionOn(cents(claimedToDate - thisClaim), input))
   const net = cents(thisClaim - held)
@@ -115,7 +119,7 @@ export function computeClaimTotals(
   return {
     this_claim: thisClaim,
     claimed_to_date: claimedToDate,
-    retention_pct: input.retention_pct,
+    retention_pct: amountOf(input.retention_pct),
     retention_held: held,
     retention_held_to_date: heldToDate,
     net_this_claim: net,
@@ -125,10 +129,10 @@ export function computeClaimTotals(
 }
 
 export function computeSimpleClaimTotals(
-  input: RetentionTerms & { subtotal: number; previously_claimed: number; tax?: TaxContextLike },
+  input: RetentionTerms & { subtotal: Figure; previously_claimed: Figure; tax?: TaxContextLike },
 ): ClaimTotals {
   const { subtotal, previously_claimed, ...terms } = input
-  const line = { this_claim: subtotal, claimed_to_date: cents(previously_claimed + subtotal) }
+  const line = { this_claim: subtotal, claimed_to_date: cents(amountOf(previously_claimed) + amountOf(subtotal)) }
   return computeClaimTotals({ ...terms, lines: [line] })
 }
 
@@ -217,19 +221,19 @@ export interface ClaimMoney {
 
 /** Terms as a job's settings hold them. Without a cap percentage the cap is 5 %; an explicit 0 is a cap of 0. */
 export interface ClaimMoneyTerms {
-  retention_pct?: number | null
-  previously_claimed?: number | null
-  retention_cap_pct?: number | null
-  contract_sum?: number | null
+  retention_pct?: Figure
+  previously_claimed?: Figure
+  retention_cap_pct?: Figure
+  contract_sum?: Figure
 }
 
 function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLike): ClaimTotals {
   return computeSimpleClaimTotals({
     subtotal: workValue,
-    previously_claimed: amountOf(terms.previously_claimed),
-    retention_pct: amountOf(terms.retention_pct),
+    previously_claimed: terms.previously_claimed,
+    retention_pct: terms.retention_pct,
     retention_cap_pct: numberOrNull(terms.retention_cap_pct) ?? 5,
-    contract_sum: amountOf(terms.contract_sum),
+    contract_sum: terms.contract_sum,
     tax,
   })
 }
@@ -238,7 +242,7 @@ function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLi
 export function claimMoneyForWrite(
   input: ClaimMoneyTerms & {
     lines?: Pick<ClaimLineSet, 'subtotal' | 'total_gst'> | null
-    work_value?: number | null
+    work_value?: Figure
     tax?: TaxContextLike
   },
 ): ClaimMoney {

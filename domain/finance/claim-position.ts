@@ -1,5 +1,4 @@
 import {
-  claimInvoiceTotal,
   claimOwedAmount,
   claimWorkValue,
   type ProgressClaimRow,
@@ -67,7 +66,7 @@ export function claimDocumentFigures(
     retention_held: held,
     net_ex_gst: net,
     gst,
-    amount_payable: total > 0 ? claimInvoiceTotal(claim) : cents(net + gst),
+    amount_payable: total > 0 ? cents(total) : cents(net + gst),
     previously_claimed: previouslyClaimed,
     claimed_to_date: cents(previouslyClaimed + workValue),
   }
@@ -108,9 +107,9 @@ export interface RetentionPosition {
 
 export function computeRetentionPosition(input: {
   releases: readonly RetentionRelease[]
-  heldToDate: number
+  heldToDate: number | null | undefined
   /** How much of the retention the client gives back at practical completion, in percent. */
-  pcReleasePct: number
+  pcReleasePct: number | null | undefined
   hasCloseout: boolean
   /** Whether the defects liability period is over. */
   dlpEnded: boolean
@@ -128,19 +127,20 @@ export function computeRetentionPosition(input: {
   const draftFinal = amountOf('retention_release_final', false)
   const releasedTotal = cents(releasedPc + releasedFinal)
 
-  const allowedPc = cents(input.heldToDate * (input.pcReleasePct / 100))
-  const remaining = cents(input.heldToDate - releasedTotal - draftPc - draftFinal)
+  const held = numberOrNull(input.heldToDate) ?? 0
+  const allowedPc = cents(held * ((numberOrNull(input.pcReleasePct) ?? 0) / 100))
+  const remaining = cents(held - releasedTotal - draftPc - draftFinal)
   const finalRaised = releases.some((release) => release.kind === 'retention_release_final')
   const mayReleasePc = input.hasCloseout && !finalRaised
   const mayReleaseFinal = input.hasCloseout && input.dlpEnded
   return {
-    held_to_date: cents(input.heldToDate),
+    held_to_date: cents(held),
     released_pc: releasedPc,
     released_final: releasedFinal,
     released_total: releasedTotal,
     draft_pc: draftPc,
     draft_final: draftFinal,
-    outstanding: cents(input.heldToDate - releasedTotal),
+    outstanding: cents(held - releasedTotal),
     releasable_pc: mayReleasePc ? Math.max(0, Math.min(cents(allowedPc - releasedPc - draftPc), remaining)) : 0,
     releasable_final: mayReleaseFinal ? Math.max(0, remaining) : 0,
     final_raised: finalRaised,

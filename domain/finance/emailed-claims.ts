@@ -4,8 +4,8 @@ import {
   type RecordedClaim,
   type SameAsRecord,
   sameAsRecordedClaim,
+  writtenDay,
 } from '@/domain/finance/same-claim'
-import { dayOf } from '@/domain/shared/days'
 
 /**
  * A claim that came by e-mail waits as a money proposal until a person has it recorded. Its response clock runs all the
@@ -50,8 +50,6 @@ const documentIdOf = (decision: EmailedClaimDecision): string => String(payloadO
 
 const textOf = (value: unknown, longest: number): string | null =>
   typeof value === 'string' ? value.trim().slice(0, longest) || null : null
-
-const dueDayOf = (due: string | null): string | null => (due && /^\d{4}-\d{2}-\d{2}/.test(due) ? dayOf(due) : null)
 
 const isWaiting = (status: string): boolean => EMAILED_CLAIM_WAITING_STATUSES.includes(status)
 
@@ -118,14 +116,14 @@ export function yieldsToRecordedCopy(claim: Pick<WaitingEmailedClaim, 'same_as' 
   const copy = claim.same_as
   if (!copy || !isStrongSameClaim(copy.basis)) return false
   if (copy.answered) return true
-  const [copyDue, due] = [dueDayOf(copy.response_due_date), dueDayOf(claim.response_due_date)]
+  const [copyDue, due] = [writtenDay(copy.response_due_date), writtenDay(claim.response_due_date)]
   return !!copyDue && !!due && copyDue <= due
 }
 
 export function emailedClaimsOnTheClock<Claim extends WaitingEmailedClaim>(claims: readonly Claim[]): Claim[] {
   const ticking = claims.filter(
     (claim) =>
-      isWaiting(claim.status) && !claim.recorded && !yieldsToRecordedCopy(claim) && dueDayOf(claim.response_due_date),
+      isWaiting(claim.status) && !claim.recorded && !yieldsToRecordedCopy(claim) && writtenDay(claim.response_due_date),
   )
   const proposals = new Set(ticking.map((claim) => claim.proposal_id))
   const firstSendings = ticking.filter((claim) => !claim.resend_of_proposal_id)

@@ -35,6 +35,8 @@ describe('instalments', () => {
   it('are due when they say, or all at once on the day given', () => {
     expect(planInstalments({ total: 5, default_due_date: '2026-03-20' }).instalments[0]?.due_date).toBe('2026-03-20')
     expect(planInstalments({ total: 5, instalments: [{ amount: 5 }] }).instalments[0]?.due_date).toBeNull()
+    // A date that was cleared in a form: no column for days takes an empty text.
+    expect(planInstalments({ total: 5, instalments: [{ due_date: '' }] }).instalments[0]?.due_date).toBeNull()
   })
 
   it.each<[number, InstalmentEntry[], string[]]>([

@@ -101,7 +101,7 @@ export function planInstalments(input: {
       !!entry && (isGiven(entry.amount) || isGiven(entry.pct) || isGiven(entry.due_date)),
   )
   if (entries.length === 0) {
-    const whole = { instalment_number: 1, amount: total, due_date: input.default_due_date ?? null }
+    const whole = { instalment_number: 1, amount: total, due_date: input.default_due_date || null }
     return { ok: true, errors: [], total, instalments: [whole] }
   }
 
@@ -113,7 +113,7 @@ export function planInstalments(input: {
     const read = readEntry(entry, totalCents, balance)
     if (read.error) errors.push(`instalment ${index + 1}: ${read.error}`)
     paid += read.cents
-    return { instalment_number: index + 1, amount: read.cents / 100, due_date: entry.due_date ?? null }
+    return { instalment_number: index + 1, amount: read.cents / 100, due_date: entry.due_date || null }
   })
 
   const last = instalments.at(-1)

@@ -68,8 +68,9 @@ function notesName(notes: string | null | undefined, key: string): boolean {
   })
 }
 
-const periodDay = (text: string | null | undefined): string | null =>
-  typeof text === 'string' && /^\d{4}-\d{2}-\d{2}/.test(text) ? dayOf(text) : null
+/** The day that a text starts with, or null. */
+export const writtenDay = (text: string | null | undefined): string | null =>
+  text && /^\d{4}-\d{2}-\d{2}/.test(text) ? dayOf(text) : null
 
 const receivedTime = (claim: ClaimFacts): number => Date.parse(claim.received_at ?? '')
 
@@ -89,7 +90,7 @@ export function sameClaimBasis(
   const [keyA, keyB] = [referenceKey(a.claim_reference), referenceKey(b.claim_reference)]
   if (keyA && keyB) return keyA === keyB ? 'reference' : null
   if (notesName(b.notes, keyA) || notesName(a.notes, keyB)) return 'reference'
-  const [periodA, periodB] = [periodDay(a.period_end), periodDay(b.period_end)]
+  const [periodA, periodB] = [writtenDay(a.period_end), writtenDay(b.period_end)]
   if (periodA && periodB) return periodA === periodB ? 'period' : null
   return isSameAmount(a, b, windowDays) ? 'amount' : null
 }
