@@ -1,0 +1,7 @@
+/** Thrown instead of a file that the ATO would refuse, with everything that a person has to mend. */
+export class TparFileError extends Error {
+  override name = 'TparFileError'
+  constructor(readonly problems: readonly string[]) {
+    super(`The TPAR file cannot be built: ${problems.join('; ')}`)
+  }
+}
