@@ -116,10 +116,11 @@ export const sectionOfLine = (line: { section?: unknown }): string => String(lin
 
 /** One section written in two ways, when rows and references are matched: entities, case and outer blanks aside. */
 export function isSameSectionName(one: unknown, other: unknown): boolean {
-  return plainName(one) === plainName(other)
+  return plainSectionName(one) === plainSectionName(other)
 }
 
-const plainName = (name: unknown): string => decodeEntities(name).trim().toLowerCase()
+/** What names that are the same have in common. */
+export const plainSectionName = (name: unknown): string => decodeEntities(name).trim().toLowerCase()
 
 /** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
 export const sectionTotalsKey = (name: unknown): string =>

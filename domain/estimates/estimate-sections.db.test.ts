@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import { ensureEstimateSection, resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
+import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge'
+import { renameEstimateSection, restoreExcludedEstimateSection } from '@/domain/estimates/section-rename'
+import type { Row } from '@/domain/shared/tables'
+import { testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+const { db, orgId } = firm.as('manager')
+
+const newJob = async () => (await firm.add('projects', { name: 'House' })).id
+const section = (project_id: string, name: string, more: Partial<Row<'estimate_sections'>> = {}) =>
+  firm.add('estimate_sections', { project_id, name, ...more })
+const line = (project_id: string, section: string, more: Partial<Row<'estimate_items'>> = {}) =>
+  firm.add('estimate_items', { project_id, section, ...more })
+const sectionsOf = async (projectId: string) =>
+  (await db.from('estimate_sections').select().eq('project_id', projectId).order('name')).data ?? []
+const lineSections = async (projectId: string) =>
+  (await db.from('estimate_items').select('section').eq('project_id', projectId)).data?.map((row) => row.section)
+
+test.each([
+  ['Roofing', '3. Roofing'],
+  ['4. Fit & finish', 'Fit & finish'],
+  [' ROOFING plus ', 'Roofing plus'],
+  ['Roof', null],
+  [' ', null],
+])('the section %j is found as %j', (wanted, found) => {
+  const names = ['3. Roofing', 'Fit &amp; finish', 'Fit & finish', 'Roofing plus']
+  expect(resolveEstimateSectionName(names, wanted)).toBe(found)
+})
+
+test('a section is made once for each name, whatever signs the name has', async () => {
+  const projectId = await newJob()
+  const ensure = (section_name: string, section_number?: unknown) =>
+    ensureEstimateSection(db, { project_id: projectId, organisation_id: orgId, section_name, section_number })
+  const numberOf = async (id: string | null) =>
+    (await sectionsOf(projectId)).find((row) => row.id === id)?.section_number
+
+  const twice = await Promise.all([ensure('Framing'), ensure(' FRAMING ')])
+  expect(twice.map(({ status }) => status)).toEqual(['created', 'exists'])
+  expect(twice[1]?.id).toBe(twice[0]?.id)
+  expect(await numberOf((await ensure('Roofing', 4.7)).id)).toBe(4)
+  expect(await numberOf((await ensure('Tiling', -1)).id)).toBe(5)
+  expect(await numberOf((await ensure('Wet areas', '9')).id)).toBe(6)
+  expect(await ensure(' ')).toEqual({ status: 'skipped', id: null, reason: 'no project_id or section_name' })
+  for (const name of ['Fra%', 'Framin_', 'F*g', 'F\\raming']) {
+    expect(await ensure(name)).toMatchObject({ status: 'created' })
+    expect(await ensure(name.toLowerCase())).toMatchObject({ status: 'exists' })
+  }
+  const elsewhere = await ensureEstimateSection(firm.as('outsider').db, { project_id: projectId, section_name: 'New' })
+  expect(elsewhere).toMatchObject({ status: 'failed', id: null, reason: expect.stringContaining('row-level security') })
+})
+
+test('renaming into the name of another section merges the two, with all that points at them', async () => {
+  const projectId = await newJob()
+  const old = await section(projectId, '3. Carpentry', { margin_pct: 10, created_at: '2026-01-01T00:00:00Z' })
+  const kept = await section(projectId, 'Framing', {
+    margin_pct: 12,
+    labour_margin_pct: null,
+    created_at: '2026-02-01T00:00:00Z',
+  })
+  await line(projectId, '3. carpentry')
+  await line(projectId, 'Framing')
+  const budget = await firm.add('budget_lines', { project_id: projectId, trade: 'A', estimate_section_id: old.id })
+  const order = await firm.add('work_orders', {
+    project_id: projectId,
+    estimate_section_id: old.id,
+    section: '3. Carpentry',
+  })
+  const scope = await firm.add('project_scopes', { project_id: projectId })
+  const trade = await firm.add('project_scope_trades', {
+    project_id: projectId,
+    scope_id: scope.id,
+    section_key: 'carpentry',
+    section_name: 'Carpentry',
+    estimate_section_id: old.id,
+  })
+  const job = await firm.add('joinery_jobs', { project_id: projectId })
+  for (const estimate_section_id of [old.id, kept.id]) {
+    await firm.add('joinery_job_estimate_sections', { job_id: job.id, estimate_section_id })
+  }
+
+  expect(await renameEstimateSection(db, { project_id: projectId, from: 'carpentry', to: ' framing' })).toEqual({
+    ok: true,
+    from: '3. Carpentry',
+    to: 'Framing',
+    lines: 1,
+    merged_into_existing: true,
+    margin_pct: 12,
+    margins_disagreed: true,
+    errors: [],
+  })
+  expect(await sectionsOf(projectId)).toMatchObject([{ id: kept.id, name: 'Framing' }])
+  expect(await lineSections(projectId)).toEqual(['Framing', 'Framing'])
+  const pointing = await Promise.all([
+    db.from('budget_lines').select('estimate_section_id').eq('id', budget.id).single(),
+    db.from('work_orders').select('estimate_section_id').eq('id', order.id).eq('section', 'Framing').single(),
+    db.from('project_scope_trades').select('estimate_section_id').eq('id', trade.id).single(),
+    db.from('joinery_job_estimate_sections').select('estimate_section_id').eq('job_id', job.id).single(),
+  ])
+  expect(pointing.map(({ data }) => data?.estimate_section_id)).toEqual(Array(4).fill(kept.id))
+})
+
+test('a section without a row is renamed on its lines; a new case is a plain rename', async () => {
+  const projectId = await newJob()
+  await line(projectId, 'Joinery', { tender_adjustment_for: 'joinery' })
+  const rename = (from: string, to: string) => renameEstimateSection(db, { project_id: projectId, from, to })
+  expect(await rename('Joinery', 'JOINERY')).toMatchObject({ ok: true, lines: 1, merged_into_existing: false })
+  expect(await sectionsOf(projectId)).toEqual([])
+  const { data } = await db.from('estimate_items').select('section, tender_adjustment_for').single()
+  expect(data).toEqual({ section: 'JOINERY', tender_adjustment_for: 'JOINERY' })
+
+  await section(projectId, 'Stone', { is_excluded: true })
+  await section(projectId, 'Tiling')
+  const refusals = [
+    await rename('Roof', 'Roofing'),
+    await rename('JOINERY', ' '),
+    await rename('JOINERY', 'JOINERY'),
+    await rename('JOINERY', 'Stone'),
+    await rename('Stone', 'Tiling'),
+  ]
+  expect(refusals.map((refusal) => !refusal.ok && refusal.error)).toEqual([
+    'No section "Roof" on this estimate.',
+    "rename_to is empty — give the section's new name.",
+    'The section is already called "JOINERY".',
+    '"JOINERY" and "Stone" can\'t be merged while a tendered price is carried on one of them — take it off first ' +
+      '(apply_tender_price with revert:true), merge, then carry the price again.',
+    '"Stone" is excluded and "Tiling" is not — restore the excluded one first (restore:true), then merge.',
+  ])
+  expect(refusals[0]).toMatchObject({ sections: expect.arrayContaining(['Stone', 'Tiling', 'JOINERY']) })
+})
+
+test('rows of one name become one; an empty row goes only when nothing needs it', async () => {
+  const projectId = await newJob()
+  await section(projectId, 'Fit & finish', { margin_pct: 10, created_at: '2026-01-01T00:00:00Z' })
+  const newest = await section(projectId, 'Fit &amp; finish', { margin_pct: 12, created_at: '2026-02-01T00:00:00Z' })
+  const ordered = await section(projectId, 'Ordered')
+  await section(projectId, 'Empty')
+  await firm.add('work_orders', { project_id: projectId, estimate_section_id: ordered.id })
+  // The last of more than a thousand lines counts as well.
+  const lines = Array.from({ length: 1001 }, (_, at) => ({
+    id: `00000000-0000-4000-9000-${String(at).padStart(12, '0')}`,
+    project_id: projectId,
+    section: at < 1000 ? 'Fit & finish' : 'Last',
+  }))
+  await firm.admin.from('estimate_items').insert(lines)
+  await section(projectId, 'Last')
+
+  const unread = new Proxy(db, {
+    get: (target, name) =>
+      name === 'from'
+        ? (table: string) => target.from((table === 'estimate_items' ? 'no_such_table' : table) as 'estimate_items')
+        : Reflect.get(target, name),
+  })
+  const failed = await mergeDuplicateEstimateSections(unread, { project_id: projectId, remove_empty: true })
+  expect(failed).toMatchObject({
+    merged: [{ survivor_id: newest.id, margin_pct: 12, margins_disagreed: true }],
+    removed_empty: [],
+    errors: [expect.stringContaining('no_such_table')],
+  })
+  expect(await mergeDuplicateEstimateSections(db, { project_id: projectId, remove_empty: true })).toEqual({
+    merged: [],
+    removed_empty: ['Empty'],
+    errors: [],
+  })
+})
+
+test('an excluded section comes back into the job, without its placeholder lines', async () => {
+  const projectId = await newJob()
+  await section(projectId, 'Pool', { is_excluded: true, exclusion_reason: 'Too dear' })
+  await line(projectId, 'Pool', { description: ' (excluded) by client', qty: 1, rate: 0 })
+  await line(projectId, 'pool', { description: '(EXCLUDED) pump', qty: 1, rate: 50 })
+  const standing = { project_id: projectId, status: 'committed', is_excluded: true }
+  await firm.add('estimate_proposals', { ...standing, section_name: 'Fence' })
+
+  const restore = (wanted: string) => restoreExcludedEstimateSection(db, { project_id: projectId, section: wanted })
+  expect(await restore('4. pool')).toEqual({
+    ok: true,
+    section: 'Pool',
+    was_excluded: true,
+    placeholder_lines_removed: 1,
+    errors: [],
+  })
+  expect(await sectionsOf(projectId)).toMatchObject([{ is_excluded: false, exclusion_reason: null }])
+  expect(await restore('fence')).toMatchObject({ section: 'Fence', was_excluded: true, placeholder_lines_removed: 0 })
+  expect(await restore('fence')).toMatchObject({ was_excluded: false })
+  expect(await restore('Gate')).toMatchObject({ ok: false, error: 'No section "Gate" on this estimate.' })
+})
