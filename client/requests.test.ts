@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { api, apiClient, unwrap } from '@/client/api'
-import { ApiError, apiErrorMessage, errorMessage, TOO_SLOW } from '@/client/api-error'
+import { ApiError, apiErrorMessage, errorMessage, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { onSigninRefused, signinGateOf } from '@/client/signin-gate'
 import { registerStepUpHost, type StepUpHost, verifyCode } from '@/client/step-up'
 import { supabase } from '@/client/supabase'
@@ -148,6 +148,14 @@ describe('web and api', () => {
     expect(await Promise.race([long, 'still waiting'])).toBe('still waiting')
     await vi.advanceTimersByTimeAsync(1_000)
     expect(await long).toBe(TOO_SLOW)
+  })
+
+  test('a missing connection has one sentence, whatever the phone or the browser calls it', async () => {
+    const brokenOff = Object.assign(json({}), { text: () => Promise.reject(new Error('terminated')) })
+    for (const answer of [new TypeError('Failed to fetch'), new Error('fetch failed: no such host'), brokenOff]) {
+      answerWith(() => answer)
+      expect(await web('/x').catch(errorMessage)).toBe(NO_CONNECTION)
+    }
   })
 
   test('the database too, without trying again', async () => {

@@ -13,7 +13,10 @@ const tokenLevel = (headers: Headers) => {
   return payload && JSON.parse(atob(payload.replaceAll('-', '+').replaceAll('_', '/'))).aal
 }
 
+const paying: string[] = []
+
 beforeEach(() => {
+  paying.length = 0
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
   // The auth service and the database are the local ones. The web app asks for a code before it pays.
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
@@ -21,7 +24,11 @@ beforeEach(() => {
     const { host, pathname, search } = new URL(request.url)
     if (host === 'web.test') {
       if (pathname === '/api/profile/two-step/attempt') return new Response(null, { status: 204 })
-      if (tokenLevel(request.headers) === 'aal2') return Response.json({ paid: true })
+      const level = tokenLevel(request.headers)
+      paying.push(level)
+      // A token may be renewed at any time, also while a request is on its way.
+      await supabase.auth.refreshSession()
+      if (level === 'aal2') return Response.json({ paid: true })
       return Response.json({ code: 'two_step_required', error: 'Enter a code.' }, { status: 403 })
     }
     request.headers.set('apikey', firm.publicKey)
@@ -53,12 +60,16 @@ test('a person signs in, is asked for a code when one is needed, and the request
   await supabase.auth.signInWithPassword(account)
 
   const said: (string | null)[] = []
-  const leave = registerStepUpHost(async () => {
+  const ask = vi.fn(async () => {
+    await supabase.auth.refreshSession()
     said.push(await verifyCode('000000'), await verifyCode(code(30)))
     return said.at(-1) === null
   })
+  const leave = registerStepUpHost(ask)
   expect(await Promise.all([web('/api/pay'), web('/api/pay')])).toEqual([{ paid: true }, { paid: true }])
   expect(said).toEqual(["That code isn't right. Try the next one your app shows.", null])
+  expect(ask).toHaveBeenCalledTimes(1)
+  expect(paying).toEqual(['aal1', 'aal1', 'aal2', 'aal2'])
   leave()
 
   // What a restarted app reads: the session with its second factor.

@@ -28,23 +28,23 @@ export async function timedFetch(
     }, limit)
   })
   try {
-    return await Promise.race([readWhole(fetch(input, { ...init, signal: controller.signal })), timeIsUp])
+    const { signal } = controller
+    return await Promise.race([readWhole(fetch(input, { ...init, signal }), signal), timeIsUp])
   } finally {
     clearTimeout(timer)
     init.signal?.removeEventListener('abort', stop)
   }
 }
 
-/** Phones and browsers each have words of their own for a missing connection, none of them for the person. */
-function inPlainWords(failure: unknown): never {
-  if (!(failure instanceof TypeError)) throw failure
-  throw new TypeError(NO_CONNECTION, { cause: failure })
-}
-
-async function readWhole(sent: Promise<Response>): Promise<Response> {
+async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<Response> {
+  // Phones and browsers each have an error and words of their own for a missing connection, none for the person.
+  const inPlainWords = (failure: unknown): never => {
+    if (signal.aborted) throw failure
+    throw new TypeError(NO_CONNECTION, { cause: failure })
+  }
   const response = await sent.catch(inPlainWords)
   if (isRedirect(response)) return response
-  const text = await response.text()
+  const text = await response.text().catch(inPlainWords)
   const { status, statusText, headers } = response
   return new Response(WITHOUT_BODY.includes(status) ? null : text, { status, statusText, headers })
 }

@@ -87,12 +87,13 @@ test('nobody signed in, the sign-in page and other hosts need no link', async ()
 
 test.each([
   '//other.host',
+  '//web.test/a',
   '@other.host',
   '.other.host',
   '/\\other.host',
   '/\t/other.host',
   'http://web.test//other.host',
-])('%j would leave the web app, so it is refused', async (address) => {
+])('%j is no page of the web app, so it is refused', async (address) => {
   expect(await open(openWeb(address))).toEqual([])
   expect(currentDialog()?.title).toBe("Couldn't open the page")
   currentDialog()?.settle(null)

@@ -29,7 +29,7 @@ export function webPathOf(text: string): string | null {
 /** Whether a path stays on the web app: browsers read "//host", "/\host" and the like as another host. */
 function staysOnWebApp(path: string): boolean {
   try {
-    return path.startsWith('/') && new URL(path, WEB_URL).origin === new URL(WEB_URL).origin
+    return /^\/(?!\/)/.test(path) && new URL(path, WEB_URL).origin === new URL(WEB_URL).origin
   } catch {
     return false
   }

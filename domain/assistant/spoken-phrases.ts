@@ -16,7 +16,7 @@ export const COMMAND_PHRASES = [
   ...["what's due this week", 'compare the quotes', 'send the RFI'],
 ] as const
 
-const COMPANY_SUFFIX = /\s*,?\s*\b(?:pty\.?\s*ltd\.?|pty\.?\s+limited|limited|ltd\.?|p\/l|inc\.?|llc|plc)$/i
+const COMPANY_SUFFIX = /(?:\s*,)?\s*\b(?:pty\.?\s*ltd\.?|pty\.?\s+limited|limited|ltd\.?|p\/l|inc\.?|llc|plc)$/i
 const BETWEEN_PIECES = /\s+[-–—]\s+|\s*[:|]\s+/
 const CODE = /^[A-Z]{1,4}-?\d{2,}$/
 const MOST_WORDS = 5
