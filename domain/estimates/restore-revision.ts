@@ -1,0 +1,250 @@
+/**
+ * Puts a revision back as the working estimate. The current estimate is kept as a revision first, and the revision's
+ * lines are written before the current ones go, so that at no moment the job is without an estimate. When a step fails,
+ * what was done up to there is undone. The lines come back awaiting approval.
+ */
+
+import { estimateLockFor, openEstimateUnlock } from '@/domain/estimates/estimate-lock'
+import { type EstimateLine, REVISION_LINE_COLUMNS, sectionOfLine } from '@/domain/estimates/estimate-records'
+import { revisionTag, takeEstimateRevision } from '@/domain/estimates/estimate-revisions'
+import { ensureEstimateSection } from '@/domain/estimates/estimate-sections'
+import { newLineageId } from '@/domain/estimates/line-lineage'
+import {
+  type EstimateScope,
+  loadEstimateProject,
+  normaliseRevisionSnapshot,
+  pick,
+  type RevisionSnapshot,
+  type SnapshotSection,
+} from '@/domain/estimates/revision-snapshot'
+import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
+import { acceptedQuote } from '@/domain/estimates/won-revision'
+import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { idBatches, pagedById } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+
+/** Why the estimate may not be replaced now; null when it may. */
+export async function restoreBlockedReason(db: Database, scope: EstimateScope): Promise<Refusal | null> {
+  const found = await loadEstimateProject(db, scope)
+  if (!found.ok) return found
+  const { id, status } = found.project
+  const lock = estimateLockFor({ id, status })
+  if (lock) return (await openEstimateUnlock(db, id)) ? null : refuse(lock.status, lock.message, lock.code)
+
+  const quote = await acceptedQuote(db, { orgId: scope.orgId ?? '', projectId: id })
+  if (!quote) return null
+  const name = ['Quote', quote.revision].filter(Boolean).join(' ')
+  const error = `${name} on this job has been accepted, so the estimate can't be replaced. Raise a variation instead.`
+  return refuse(409, error, 'quote_accepted')
+}
+
+/** Lines in no section are left out. Approvals are of the estimate as it stood, so they don't come back. */
+export function planRestoreRows(snapshot: Pick<RevisionSnapshot, 'items'>, projectId: string): EstimateLine[] {
+  const rows = snapshot.items
+    .filter((item) => sectionOfLine(item))
+    .map(
+      (item, position): EstimateLine => ({
+        ...pick(item, REVISION_LINE_COLUMNS),
+        sort_order: item.sort_order ?? position,
+        project_id: projectId,
+        approval_status: 'pending',
+      }),
+    )
+  const hasLineage = (row: EstimateLine) => typeof row.lineage_id === 'string'
+  if (!rows.some(hasLineage)) return rows
+  return rows.map((row) => (hasLineage(row) ? row : { ...row, lineage_id: newLineageId() }))
+}
+
+export interface RestoredRevision {
+  ok: true
+  restored_lines: number
+  removed_lines: number
+  revision: { id: string; revision_number: number; label: string | null }
+  backup_revision: { id: string; revision_number: number; label: string }
+  /** What could not be brought back, in finished sentences. */
+  notes: string[]
+}
+
+export async function restoreEstimateRevision(
+  db: Database,
+  request: EstimateScope & { revisionId: string; userId?: string | null },
+): Promise<RestoredRevision | Refusal> {
+  const { orgId, projectId, revisionId, userId } = request
+  const blocked = await restoreBlockedReason(db, request)
+  if (blocked) return blocked
+  const { data: revision } = await db
+    .from('estimate_revisions')
+    .select('id, revision_number, label, snapshot, created_at')
+    .eq('id', revisionId)
+    .eq('project_id', projectId)
+    .maybeSingle()
+  if (!revision) return refuse(404, 'Revision not found.', 'not_found')
+  const found = await loadEstimateProject(db, request)
+  const snapshot = normaliseRevisionSnapshot(revision.snapshot, {
+    project: found.ok ? found.project : null,
+    created_at: revision.created_at,
+  })
+  const rows = planRestoreRows(snapshot, projectId)
+  if (rows.length === 0) return refuse(400, 'This revision has no lines to restore.', 'empty_revision')
+
+  const backup = await takeEstimateRevision(db, {
+    orgId,
+    projectId,
+    userId,
+    source: 'restore_backup',
+    label: `Before restoring ${revisionTag(Number(revision.revision_number) || 0)}`,
+    meta: { restored_from_revision_id: revision.id },
+  })
+  if (!backup.ok) {
+    const error = `Nothing was changed — the current estimate could not be saved as a revision first (${backup.error})`
+    return refuse(500, error, 'backup_failed')
+  }
+
+  const replaced = await replaceLines(db, projectId, rows, revisionTag(backup.revision.revision_number))
+  if (!replaced.ok) return replaced
+  const notes = replaced.dropped.length
+    ? [`Not on this database, so not restored: ${replaced.dropped.join(', ')}.`]
+    : []
+  for (const section of snapshot.sections) {
+    const note = await restoreSection(db, { orgId, projectId }, section)
+    if (note) notes.push(note)
+  }
+  const note = await restoreMarkups(db, { orgId, projectId }, snapshot)
+  if (note) notes.push(note)
+  return {
+    ok: true,
+    restored_lines: rows.length,
+    removed_lines: replaced.removed,
+    revision: { id: revision.id, revision_number: revision.revision_number, label: revision.label },
+    backup_revision: {
+      id: backup.revision.id,
+      revision_number: backup.revision.revision_number,
+      label: backup.revision.label,
+    },
+    notes,
+  }
+}
+
+async function replaceLines(
+  db: Database,
+  projectId: string,
+  rows: readonly EstimateLine[],
+  backupTag: string,
+): Promise<{ ok: true; removed: number; dropped: string[] } | Refusal> {
+  const current = await pagedById(() => db.from('estimate_items').select('id').eq('project_id', projectId))
+  if (current.error) {
+    const error = `Nothing was changed — could not read the current estimate: ${current.error.message}`
+    return refuse(500, error, 'read_failed')
+  }
+  const notUndone = (failure: string, undoing: string) =>
+    `The restore could not finish and could not be fully undone (${failure}; ${undoing}). ` +
+    `Revision ${backupTag} holds the estimate as it was.`
+
+  const written = await insertEstimateLinesTolerant(db, rows)
+  if (written.error !== null) {
+    const undoing = await removeLines(db, written.ids)
+    const error = undoing
+      ? notUndone(written.error, undoing.message)
+      : `Nothing was changed — the revision's lines could not be written: ${written.error}`
+    return refuse(500, error, 'write_failed')
+  }
+
+  const currentIds = current.data.map((line) => line.id)
+  const failure = await removeLines(db, currentIds)
+  if (!failure) return { ok: true, removed: currentIds.length, dropped: written.dropped }
+  const undoing = (await removeLines(db, written.ids))?.message ?? failure.notPutBack
+  if (undoing) return refuse(409, notUndone(failure.message, undoing), 'replace_failed')
+  const error =
+    `Nothing was changed — the current lines could not be removed (${failure.message}). ` +
+    'A line another record depends on (a joinery unit, a purchase order) blocks it.'
+  return refuse(409, error, 'replace_failed')
+}
+
+/** So many ids fit into one request. */
+const REMOVED_AT_ONCE = 200
+
+interface RemovalFailure {
+  message: string
+  /** Why lines that went before the failure are still missing. */
+  notPutBack: string | undefined
+}
+
+/** All of the lines go or none: when a request fails, the lines that went before it are put back as they were. */
+async function removeLines(db: Database, lineIds: readonly string[]): Promise<RemovalFailure | null> {
+  const removed: Row<'estimate_items'>[] = []
+  for (const ids of lineIds.length > 0 ? idBatches(lineIds, REMOVED_AT_ONCE) : []) {
+    const { data, error } = await db.from('estimate_items').delete().in('id', ids).select('*')
+    if (error) return { message: error.message, notPutBack: await putBack(db, removed) }
+    removed.push(...data)
+  }
+  return null
+}
+
+async function putBack(db: Database, lines: readonly Row<'estimate_items'>[]): Promise<string | undefined> {
+  let failure: string | undefined
+  for (let first = 0; first < lines.length; first += REMOVED_AT_ONCE) {
+    const { error } = await db.from('estimate_items').insert(lines.slice(first, first + REMOVED_AT_ONCE))
+    failure ??= error?.message
+  }
+  return failure
+}
+
+const RESTORED_SECTION_COLUMNS = [
+  'margin_pct',
+  'labour_margin_pct',
+  'contingency_pct',
+  'is_excluded',
+  'exclusion_reason',
+] as const satisfies readonly (keyof SnapshotSection)[]
+
+/** What could not be restored of the section; null when all went well. */
+async function restoreSection(
+  db: Database,
+  { orgId, projectId }: EstimateScope,
+  section: SnapshotSection,
+): Promise<string | null> {
+  const name = section.name?.trim()
+  if (!name) return null
+  const ensured = await ensureEstimateSection(db, {
+    project_id: projectId,
+    organisation_id: orgId,
+    section_name: name,
+    section_number: section.section_number,
+  })
+  if (ensured.id === null) return `Section "${name}": ${ensured.reason}`
+
+  const values = pick(section, RESTORED_SECTION_COLUMNS)
+  if (Object.keys(values).length === 0) return null
+  const update = (restored: typeof values) =>
+    db.from('estimate_sections').update(restored).eq('id', ensured.id).eq('project_id', projectId)
+  let { error } = await update(values)
+  if (isMissingColumnError(error, 'labour_margin_pct')) {
+    const { labour_margin_pct: _, ...others } = values
+    error = (await update(others)).error
+  }
+  return error && `Section "${name}" margins not restored: ${error.message}`
+}
+
+async function restoreMarkups(
+  db: Database,
+  { orgId, projectId }: EstimateScope,
+  { meta, project }: RevisionSnapshot,
+): Promise<string | null> {
+  if (meta.legacy) {
+    return 'This revision was saved before revisions recorded the project markup, so the current markup was kept.'
+  }
+  const update = (markups: Partial<RevisionSnapshot['project']>) =>
+    db
+      .from('projects')
+      .update(markups)
+      .eq('id', projectId)
+      .eq('organisation_id', orgId ?? '')
+      .select('id')
+  const { original_margin_pct, labour_margin_pct } = project
+  let result = await update({ original_margin_pct, labour_margin_pct })
+  if (isMissingColumnError(result.error, 'labour_margin_pct')) result = await update({ original_margin_pct })
+  if (result.error) return `Project markup not restored: ${result.error.message}`
+  return result.data.length > 0 ? null : 'Project markup not restored: the project row was not updated.'
+}

@@ -1,0 +1,133 @@
+/**
+ * When a job is won, its estimate becomes the basis of the contract, and a revision keeps it as it was. A job that is
+ * won again after a step back takes another one only when the estimate has changed.
+ */
+
+import {
+  quoteNumberFromName,
+  revisionSource,
+  type TakenRevision,
+  takeEstimateRevision,
+} from '@/domain/estimates/estimate-revisions'
+import {
+  type EstimateScope,
+  loadWorkingSnapshot,
+  noOrganisation,
+  type RevisionMeta,
+  type RevisionTotals,
+} from '@/domain/estimates/revision-snapshot'
+import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { pageAll } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+
+export type WonRevision =
+  | { ok: true; taken: TakenRevision; skipped?: undefined }
+  | { ok: true; taken: null; skipped: 'unchanged_since_won' }
+  | Refusal
+
+export async function takeWonRevision(
+  db: Database,
+  scope: EstimateScope & { userId?: string | null },
+): Promise<WonRevision> {
+  const { orgId, projectId } = scope
+  if (!orgId) return noOrganisation()
+  const revisions = await readRevisions(db, orgId, projectId)
+  if (revisions.error) return refuse(500, revisions.error.message, 'read_failed')
+  const newest = (source: string) => revisions.data.find((revision) => revisionSource(revision) === source)
+  const lastWon = newest('won')
+  const isRelocked = (newest('relock')?.revision_number ?? 0) > (lastWon?.revision_number ?? 0)
+
+  const quote = await acceptedQuote(db, { orgId, projectId })
+  const meta: Partial<RevisionMeta> = {
+    accepted_quote_version_id: quote?.id ?? null,
+    quote_number: quote ? await numberOfQuote(db, orgId, quote.document_id) : null,
+  }
+  if (!lastWon || isRelocked) return take(db, { ...scope, meta, contractBasis: true })
+
+  const working = await loadWorkingSnapshot(db, { orgId, projectId })
+  if (!working.ok) return working
+  if (isUnchanged(lastWon.totals, working.snapshot.totals)) {
+    return { ok: true, taken: null, skipped: 'unchanged_since_won' }
+  }
+  return take(db, { ...scope, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
+}
+
+async function take(
+  db: Database,
+  request: Omit<Parameters<typeof takeEstimateRevision>[1], 'source'>,
+): Promise<WonRevision> {
+  const result = await takeEstimateRevision(db, { ...request, source: 'won' })
+  return result.ok ? { ok: true, taken: result.revision } : result
+}
+
+const isUnchanged = (stored: RevisionTotals | null, working: RevisionTotals): boolean =>
+  stored !== null &&
+  stored.lines === working.lines &&
+  Math.abs(stored.sell_ex_gst - working.sell_ex_gst) < 0.005 &&
+  Math.abs(stored.cost_ex_gst - working.cost_ex_gst) < 0.005
+
+type StoredRevision = Pick<Row<'estimate_revisions'>, 'id' | 'revision_number' | 'label' | 'created_at'> & {
+  source?: string | null
+  meta: Partial<RevisionMeta> | null
+  totals: RevisionTotals | null
+}
+
+async function readRevisions(db: Database, orgId: string, projectId: string) {
+  const columns = 'id, revision_number, label, created_at, meta:snapshot->meta, totals:snapshot->totals'
+  const read = (shape: string) =>
+    pageAll<StoredRevision>((first, last) =>
+      db
+        .from('estimate_revisions')
+        .select(shape)
+        .eq('project_id', projectId)
+        .eq('organisation_id', orgId)
+        .order('revision_number', { ascending: false })
+        .range(first, last)
+        .overrideTypes<StoredRevision[], { merge: false }>(),
+    )
+  const rows = await read(`${columns}, source`)
+  return isMissingColumnError(rows.error) ? read(columns) : rows
+}
+
+export type AcceptedQuote = Pick<Row<'lead_quote_versions'>, 'id' | 'revision' | 'document_id'>
+
+/** The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. */
+export async function acceptedQuote(
+  db: Database,
+  { orgId, projectId }: { orgId: string; projectId: string },
+): Promise<AcceptedQuote | null> {
+  try {
+    const leads = await db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', projectId)
+    if (!leads.data?.length) return null
+    const { data } = await db
+      .from('lead_quote_versions')
+      .select('id, revision, document_id')
+      .in(
+        'lead_id',
+        leads.data.map((lead) => lead.id),
+      )
+      .eq('status', 'accepted')
+      .order('id')
+      .limit(1)
+    return data?.[0] ?? null
+  } catch {
+    return null
+  }
+}
+
+async function numberOfQuote(db: Database, orgId: string, documentId: string | null): Promise<string | null> {
+  if (!documentId) return null
+  try {
+    const { data } = await db
+      .from('documents')
+      .select('doc_number, name')
+      .eq('id', documentId)
+      .eq('organisation_id', orgId)
+      .maybeSingle()
+    return data?.doc_number || quoteNumberFromName(data?.name)
+  } catch {
+    return null
+  }
+}
