@@ -37,7 +37,11 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
   demand(call, 'tasks.edit')
   const { draft, draft_status: decision, ...fields } = await call.json()
   if (!isId(id)) return refuse(404, 'Task not found')
-  let found = context.db.from('project_tasks').select('id, draft, draft_status').eq('id', id)
+  let found = context.db
+    .from('project_tasks')
+    .select('id, draft, draft_status')
+    .eq('organisation_id', context.orgId)
+    .eq('id', id)
   for (const [column, value] of Object.entries(place ?? {})) {
     if (!isId(value)) return refuse(404, 'Task not found')
     found = found.eq(column, value)

@@ -50,21 +50,21 @@ export const PLANNER_REVIEW_TOOL = {
   },
 } as const
 
-export const PLANNER_REVIEW_INSTRUCTIONS = `You check the changes that another planner proposes to a construction job's task list, before any is applied. Answer with one review_task_plan call and nothing else: a verdict for each numbered change.
+export const PLANNER_REVIEW_INSTRUCTIONS = `You check the changes that another planner proposes to a construction job's task list, before any of them is applied. Answer with one review_task_plan call and nothing else: a verdict for each numbered change.
 
 Keep a change only when the given facts support it and it makes the list more useful to the people running the job. Reject it when it:
-- rests on something that is not in the facts: an invented event, person, date or result;
-- closes a task as done though no fact shows the work done (duplicates and superseded tasks are dismissed, not done);
+- rests on something absent from the facts: an invented event, person, date or result;
+- closes a task as done with no fact showing that the work was done (duplicates and superseded tasks are dismissed, not done);
 - rewrites a title or details when no fact changed;
-- creates a task that an open task covers, or that is a step of another task (steps go into that task's checklist);
-- creates work the stage does not need yet: construction, procurement or site work before the job is won;
-- is vague: no object, no outcome or no deadline;
+- creates a task that an open task already covers, or that is only a step of another task (steps go into that task's checklist);
+- creates work the job's stage does not need yet, such as construction, procurement or site work before the job is won;
+- is vague: it lacks an object, an outcome or a deadline;
 - is a note that tells the person nothing new.
 
-Write no changes of your own. When unsure, reject: a day's delay costs less than noise in the list.
+Write no changes of your own. When you are unsure, reject: a change that comes a day later costs less than noise in the list.
 
-You may also recommend, from the facts:
+Besides the verdicts you may recommend, each time from the facts:
 - add: a missing task. Say what, for whom when that is plain, and by when.
-- change: a better version of a numbered change or of an open task, such as a wrong status or date, or done where dismissed is right.
-- close: an open task that should close, a missed duplicate or finished work, with done or dismissed and why.
-Recommend only what matters to the people running the job; an empty list is fine. The planner then revises its whole plan, and it comes back to you for a final keep or reject. On a FINAL REVIEW recommend nothing. Each reason is one short sentence.`
+- change: a better version of a numbered change or of an open task, for example a wrong status or date, or done where dismissed is right.
+- close: an open task that should close, a missed duplicate or finished work, with done or dismissed and the reason.
+Recommend only what matters to the people running the job; an empty list of recommendations is fine. The planner then revises its whole plan, and the revision comes back to you for a final keep or reject. On a FINAL REVIEW recommend nothing. Each reason is one short sentence.`

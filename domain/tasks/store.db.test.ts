@@ -42,6 +42,19 @@ const tasks = async (): Promise<Row<'project_tasks'>[]> =>
 const history = async (taskId: string) =>
   (await firm.admin.from('project_task_activity').select('*').eq('task_id', taskId).order('created_at')).data ?? []
 
+/** The manager's own client, its requests answered by this function. */
+const clientOf = (answer: (path: string, init?: RequestInit) => Promise<Response>): TaskContext['db'] =>
+  createClient<Schema>('http://local.test', firm.publicKey, {
+    accessToken: async () => firm.token('manager'),
+    global: {
+      fetch: async (input, init) => {
+        const { pathname, search } = new URL(String(input))
+        return answer(pathname + search, init)
+      },
+    },
+    realtime: { transport: class {} as never },
+  })
+
 const rfi = { kind: 'rfi', id: 'r1' }
 
 test('a source has one open task, changed when it is raised again', async () => {
@@ -76,6 +89,21 @@ test('two callers at once leave one open task', async () => {
   expect(await tasks()).toHaveLength(1)
 })
 
+test('a kickoff step that somebody else raises in the same moment is changed, not refused', async () => {
+  const kickoff = { kind: 'kickoff', id: 'p1:insurance' }
+  let first: TaskUpsertResult | undefined
+  const db = clientOf(async (path, init) => {
+    // The second caller has found no open task and now asks whether there ever was one.
+    if (!first && path.includes('select=id&')) {
+      first = await desk().saved({ source: kickoff, fields: { title: 'First' } })
+    }
+    return firm.fetch(path, init)
+  })
+  const second = await desk({ db }).saved({ source: kickoff, fields: { title: 'Second' } })
+  expect(second).toMatchObject({ created: false, task: { id: first?.task.id, title: 'Second' } })
+  expect(await tasks()).toHaveLength(1)
+})
+
 test('a closed source may raise the next task, a kickoff step may not', async () => {
   const { context, upsert, saved } = desk()
   const lead = { kind: 'lead', id: 'l1' }
@@ -92,6 +120,8 @@ test('a closed source may raise the next task, a kickoff step may not', async ()
     expect(await closeTaskForSource(context, { orgId: firm.id, source })).toEqual({ closed: false })
   }
   expect(await saved({ source: lead, fields: { title: 'Again' } })).toMatchObject({ created: true })
+  const [closed] = await tasks()
+  expect(await upsert({ id: closed?.id, fields: { status: 'todo' } })).toMatchObject({ ok: false, status: 409 })
   expect(await upsert({ source: kickoff, fields: { title: 'Again' } })).toMatchObject({ ok: false, status: 409 })
   expect(await upsert({ source: { kind: '', id: '1' } })).toMatchObject({ status: 400, error: 'source is not valid' })
   expect(await upsert({ id: 'x' })).toMatchObject({ status: 404, error: 'Task not found' })
@@ -223,18 +253,10 @@ test('further columns alone are a change, nothing at all is none', async () => {
 
 /** The database before it had a column. */
 const without = (column: string): TaskContext['db'] =>
-  createClient<Schema>('http://local.test', firm.publicKey, {
-    accessToken: async () => firm.token('manager'),
-    global: {
-      fetch: async (input, init) => {
-        const { pathname, search } = new URL(String(input))
-        const message = `Could not find the '${column}' column of 'project_tasks' in the schema cache`
-        if (String(init?.body).includes(`"${column}"`))
-          return Response.json({ code: 'PGRST204', message }, { status: 400 })
-        return firm.fetch(pathname + search, init)
-      },
-    },
-    realtime: { transport: class {} as never },
+  clientOf(async (path, init) => {
+    const message = `Could not find the '${column}' column of 'project_tasks' in the schema cache`
+    if (String(init?.body).includes(`"${column}"`)) return Response.json({ code: 'PGRST204', message }, { status: 400 })
+    return firm.fetch(path, init)
   })
 
 test('a database without the newer columns keeps the rest, but nothing private', async () => {

@@ -133,6 +133,9 @@ export async function upsertTaskFor(context: TaskContext, input: TaskUpsertInput
       .limit(1)
     if (error) return refuse(500, error.message)
     if (data.length > 0) {
+      // Another caller may have raised it since the first look.
+      const raised = await findOpenBySource(context, orgId, source)
+      if (raised) return applyChange(context, input, raised)
       return refuse(409, 'That task was raised once already and has been closed, so it is not raised again')
     }
   }
