@@ -5,6 +5,10 @@ import { DEMO_EMAIL, demoAuthenticator, demoRows, fillDemo } from '@/backend/dem
 import { demoDay, demoId, demoWorkday } from '@/backend/demo/ids-and-days'
 import { person } from '@/backend/demo/people'
 import type { Sql } from '@/backend/services'
+import { listEstimateRevisions } from '@/domain/estimates/estimate-revisions'
+import { loadWorkingSnapshot } from '@/domain/estimates/revision-snapshot'
+import { refreshScopeStaleness } from '@/domain/estimates/scope-staleness'
+import { approveScopeVersion } from '@/domain/estimates/scope-versions'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -54,6 +58,15 @@ test('the demo firm fills an empty database, and its keys and its figures agree'
     const { data: bytes } = await firm.admin.storage.from('documents').download(file.file_path ?? '')
     expect(bytes?.size).toBe(file.file_size)
   }
+
+  // The approved scope covers the estimate, and the last revision holds the estimate as it is.
+  const scoped = { db: firm.admin, orgId: demoId('organisations', 1), projectId: demoId('projects', 13) }
+  expect(await refreshScopeStaleness(scoped)).toEqual([])
+  expect(await approveScopeVersion(scoped)).toMatchObject({ version: 2, changeSummary: 'No changes to the scope.' })
+  const priced = { ...scoped, projectId: demoId('projects', 6) }
+  const revisions = await listEstimateRevisions(firm.admin, priced.projectId)
+  const working = await loadWorkingSnapshot(firm.admin, priced)
+  expect(revisions.ok && revisions.revisions[0]?.totals).toEqual(working.ok && working.snapshot.totals)
 
   // Lines make up orders, orders and bills the budget, and no claim asks for more than the contract.
   const { rows } = await firm.backend.asService((sql) =>

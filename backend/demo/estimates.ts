@@ -1,9 +1,11 @@
-import { demoDay, demoId } from '@/backend/demo/ids-and-days'
+import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { isWonJob, JOBS, type Job, type JobKind } from '@/backend/demo/job-list'
 import { person } from '@/backend/demo/people'
 import { type PricedLine, type PricedSection, priceSection, SECTION_NAMES } from '@/backend/demo/price-list'
+import { wonDay } from '@/backend/demo/programme'
 import { type DemoRows, steady } from '@/backend/demo/rows'
 import { discountLineFields } from '@/domain/estimates/estimate-line-kinds'
+import { buildRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
 import { cents } from '@/domain/shared/rounding'
 
 /** What each job is priced at. Contract sums, budgets and orders are taken from here. */
@@ -156,6 +158,54 @@ export function lineId(one: Job, section: EstimateSection, at: number): string {
 const COST_TYPE = { own: null, workshop: null, buy: 'material', sub: 'subcontract' }
 const SUPPLY_BY = { own: 'in_house', workshop: 'in_house', buy: 'builder', sub: 'subcontractor' }
 
+type LineRow = NonNullable<DemoRows['estimate_items']>[number]
+type SectionRow = NonNullable<DemoRows['estimate_sections']>[number]
+
+/** The job whose estimate was unlocked after the win, to price two sections again. */
+const UNLOCKED = 6
+const PRICED_AGAIN = /^[38]\./
+
+/** A line as it stood before: a tenth less was measured. */
+function asWon(line: LineRow): LineRow {
+  if (!PRICED_AGAIN.test(line.item_number ?? '') || !line.unit?.startsWith('m')) return line
+  const qty = Math.round((line.qty ?? 0) * 9) / 10
+  const labour_hrs = Math.round((line.labour_hrs ?? 0) * 3.6) / 4
+  const mat_amount = cents(qty * (line.mat_rate ?? 0))
+  const labour_amount = cents(labour_hrs * (line.hr_rate ?? 0))
+  const total = cents(mat_amount + labour_amount)
+  return { ...line, qty, labour_hrs, mat_amount, labour_amount, total_direct_cost: total, total }
+}
+
+function revisions(allItems: LineRow[], allSections: SectionRow[]): DemoRows['estimate_revisions'] {
+  const one = JOBS[UNLOCKED - 1] as Job
+  const items = allItems.filter((line) => line.project_id === one.id)
+  const sections = allSections.filter((section) => section.project_id === one.id)
+  const won = items.map(asWon)
+  const taken = [
+    ['won', 'Won — contract basis', won, demoTime(wonDay(one), '15:10')],
+    ['unlock_open', 'Before the cot room moved', won, `${demoDay(-40)}T01:10:00.000Z`],
+    ['relock', 'Cot room moved, sections 3 and 8 priced again', items, `${demoDay(-39)}T05:30:00.000Z`],
+  ] as const
+  return taken.map(([source, label, lines, created_at], at) => {
+    const now = new Date(created_at)
+    const snapshot = buildRevisionSnapshot({ items: lines, sections, project: MARKUPS, meta: { source }, now })
+    return {
+      project_id: one.id,
+      revision_number: at + 1,
+      label,
+      snapshot,
+      source,
+      // The contract was signed on the new price.
+      is_contract_basis: source === 'relock',
+      sell_ex_gst: snapshot.totals.sell_ex_gst,
+      cost_ex_gst: snapshot.totals.cost_ex_gst,
+      line_count: snapshot.totals.lines,
+      created_by: person(source === 'won' ? one.manager : 'samira'),
+      created_at,
+    }
+  })
+}
+
 export function estimates(): DemoRows {
   const items = allSections().flatMap(({ one, section }) =>
     section.lines.map((line, at) => {
@@ -210,20 +260,23 @@ export function estimates(): DemoRows {
       },
     ]
   })
+  const lines = [...items, ...discounts]
+  const sections = allSections().map(({ one, section }) => ({
+    id: sectionId(one, section),
+    project_id: one.id,
+    name: section.label,
+    section_number: section.number,
+    sort_order: section.number,
+    contingency_pct: 0,
+  }))
   return {
     cost_codes: SECTION_NAMES.map((name, at) => {
       const { supply, trade } = priceSection(name, 1)
       return { code: String(100 + at * 10), name, trade_code: trade, cost_type: COST_TYPE[supply] ?? 'labour' }
     }),
-    estimate_sections: allSections().map(({ one, section }) => ({
-      id: sectionId(one, section),
-      project_id: one.id,
-      name: section.label,
-      section_number: section.number,
-      sort_order: section.number,
-      contingency_pct: 0,
-    })),
-    estimate_items: [...items, ...discounts],
+    estimate_sections: sections,
+    estimate_items: lines,
+    estimate_revisions: revisions(lines, sections),
     rate_book_items: SECTION_NAMES.flatMap((name) =>
       priceSection(name, 1)
         .lines.filter((line) => line.rate > 0 && line.unit !== 'item')

@@ -19,6 +19,7 @@ import { money } from '@/backend/demo/money'
 import { PEOPLE, people, WITH_AUTHENTICATOR } from '@/backend/demo/people'
 import { programme } from '@/backend/demo/programme'
 import type { DemoRows } from '@/backend/demo/rows'
+import { scope } from '@/backend/demo/scope'
 import { site } from '@/backend/demo/site'
 import { tasks } from '@/backend/demo/tasks'
 import { workshop } from '@/backend/demo/workshop'
@@ -44,6 +45,7 @@ const AREAS = [
   companies,
   jobs,
   estimates,
+  scope,
   programme,
   money,
   changes,

@@ -3,7 +3,7 @@ import { contractSum, MARKUPS } from '@/backend/demo/estimates'
 import { demoDay, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isBuilt, isWonJob, JOBS, type Job, job } from '@/backend/demo/job-list'
 import { person } from '@/backend/demo/people'
-import { programmeOf } from '@/backend/demo/programme'
+import { programmeOf, wonDay } from '@/backend/demo/programme'
 import { type DemoRows, tableOf } from '@/backend/demo/rows'
 
 /** The jobs themselves, who is on them, and how those that are built get closed out. */
@@ -30,7 +30,7 @@ function projectRow(one: Job) {
   const [latitude, longitude] = one.at.split(' ').map(Number)
   const isWon = isWonJob(one)
   const ends = demoWorkday(starts + length)
-  const won = demoWorkday(starts - 25 > 0 ? -4 : Math.min(-4, starts - 25))
+  const won = wonDay(one)
   return {
     name: one.name,
     project_number: String(1000 + one.number),

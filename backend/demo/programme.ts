@@ -221,6 +221,12 @@ export function programmeOf(one: Job): Programme {
   return known
 }
 
+/** When the client said yes to a job that is won. */
+export function wonDay(one: Job): string {
+  const { starts } = programmeOf(one)
+  return demoWorkday(starts - 25 > 0 ? -4 : Math.min(-4, starts - 25))
+}
+
 /** Work that happens within the tasks of another section. */
 const WITHIN = new Map([
   ['Termite protection', 'Concrete'],
