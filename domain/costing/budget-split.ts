@@ -9,7 +9,7 @@ import {
   classifyLine,
   emptyBreakdown,
 } from '@/domain/costing/cost-types'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** The columns of a budget line that hold its split. */
@@ -25,7 +25,7 @@ export const EST_SPLIT_COLUMNS = {
 export function hoursFromItems(
   lines: readonly { est_hours?: unknown; labour_hrs_per_unit?: unknown; qty?: unknown }[],
 ): number | null {
-  const positive = (value: unknown) => Math.max(0, numberOrNull(value) ?? 0)
+  const positive = (value: unknown) => Math.max(0, numberOrZero(value))
   const hours = lines
     .map((line) => positive(line.est_hours) || positive(line.labour_hrs_per_unit) * positive(line.qty))
     .filter((lineHours) => lineHours > 0)
@@ -45,6 +45,6 @@ export function resourceBudget(
   line: { [Column in (typeof EST_SPLIT_COLUMNS)[CostType] | 'est_split_at']?: unknown },
 ): CostBreakdown | null {
   const split = emptyBreakdown()
-  for (const type of COST_TYPES) split[type] = cents(numberOrNull(line[EST_SPLIT_COLUMNS[type]]) ?? 0)
+  for (const type of COST_TYPES) split[type] = cents(numberOrZero(line[EST_SPLIT_COLUMNS[type]]))
   return line.est_split_at || COST_TYPES.some((type) => split[type] > 0) ? split : null
 }

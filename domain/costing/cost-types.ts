@@ -3,7 +3,7 @@
  * labour amounts and from who supplies the work; so a budget can be compared with what is spent, type by type.
  */
 
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 export const COST_TYPES = ['labour', 'material', 'subcontract', 'equipment', 'other'] as const
@@ -27,7 +27,6 @@ export interface ClassifiableLine {
   code_cost_type?: unknown
 }
 
-const amount = (value: unknown): number => numberOrNull(value) ?? 0
 const word = (value: unknown): string => String(value).trim().toLowerCase()
 
 export function normaliseCostType(value: unknown): CostType | null {
@@ -48,11 +47,13 @@ export const breakdownTotal = (breakdown: CostBreakdown): number =>
 
 /** The value that is split. A direct cost of 0 stands, so it is not the value that estimate totals use. */
 export const lineValue = (line: ClassifiableLine): number =>
-  amount(line.total_direct_cost ?? line.total ?? amount(line.qty) * amount(line.rate))
+  numberOrZero(line.total_direct_cost ?? line.total ?? numberOrZero(line.qty) * numberOrZero(line.rate))
 
 /** True when nothing on the line says its type: neither a type nor an amount. */
 export const isInferred = (line: ClassifiableLine): boolean =>
-  normaliseCostType(line.cost_type) === null && amount(line.mat_amount) === 0 && amount(line.labour_amount) === 0
+  normaliseCostType(line.cost_type) === null &&
+  numberOrZero(line.mat_amount) === 0 &&
+  numberOrZero(line.labour_amount) === 0
 
 /** Where the material and the labour amount go, by who supplies the work. The client's material costs the job nothing. */
 interface Placing {
@@ -92,8 +93,8 @@ export function classifyLine(line: ClassifiableLine): CostBreakdown {
   if (value === 0) return split
 
   const supply = word(line.supply_by ?? 'subcontractor')
-  const material = amount(line.mat_amount)
-  const labour = amount(line.labour_amount)
+  const material = numberOrZero(line.mat_amount)
+  const labour = numberOrZero(line.labour_amount)
   const type =
     normaliseCostType(line.cost_type) ??
     (material > 0 || labour > 0

@@ -6,8 +6,9 @@
  */
 
 import { type ForecastColumns, liveLineForecast } from '@/domain/costing/line-forecast'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
+import { isRecord } from '@/domain/shared/schema'
 
 /** A line is flagged when its index is below this … */
 export const CPI_LOW_THRESHOLD = 0.9
@@ -34,14 +35,13 @@ const DEFAULT_SETTINGS: EarnedValueSettings = {
   source: 'default',
 }
 
-const amount = (value: unknown): number => numberOrNull(value) ?? 0
 const ratio = (value: number): number => roundTo(value, 4)
 const sumOf = <T>(records: readonly T[], value: (record: T) => number | null): number =>
   cents(records.reduce((sum, record) => sum + (value(record) ?? 0), 0))
 
 const recordIn = (value: unknown, key: string): Record<string, unknown> => {
-  const inner = typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[key] : null
-  return typeof inner === 'object' && inner !== null && !Array.isArray(inner) ? (inner as Record<string, unknown>) : {}
+  const inner = isRecord(value) ? value[key] : null
+  return isRecord(inner) ? inner : {}
 }
 
 /** When the organisation wants a line flagged, from its finance settings. */
@@ -77,7 +77,7 @@ export function physicalPct(line: ProgressLine): number | null {
 /** The share of the forecast that is spent, in percent; below 0 when more came back than was spent. */
 export function costPct(line: ProgressLine): number | null {
   const forecast = evForecast(line)
-  return forecast > 0 ? spentPct(amount(line.actual_cost), forecast) : null
+  return forecast > 0 ? spentPct(numberOrZero(line.actual_cost), forecast) : null
 }
 
 export const evForecast = (line: ForecastColumns): number => liveLineForecast(line)
@@ -117,8 +117,8 @@ export function lineEarnedValue(
   options: { settings?: EarnedValueSettings; actual_hours?: number | null } = {},
 ): LineEarnedValue {
   const settings = options.settings ?? DEFAULT_SETTINGS
-  const budget = cents(amount(line.estimated_cost))
-  const actual = cents(amount(line.actual_cost))
+  const budget = cents(numberOrZero(line.estimated_cost))
+  const actual = cents(numberOrZero(line.actual_cost))
   const { pct, basis } = progressOf(line)
   const earned = pct !== null && budget > 0 ? cents((budget * pct) / 100) : null
   const cpi = isMeasured(basis) && earned !== null && actual > 0 ? ratio(earned / actual) : null
@@ -144,7 +144,7 @@ function earnedHours(
   worked: number | null | undefined,
 ): LineEarnedValue['hours'] {
   const earned = estimated === null || measuredPct === null ? null : cents((estimated * measuredPct) / 100)
-  const actual = worked === null || worked === undefined ? null : cents(amount(worked))
+  const actual = worked === null || worked === undefined ? null : cents(numberOrZero(worked))
   const cpi = earned !== null && actual !== null && actual > 0 ? ratio(earned / actual) : null
   return { estimated, earned, actual, cpi }
 }

@@ -6,15 +6,13 @@
  * is below zero, brings money in and follows a rule of its own. All amounts are dollars ex GST.
  */
 
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** A person's forecast older than this many whole days is stale. */
 export const FORECAST_STALE_DAYS_DEFAULT = 35
 
 const DAY_MS = 86_400_000
-
-const amount = (value: unknown): number => numberOrNull(value) ?? 0
 
 export interface ForecastInputs {
   estimatedCost?: unknown
@@ -49,9 +47,9 @@ export interface Forecast {
 }
 
 export function computeForecast(inputs: ForecastInputs): Forecast {
-  const budget = amount(inputs.estimatedCost)
-  const floor = cents(amount(inputs.actual) + Math.max(0, amount(inputs.remainingCommitment)))
-  const extras = cents(Math.max(0, amount(inputs.extras)))
+  const budget = numberOrZero(inputs.estimatedCost)
+  const floor = cents(numberOrZero(inputs.actual) + Math.max(0, numberOrZero(inputs.remainingCommitment)))
+  const extras = cents(Math.max(0, numberOrZero(inputs.extras)))
   const result = (basis: Forecast['basis'], method: string, withoutExtras: number): Forecast => {
     const forecast = cents(withoutExtras + extras)
     const impliedCostToComplete = cents(forecast - floor)
@@ -72,10 +70,10 @@ export function computeForecast(inputs: ForecastInputs): Forecast {
   const found = inputs.autoCostToComplete
   const isFound = found !== null && found !== undefined && found !== ''
   const method = `auto-${isFound ? (inputs.autoMethod ?? 'budget') : 'budget'}`
-  return result('auto', method, Math.max(budget, floor + Math.max(0, amount(found))))
+  return result('auto', method, Math.max(budget, floor + Math.max(0, numberOrZero(found))))
 }
 
-export const isCreditLine = (budget: unknown): boolean => amount(budget) < 0
+export const isCreditLine = (budget: unknown): boolean => numberOrZero(budget) < 0
 
 /** Cost that comes in eats the credit up; a floor below zero can only deepen it. */
 export const creditLineForecast = (budget: number, floor: number): number =>
@@ -99,24 +97,26 @@ export interface ForecastColumns {
 
 /** The forecast as the last roll-up left it. */
 export function readLineForecast(line: ForecastColumns): number {
-  return isCreditLine(line.estimated_cost) ? storedCreditForecast(line) : cents(amount(line.forecast_cost))
+  return isCreditLine(line.estimated_cost) ? storedCreditForecast(line) : cents(numberOrZero(line.forecast_cost))
 }
 
 /** The stored forecast, but never below what is spent or ordered since. */
 export function liveLineForecast(line: ForecastColumns): number {
   if (isCreditLine(line.estimated_cost)) return storedCreditForecast(line)
-  return cents(Math.max(amount(line.forecast_cost), amount(line.actual_cost), amount(line.committed_cost)))
+  return cents(
+    Math.max(numberOrZero(line.forecast_cost), numberOrZero(line.actual_cost), numberOrZero(line.committed_cost)),
+  )
 }
 
 function storedCreditForecast(line: ForecastColumns): number {
-  if (line.forecast_basis === 'manual') return cents(amount(line.forecast_cost))
-  const actual = amount(line.actual_cost)
-  const toInvoice = Math.max(0, amount(line.committed_cost) - Math.max(0, actual))
-  return creditLineForecast(amount(line.estimated_cost), cents(actual + toInvoice))
+  if (line.forecast_basis === 'manual') return cents(numberOrZero(line.forecast_cost))
+  const actual = numberOrZero(line.actual_cost)
+  const toInvoice = Math.max(0, numberOrZero(line.committed_cost) - Math.max(0, actual))
+  return creditLineForecast(numberOrZero(line.estimated_cost), cents(actual + toInvoice))
 }
 
 export const jobHasBudget = (lines: readonly ForecastColumns[]): boolean =>
-  lines.reduce((sum, line) => sum + amount(line.estimated_cost), 0) > 0
+  lines.reduce((sum, line) => sum + numberOrZero(line.estimated_cost), 0) > 0
 
 export const jobForecastCost = (lines: readonly ForecastColumns[]): number =>
   cents(lines.reduce((sum, line) => sum + liveLineForecast(line), 0))

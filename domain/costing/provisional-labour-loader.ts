@@ -17,14 +17,7 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
-import {
-  idBatches,
-  type PagedQuery,
-  pageAll,
-  pagedById,
-  type ReadResult,
-  type ReadRows,
-} from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, type PagedQuery, pageAll, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 const PROJECT_BATCH = 100
@@ -45,20 +38,6 @@ type ShiftRow = Pick<Row<'shifts'>, 'id' | 'start_time' | 'end_time' | 'unpaid_b
 
 const distinct = (ids: readonly (string | null | undefined)[]): string[] =>
   [...new Set(ids)].filter((id): id is string => !!id)
-
-/** The rows before a failure come with its error. */
-async function readInBatches<T>(
-  ids: readonly string[],
-  readBatch: (ids: string[]) => PromiseLike<ReadRows<T>>,
-): Promise<{ rows: T[]; error: ReadResult<T>['error'] }> {
-  const rows: T[] = []
-  for (const batch of idBatches(ids)) {
-    const { data, error } = await readBatch(batch)
-    if (error) return { rows, error }
-    for (const row of data) rows.push(row)
-  }
-  return { rows, error: null }
-}
 
 function groupBy<T>(items: readonly T[], key: (item: T) => string): Map<string, T[]> {
   const groups = new Map<string, T[]>()
@@ -111,23 +90,19 @@ const provisionalShift = (row: ShiftRow): ProvisionalShift => ({
 async function completeShifts(db: Database, rows: readonly ShiftRow[]): Promise<ProvisionalShift[]> {
   const crewIds = distinct(rows.map((row) => row.crew_member_id))
   const rates = await readCrewRates(db, crewIds)
-  const companies = await readInBatches(crewIds, (ids) =>
-    pagedById(() => db.from('crew_members').select('id, company_id').in('id', ids)),
-  )
-  const companyOf = new Map(companies.rows.map((member) => [member.id, member.company_id]))
-  const pieces = await readInBatches(
+  const companies = await pagedByIdIn(crewIds, (ids) => db.from('crew_members').select('id, company_id').in('id', ids))
+  const companyOf = new Map(companies.data?.map((member) => [member.id, member.company_id]))
+  const pieces = await pagedByIdIn(
     rows.map((row) => row.id),
     (ids) =>
-      pagedById(() =>
-        db
-          .from('labour_allocations')
-          .select('id, shift_id, hours, budget_line_id, unit_id, stage')
-          .in('shift_id', ids)
-          .is('cost_entry_id', null)
-          .neq('basis', 'correction'),
-      ),
+      db
+        .from('labour_allocations')
+        .select('id, shift_id, hours, budget_line_id, unit_id, stage')
+        .in('shift_id', ids)
+        .is('cost_entry_id', null)
+        .neq('basis', 'correction'),
   )
-  const piecesOf = groupBy(pieces.rows, (piece) => piece.shift_id)
+  const piecesOf = groupBy(pieces.data ?? [], (piece) => piece.shift_id)
   return rows.map((row) => {
     const allocations = piecesOf
       .get(row.id)
@@ -148,10 +123,8 @@ interface JobSettings {
 
 async function readJobs(db: Database, projectIds: string[]) {
   const [projects, lines] = await Promise.all([
-    readInBatches(projectIds, (ids) =>
-      pagedById(() => db.from('projects').select('id, organisation_id').in('id', ids)),
-    ),
-    readInBatches(projectIds, (ids) =>
+    pagedByIdIn(projectIds, (ids) => db.from('projects').select('id, organisation_id').in('id', ids)),
+    inIdBatches(projectIds, (ids) =>
       pageAll((first, last) =>
         db
           .from('budget_lines')
@@ -166,44 +139,40 @@ async function readJobs(db: Database, projectIds: string[]) {
   if (projects.error) throw new Error(`reading jobs: ${projects.error.message}`)
   if (lines.error) throw new Error(`reading budget lines: ${lines.error.message}`)
 
-  const organisations = await readInBatches(distinct(projects.rows.map((project) => project.organisation_id)), (ids) =>
-    pagedById(() => db.from('organisations').select('id, settings, timezone').in('id', ids)),
+  const organisations = await pagedByIdIn(distinct(projects.data.map((project) => project.organisation_id)), (ids) =>
+    db.from('organisations').select('id, settings, timezone').in('id', ids),
   )
-  const organisationOf = new Map<string, JobSettings>(organisations.rows.map((row) => [row.id, row]))
+  const organisationOf = new Map<string, JobSettings>(organisations.data?.map((row) => [row.id, row]))
   return {
-    settings: new Map(projects.rows.map(({ id, organisation_id }) => [id, organisationOf.get(organisation_id)])),
-    lines: groupBy<LabourLine & { project_id: string }>(lines.rows, (line) => line.project_id),
+    settings: new Map(projects.data.map(({ id, organisation_id }) => [id, organisationOf.get(organisation_id)])),
+    lines: groupBy<LabourLine & { project_id: string }>(lines.data, (line) => line.project_id),
   }
 }
 
 async function readRateHistory(db: Database, crewIds: string[]): Promise<Map<string, CrewPayRate[]>> {
-  const { rows, error } = await readInBatches(crewIds, (ids) =>
-    pagedById(() =>
-      db
-        .from('crew_pay_rates')
-        .select('crew_member_id, effective_from, pay_rate, cost_rate, employment_type, oncost_pct')
-        .in('crew_member_id', ids),
-    ),
+  const { data, error } = await pagedByIdIn(crewIds, (ids) =>
+    db
+      .from('crew_pay_rates')
+      .select('crew_member_id, effective_from, pay_rate, cost_rate, employment_type, oncost_pct')
+      .in('crew_member_id', ids),
   )
   if (error && !isMissingTableError(error) && !isMissingColumnError(error)) {
     throw new Error(`reading rate history: ${error.message}`)
   }
-  return groupBy(rows, (row) => row.crew_member_id)
+  return groupBy(data ?? [], (row) => row.crew_member_id)
 }
 
 /** By job, then by crew member. */
 async function readJobRates(db: Database, projectIds: string[]): Promise<Map<string, Map<string, JobRate[]>>> {
-  const { rows } = await readInBatches(projectIds, (ids) =>
-    pagedById(() =>
-      db
-        .from('project_internal_rates')
-        .select('project_id, crew_member_id, rate, from_date')
-        .in('project_id', ids)
-        .not('crew_member_id', 'is', null),
-    ),
+  const { data } = await pagedByIdIn(projectIds, (ids) =>
+    db
+      .from('project_internal_rates')
+      .select('project_id, crew_member_id, rate, from_date')
+      .in('project_id', ids)
+      .not('crew_member_id', 'is', null),
   )
   // Without a first day a rate has always held.
-  const rates = rows.map((row) => ({ ...row, from_date: dayOf(row.from_date ?? '') }))
+  const rates = (data ?? []).map((row) => ({ ...row, from_date: dayOf(row.from_date ?? '') }))
   const byJob = groupBy(rates, (rate) => rate.project_id)
   return new Map([...byJob].map(([id, own]) => [id, groupBy(own, (rate) => rate.crew_member_id ?? '')]))
 }

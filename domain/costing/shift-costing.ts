@@ -11,7 +11,7 @@ import {
   type OvertimeRule,
 } from '@/domain/costing/labour-oncosts'
 import { activityOf, LEAVE_ACTIVITIES, type ShiftActivity } from '@/domain/costing/shift-activities'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 
 /** When somebody worked. An open shift has no end yet. */
@@ -47,7 +47,7 @@ export function shiftPayableHours(shift: ShiftSpan): number {
   if (!shift.end_time) return 0
   const elapsed = new Date(shift.end_time).getTime() - new Date(shift.start_time).getTime()
   if (!(elapsed > 0)) return 0
-  return Math.max(0, cents(elapsed / HOUR_MS - (numberOrNull(shift.unpaid_break_minutes) ?? 0) / 60))
+  return Math.max(0, cents(elapsed / HOUR_MS - numberOrZero(shift.unpaid_break_minutes) / 60))
 }
 
 type LocalDate = (stamp: string) => string

@@ -5,7 +5,8 @@
  */
 
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -22,8 +23,6 @@ interface DiscountMoney {
   total?: unknown
 }
 
-const amount = (value: unknown): number => numberOrNull(value) ?? 0
-
 /** A line without a kind was written before the column existed: it is an item. */
 export function isDiscountLine(line: unknown): boolean {
   return typeof line === 'object' && line !== null && 'line_kind' in line && line.line_kind === 'discount'
@@ -33,8 +32,8 @@ export function isDiscountLine(line: unknown): boolean {
 export function discountAmount(line: unknown): number {
   if (!isDiscountLine(line)) return 0
   const { qty, rate, mat_rate, total } = line as DiscountMoney
-  const built = amount(qty) * amount(rate ?? mat_rate)
-  return takenOff(built === 0 ? amount(total) : built)
+  const built = numberOrZero(qty) * numberOrZero(rate ?? mat_rate)
+  return takenOff(built === 0 ? numberOrZero(total) : built)
 }
 
 const takenOff = (dollars: number): number => 0 - Math.abs(cents(dollars))
@@ -45,7 +44,7 @@ export function discountLineFields(dollars: unknown) {
     line_kind: 'discount' as const,
     qty: 1,
     unit: 'item',
-    rate: takenOff(amount(dollars)),
+    rate: takenOff(numberOrZero(dollars)),
     mat_rate: null,
     labour_hrs: null,
     hr_rate: null,
@@ -55,17 +54,15 @@ export function discountLineFields(dollars: unknown) {
   }
 }
 
-type ReadError = { code?: string; message: string } | null
-
 /**
  * Reads estimate lines with their kind, and without it on a database that lacks the column. `run` performs the select
  * with the column list it is given, and may be called twice.
  */
 export async function withLineKind<Line = Partial<Row<'estimate_items'>>>(
-  run: (columns: string) => PromiseLike<{ data: unknown; error: ReadError }>,
+  run: (columns: string) => PromiseLike<{ data: unknown; error: ReadError | null }>,
   columns: string,
-): Promise<{ data: Line[] | null; error: ReadError }> {
+): Promise<{ data: Line[] | null; error: ReadError | null }> {
   const result = await run(`${columns}, line_kind`)
   const answer = isMissingColumnError(result.error, 'line_kind') ? await run(columns) : result
-  return answer as { data: Line[] | null; error: ReadError }
+  return answer as { data: Line[] | null; error: ReadError | null }
 }

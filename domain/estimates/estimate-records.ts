@@ -5,7 +5,7 @@
  */
 
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { decodeEntities } from '@/domain/shared/text-entities'
 
@@ -92,10 +92,9 @@ export interface EstimateLineAmounts {
 
 /** Quantity × material rate + hours × hourly rate. The older rate columns count only where the newer hold nothing. */
 export function builtUpCost(line: EstimateLineAmounts): number {
-  const number = (value: unknown) => numberOrNull(value) ?? 0
   return (
-    number(line.qty) * number(line.mat_rate ?? line.rate) +
-    number(line.labour_hrs) * number(line.hr_rate ?? line.labour_rate)
+    numberOrZero(line.qty) * numberOrZero(line.mat_rate ?? line.rate) +
+    numberOrZero(line.labour_hrs) * numberOrZero(line.hr_rate ?? line.labour_rate)
   )
 }
 
@@ -105,7 +104,7 @@ export function builtUpCost(line: EstimateLineAmounts): number {
  */
 export function estimateLineValue(line: EstimateLineAmounts): number {
   if (isDiscountLine(line)) return 0
-  return numberOrNull(line.total_direct_cost) || builtUpCost(line) || (numberOrNull(line.total) ?? 0)
+  return numberOrZero(line.total_direct_cost) || builtUpCost(line) || numberOrZero(line.total)
 }
 
 /** Only the exact word "pending" holds a line back: one without a status counts as approved. */

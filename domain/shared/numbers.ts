@@ -4,3 +4,6 @@ export function numberOrNull(value: unknown): number | null {
   const number = typeof value === 'number' ? value : typeof value === 'string' ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : null
 }
+
+/** A number that is simply left out of a sum when it is absent. */
+export const numberOrZero = (value: unknown): number => numberOrNull(value) ?? 0
