@@ -23,6 +23,7 @@ describe('accruals', () => {
       bill(12_000, { work_order_id: 'order' }),
       bill(3000, { work_order_id: 'order', ...awaited }),
       bill(900, { work_order_id: 'order', voided_at: '2026-03-01' }),
+      bill(12_000, { work_order_id: 'order', hold_reason: 'Possible duplicate' }),
     ]
     const line = { id: 'line', trade: 'Framing', pct_complete: 50, pct_complete_method: 'physical' }
     expect(accruedForLine(line, bills, [order({ po_number: 'PO-7' })])).toEqual({
@@ -99,6 +100,7 @@ describe('cash', () => {
       bill(100, { ...approved, type: 'labour_timesheet' }),
       bill(100, { ...approved, source: 'stock' }),
       bill(100, { ...approved, voided_at: '2026-03-01' }),
+      bill(100, { ...approved, duplicate_of: 'bill' }),
     ]
     expect(cashView(bills, { today })).toMatchObject({
       paid: 140,

@@ -6,7 +6,7 @@
 
 import { type ProgressLine, physicalPct } from '@/domain/costing/earned-value'
 import { jobForecastCost } from '@/domain/costing/line-forecast'
-import { isCommittedOrder } from '@/domain/costing/order-exposure'
+import { isCommittedOrder, isLiveEntry } from '@/domain/costing/order-exposure'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -75,7 +75,7 @@ export function byBudgetLine<T extends { budget_line_id?: string | null }>(rows:
   return groups
 }
 
-const isUnapproved = (entry: FinanceCostEntry): boolean => !entry.voided_at && !countableCostEntry(entry)
+const isUnapproved = (entry: FinanceCostEntry): boolean => isLiveEntry(entry) && !countableCostEntry(entry)
 
 function amountByOrder(
   entries: readonly FinanceCostEntry[],
@@ -95,7 +95,7 @@ export const invoicedByOrder = (entries: readonly FinanceCostEntry[]): Map<strin
 
 /** What is billed on each order, approved or not. */
 export const billedByOrder = (entries: readonly FinanceCostEntry[]): Map<string, number> =>
-  amountByOrder(entries, (entry) => !entry.voided_at)
+  amountByOrder(entries, isLiveEntry)
 
 function basisOf(line: ProgressLine, pct: number | null): AccrualBasis {
   if (pct === null) return 'none'

@@ -6,7 +6,7 @@
  * `planNewExtra` and `planExtraPatch` only decide; the caller writes what they give back.
  */
 
-import { COMMITTED_ORDER_STATUSES } from '@/domain/costing/order-exposure'
+import { isCommittedOrder } from '@/domain/costing/order-exposure'
 import type { Database } from '@/domain/shared/context'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
@@ -114,9 +114,9 @@ function planStatus(
   const close_note = textOf(patch.note) || null
   const closing = { status, closed_by, closed_at, close_note }
   if (status === 'dropped') return close_note ? closing : refuse(400, DROP_NEEDS_REASON)
-  const work_order_id = textOf(patch.work_order_id)
-  if (!work_order_id && !textOf(patch.cost_entry_id) && !close_note) return refuse(400, COVER_NEEDS_PAPER)
-  return work_order_id ? { ...closing, work_order_id } : closing
+  const hasOrder = textOf(patch.work_order_id) !== ''
+  if (!hasOrder && !textOf(patch.cost_entry_id) && !close_note) return refuse(400, COVER_NEEDS_PAPER)
+  return hasOrder ? { ...closing, work_order_id: String(patch.work_order_id) } : closing
 }
 
 export function planExtraPatch(
@@ -205,8 +205,8 @@ export function extraOrderToCheck<Order extends Pick<Row<'work_orders'>, 'budget
   if (checked > latest) latest = checked
   let found: Order | null = null
   for (const order of orders) {
-    const isCommitted = COMMITTED_ORDER_STATUSES.some((status) => status === order.status)
-    if (order.budget_line_id !== extra.budget_line_id || !isCommitted || order.created_at <= latest) continue
+    if (order.budget_line_id !== extra.budget_line_id || !isCommittedOrder(order)) continue
+    if (order.created_at <= latest) continue
     latest = order.created_at
     found = order
   }

@@ -19,7 +19,12 @@ const failingOn = (text: string, code: string, seen: string[] = []): Database =>
         const { pathname, search } = new URL(String(input))
         const request = `${init?.method} ${pathname}${search} ${init?.body ?? ''}`
         seen.push(request)
-        if (request.includes(text)) return Response.json({ code, message: `no ${text}` }, { status: 400 })
+        if (request.includes(text)) {
+          // Without a code, a gateway that says nothing.
+          return code
+            ? Response.json({ code, message: `no ${text}` }, { status: 400 })
+            : new Response('', { status: 502 })
+        }
         return firm.fetch(pathname + search, init)
       },
     },
@@ -106,6 +111,7 @@ test.each([
     { forecast_cost: null },
     '[costRollup] budget_line_extras read failed: no budget_line_extras',
   ],
+  ['budget_line_extras', '', { forecast_cost: null }, '[costRollup] budget_line_extras read failed: '],
   ['cost_entries', '42501', { forecast_cost: null }, '[costRollup] cost_entries read failed: no cost_entries'],
   ['cost_entries', '42703', { forecast_cost: null }, ''],
   ['trade', '42501', { forecast_cost: null }, '[costRollup] budget_line read failed: no trade'],

@@ -134,7 +134,7 @@ async function outlookOf(
   log: Log,
 ): Promise<LineOutlook | null> {
   const extras = await loadExtras(db, { budgetLineId: line.id })
-  if (extras.error) {
+  if (extras.error !== undefined) {
     // Without its extras the forecast would be too low, so nothing is stored.
     log(`[costRollup] budget_line_extras read failed: ${extras.error}`)
     return null

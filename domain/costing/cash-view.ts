@@ -1,6 +1,7 @@
 /** The cash side of a job's bills, or of all the firm's: what is paid, what is due, and what is scheduled to go out. */
 
 import { sumOf } from '@/domain/costing/accruals'
+import { isLiveEntry } from '@/domain/costing/order-exposure'
 import {
   costEntryAmountPaid,
   countableCostEntry,
@@ -78,7 +79,7 @@ function scheduledFrom(forecast: CashflowForecast, { months, project_id }: CashV
 }
 
 export function cashView(entries: readonly FinanceCostEntry[], options: CashViewOptions): CashView {
-  const bills = entries.filter((entry) => !entry.voided_at && !isInternalCost(entry))
+  const bills = entries.filter((entry) => isLiveEntry(entry) && !isInternalCost(entry))
   return {
     paid: sumOf(bills.filter(countableCostEntry), costEntryAmountPaid),
     due: dueOn(bills, options.today),

@@ -79,6 +79,7 @@ test('brings together what a forecast needs', async () => {
     payment_runs: { length: 1 },
   })
   expect(narrowed).not.toHaveProperty('payroll_crew')
+  expect(narrowCashflowRows({}, job.id)).toEqual({ claims: [], cost_entries: [], business_overheads: [] })
 
   const settings = { finance: { xero: { reporting: { include_holding: false } } } }
   await firm.admin.from('organisations').update({ settings }).eq('id', firm.id)

@@ -285,25 +285,37 @@ export async function loadCashflowRows(db: Database, orgId: string): Promise<Cas
   }
 }
 
-/** The rows of one job. Payment runs and credit notes stay those of the firm. */
-export function narrowCashflowRows(all: CashflowRows, projectId: string): CashflowRows {
-  const { payroll_crew: _ofTheFirm, prepayments, ...rows } = all
-  const ofProject = <T extends { project_id?: string | null }>(own: readonly T[]): T[] =>
+/** Lists of which each row belongs to a job. */
+const JOB_LISTS = [
+  'prepayments',
+  'subcontractor_claims',
+  'work_orders',
+  'engagements',
+  'programme_tasks',
+  'budget_lines',
+  'approved_variations',
+  'open_variations',
+  'closeouts',
+] as const
+
+interface OfProject {
+  project_id?: string | null
+}
+
+/** The rows of one job. Payment runs and credit notes stay those of the firm; a list that is absent stays so. */
+export function narrowCashflowRows<Rows extends Partial<CashflowRows>>(all: Rows, projectId: string): Rows {
+  const ofProject = <T extends OfProject>(own: readonly T[] = []): T[] =>
     own.filter((row) => row.project_id === projectId)
-  return {
+  const { payroll_crew: _ofTheFirm, ...rows } = all
+  const narrowed: Partial<CashflowRows> = {
     ...rows,
-    projects: rows.projects.filter((project) => project.id === projectId),
-    claims: ofProject(rows.claims),
-    cost_entries: ofProject(rows.cost_entries),
-    ...(prepayments && { prepayments: ofProject(prepayments) }),
-    subcontractor_claims: ofProject(rows.subcontractor_claims),
-    work_orders: ofProject(rows.work_orders),
-    engagements: ofProject(rows.engagements),
-    programme_tasks: ofProject(rows.programme_tasks),
-    budget_lines: ofProject(rows.budget_lines),
-    approved_variations: ofProject(rows.approved_variations),
-    open_variations: ofProject(rows.open_variations),
-    closeouts: ofProject(rows.closeouts),
+    projects: all.projects?.filter((project) => project.id === projectId),
+    claims: ofProject(all.claims),
+    cost_entries: ofProject(all.cost_entries),
     business_overheads: [],
   }
+  for (const list of JOB_LISTS) {
+    if (all[list]) Object.assign(narrowed, { [list]: ofProject<OfProject>(all[list]) })
+  }
+  return narrowed as Rows
 }

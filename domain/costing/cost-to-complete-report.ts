@@ -290,7 +290,7 @@ async function nameEstimateLines(
 
 const notesOf = (context: ProjectCostContext, extras: LoadedExtras): string[] => [
   ...(context.notes ?? []),
-  ...(extras.error
+  ...(extras.error !== undefined
     ? [`The lines' named extras could not be read (${extras.error}): the forecasts are without them.`]
     : []),
 ]

@@ -59,6 +59,16 @@ describe('the money of a job', () => {
     expect(waiting).toMatchObject({ spent: 1000, owed: 3000, still_to_buy: 6000, booked: 0, not_billed_yet: 1000 })
   })
 
+  test('a held copy of a bill is in no figure and no gap', () => {
+    const bill = { budget_line_id: 'line', work_order_id: 'order', amount: 1000, gst_basis: 'invoice' }
+    const copies = [
+      { ...bill, hold_reason: 'Possible duplicate: the same invoice number' },
+      { ...bill, ...awaited, duplicate_of: 'bill', work_order_id: null, budget_line_id: null },
+    ]
+    const job = { lines: [line({ pct_complete: 50 })], orders: [order()], revised: 20_000 }
+    expect(moneyOf({ ...job, entries: [bill, ...copies] })).toEqual(moneyOf({ ...job, entries: [bill] }))
+  })
+
   test.each([
     [3000, 3000, 7000, 10_000],
     [12_000, 10_000, 0, 12_000],
@@ -159,6 +169,8 @@ describe('gaps', () => {
 
   test.each([
     ['assumed', ['bills_gst_unknown']],
+    ['assumed_10', ['bills_gst_unknown']],
+    ['assumed_standard', ['bills_gst_unknown']],
     [null, ['bills_gst_unknown']],
     ['invoice', []],
   ])('GST found as %s', (gst_basis, expected) => {
@@ -227,6 +239,7 @@ function generatedJob(seed: number) {
       source: pick(['manual', 'xero', 'work_order']),
       approved: random() < 0.7,
       voided_at: random() < 0.1 ? '2026-03-01' : null,
+      hold_reason: random() < 0.1 ? 'Possible duplicate' : null,
     }
   })
   const committed = orders.filter(isCommittedOrder).map((own) => ({
@@ -265,7 +278,7 @@ test('reconciles with budget lines, orders and bills, whatever the shape of the 
   for (let seed = 0; seed < 400; seed++) {
     const job = generatedJob(seed)
     const money = computeJobMoney(job)
-    const live = job.entries.filter((entry) => !entry.voided_at)
+    const live = job.entries.filter((entry) => !entry.voided_at && !entry.hold_reason)
     const bills = (counts: boolean) =>
       sumOf(
         live.filter((entry) => countableCostEntry(entry) === counts),

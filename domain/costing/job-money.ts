@@ -15,8 +15,10 @@ import {
   type ExposureOrder,
   engagementsByTrade,
   isCommittedOrder,
+  isLiveEntry,
 } from '@/domain/costing/order-exposure'
 import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
+import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -93,7 +95,8 @@ const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 const aboveZero = (value: number): number => Math.max(0, value)
 const entryAmount = (entry: FinanceCostEntry) => entry.amount
 const isAwaited = (entry: FinanceCostEntry): boolean => !countableCostEntry(entry)
-const hasUnknownGst = ({ gst_basis }: FinanceCostEntry): boolean => !gst_basis || gst_basis === 'assumed'
+const hasUnknownGst = ({ gst_basis }: FinanceCostEntry): boolean =>
+  !gst_basis || gst_basis === 'assumed' || isAssumedGstBasis(gst_basis)
 
 /** Spent on a line or on none, told apart by what is booked. */
 interface Standing extends MoneyParts {
@@ -174,7 +177,7 @@ function earnings(revised: number | null, fraction: number | null, spent: number
 export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const { provisional } = inputs
   const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
-  const entries = inputs.entries.filter((entry) => !entry.voided_at)
+  const entries = inputs.entries.filter(isLiveEntry)
   const engagementsIn = engagementsByTrade(inputs.engagements ?? [])
   const revised = cents(amountOf(inputs.revised)) > 0 ? cents(amountOf(inputs.revised)) : null
   const hasBudget = jobHasBudget(lines)

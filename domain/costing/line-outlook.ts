@@ -12,12 +12,12 @@ import {
   computeLineExposure,
   type ExposureEngagement,
   type ExposureOrder,
+  isLiveEntry,
   type LineExposure,
   orderCoverageByItem,
 } from '@/domain/costing/order-exposure'
 import { type ProvisionalLabour, provisionalLabourEntries } from '@/domain/costing/provisional-labour'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
-import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import type { Row } from '@/domain/shared/tables'
 
 /** A budget line with the columns that the database has. */
@@ -54,11 +54,7 @@ export function lineOutlook(inputs: LineOutlookInputs): LineOutlook {
   const coverage = orderCoverageByItem(orders, itemTotalsOf(split))
   const exposure = computeLineExposure({
     budget: line.estimated_cost,
-    // A held copy of a bill is no cost that is still to come, so it isn't even one that waits for approval.
-    entries: [
-      ...inputs.entries.filter((entry) => !isPossibleDuplicate(entry)),
-      ...provisionalLabourEntries(inputs.provisionalLabour, line.id),
-    ],
+    entries: [...inputs.entries.filter(isLiveEntry), ...provisionalLabourEntries(inputs.provisionalLabour, line.id)],
     orders,
     engagements: inputs.engagements,
     itemBreakdowns: itemBreakdownsOf(split),

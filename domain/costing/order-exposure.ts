@@ -17,6 +17,7 @@ import {
 } from '@/domain/costing/cost-types'
 import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/estimate-split'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -69,6 +70,12 @@ export interface LineExposure {
 const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 const aboveZero = (value: number): number => Math.max(0, value)
 const addTo = (sums: Map<string, number>, key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + amount)
+
+/**
+ * Neither voided nor a held copy of another bill. A held copy is no cost that is still to come, so whoever adds up what
+ * waits for approval leaves it out first: the exposure alone would take it for one more such bill.
+ */
+export const isLiveEntry = (entry: FinanceCostEntry): boolean => !entry.voided_at && !isPossibleDuplicate(entry)
 
 export const isCommittedOrder = (order: { status?: string | null }): boolean =>
   COMMITTED_ORDER_STATUSES.some((status) => status === order.status)
