@@ -3,30 +3,76 @@ import { openBackend } from '@/backend/backend'
 import { handle } from '@/backend/handle'
 import { ensureSnapshot } from '@/backend/snapshot'
 import { serviceKey } from '@/backend/token'
-import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { loadFinanceReportRows } from '@/domain/finance/report-rows'
-import { agedPayables } from '@/domain/finance/reports/aged-reports'
-import { billsRegister } from '@/domain/finance/reports/registers'
+import { buildFinanceReport, type FinanceReportSource } from '@/domain/finance/reports/build-report'
+import { FINANCE_REPORT_KINDS } from '@/domain/finance/reports/report-catalogue'
+import { financeReportTable } from '@/domain/finance/reports/report-table'
 import type { Schema } from '@/domain/shared/tables'
 import { bench } from '@/scripts/bench'
 
 const FIRM = '00000000-0000-4000-8000-000000000001'
 
-const costs = (): FinanceCostEntry[] =>
-  Array.from({ length: 200_000 }, (_, number) => ({
+/** 400 jobs with 500 costs each, from 2,000 suppliers. */
+function largeFirm(): FinanceReportSource {
+  const paidAt = (number: number) => (number % 3 ? `2025-0${1 + (number % 9)}-20` : null)
+  const costEntries = Array.from({ length: 200_000 }, (_, number) => ({
     id: `cost-${number}`,
     project_id: `job-${number % 400}`,
-    amount: (number % 90_000) / 7,
-    amount_paid: number % 3 ? null : 100,
+    amount: (number % 90_000) / 100,
+    amount_paid: number % 4 ? null : 100,
     source: number % 2 ? 'manual' : 'xero',
     approved: number % 5 > 0,
     type: 'supplier_invoice',
+    supplier_name: `Supplier ${number % 2_000} Pty Ltd`,
     invoice_date: `2026-0${1 + (number % 9)}-15`,
+    paid_at: paidAt(number),
     cost_codes: { code: `C${number % 50}`, name: 'Concrete', cost_type: 'material' },
   }))
+  const subcontractorClaims = Array.from({ length: 10_000 }, (_, number) => ({
+    id: `sc-${number}`,
+    project_id: `job-${number % 400}`,
+    subcontractor_id: `company-${number % 2_000}`,
+    status: 'paid',
+    net_payable: number,
+    paid_at: '2025-02-01',
+    cost_entry_id: `cost-${number * 7}`,
+  }))
+  return {
+    projects: Array.from({ length: 400 }, (_, number) => ({
+      id: `job-${number}`,
+      status: 'in_progress',
+      contract_sum: 500_000,
+    })),
+    claims: Array.from({ length: 8_000 }, (_, number) => ({
+      id: `claim-${number}`,
+      project_id: `job-${number % 400}`,
+      status: number % 3 ? 'submitted' : 'paid',
+      subtotal: number,
+      issue_date: '2026-02-01',
+    })),
+    cost_entries: costEntries,
+    budget_lines: [],
+    approved_variations: [],
+    subcontractor_claims: subcontractorClaims,
+    tpar: {
+      companies: Array.from({ length: 2_000 }, (_, number) => ({
+        id: `company-${number}`,
+        name: `Supplier ${number}`,
+        roles: number % 2 ? ['subcontractor'] : [],
+        abn: '51824753556',
+        address: '2 Hill Rd, Ipswich QLD 4305',
+      })),
+      subcontractor_claims: subcontractorClaims,
+      cost_entries: costEntries,
+    },
+  }
+}
 
-bench('aged payables of 200,000 costs', costs, (entries) => agedPayables(entries, '2026-10-01', 14))
-bench('bills register of 200,000 costs', costs, (entries) => billsRegister(entries, {}))
+for (const report of FINANCE_REPORT_KINDS) {
+  bench(`${report} report of a firm with 200,000 costs, as a table`, largeFirm, (rows) =>
+    financeReportTable(buildFinanceReport(rows, { report, today: '2026-03-10' })),
+  )
+}
 
 /** A tenth of a large firm: a full one takes half a minute for each run. */
 async function firmWithCosts() {
