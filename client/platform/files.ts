@@ -17,3 +17,6 @@ export const cacheFiles = {
     }
   },
 }
+
+/** A whole file as Base64 text. */
+export const readBase64 = (address: string): Promise<string> => new File(address).base64()

@@ -11,3 +11,14 @@ export const cacheFiles = {
     URL.createObjectURL(new Blob([bytes.slice()], { type: TYPES[name.split('.').pop() ?? ''] })),
   remove: (address: string): void => URL.revokeObjectURL(address),
 }
+
+export async function readBase64(address: string): Promise<string> {
+  const file = await (await fetch(address)).blob()
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    // "data:application/pdf;base64,JVBERi…"
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+}

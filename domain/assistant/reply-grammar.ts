@@ -246,7 +246,7 @@ function replyText(blocks: ReplyBlock[], streaming: boolean): (piece: string) =>
 }
 
 /** Without a tag at the end that is still being written. */
-function withoutHalfTag(text: string): string {
+export function withoutHalfTag(text: string): string {
   const afterTags = text.lastIndexOf('>') + 1
   const start = text.slice(afterTags).search(HALF_TAG)
   return start < 0 ? text : text.slice(0, afterTags + start)

@@ -1,10 +1,1 @@
-import { EmptyState, Header, Screen } from '@/components/ui'
-
-export default function ChatScreen() {
-  return (
-    <Screen>
-      <Header title="Ask Tarnel" brand />
-      <EmptyState icon="construct-outline" title="Nothing here yet." />
-    </Screen>
-  )
-}
+export { ChatScreen as default } from '@/components/assistant/chat-screen'

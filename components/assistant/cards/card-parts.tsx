@@ -1,0 +1,157 @@
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
+import { initials } from '@/client/contacts-api'
+import { call, sendMail, sendText } from '@/components/contacts/reach'
+import { Button } from '@/components/ui'
+import { Icon, type IconName } from '@/components/ui/icon'
+import { Press } from '@/components/ui/press'
+import { GlassFill, glassSurface } from '@/components/ui/surfaces'
+import { colors, fonts, radius, type } from '@/components/ui/theme'
+
+/** What the cards in a conversation share: how they load, their frame and their heading. */
+
+interface Live<T> {
+  data: T | null
+  state: 'loading' | 'ready' | 'gone'
+}
+
+/** Reads a record when the card is first shown, when it is about another one, and after `reload()`. */
+export function useLive<T>(load: () => Promise<T | null>, key: string): Live<T> & { reload: () => void } {
+  const [live, setLive] = useState<Live<T>>({ data: null, state: 'loading' })
+  const [reloads, setReloads] = useState(0)
+  const latest = useRef(load)
+  latest.current = load
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key or a reload starts a new load
+  useEffect(() => {
+    let isStale = false
+    latest.current().then(
+      (data) => {
+        const isEmpty = data === null || (Array.isArray(data) && data.length === 0)
+        if (!isStale) setLive({ data, state: isEmpty ? 'gone' : 'ready' })
+      },
+      () => {
+        if (!isStale) setLive((now) => (now.state === 'ready' ? now : { ...now, state: 'gone' }))
+      },
+    )
+    return () => {
+      isStale = true
+    }
+  }, [key, reloads])
+
+  const reload = useCallback(() => setReloads((count) => count + 1), [])
+  return { ...live, reload }
+}
+
+export interface LiveCardProps<T> {
+  load: () => Promise<T | null>
+  /** The ids that it is about. */
+  of: string
+  children: (data: T, reload: () => void) => ReactNode
+}
+
+/** A record that can't be shown takes no space and says nothing. */
+export function LiveCard<T>({ load, of, children }: LiveCardProps<T>) {
+  const { data, state, reload } = useLive(load, of)
+  if (state === 'loading') return <Pending />
+  return state === 'gone' || data === null ? null : children(data, reload)
+}
+
+export const Pending = () => (
+  <View style={[styles.frame, styles.pending]}>
+    <GlassFill />
+    <ActivityIndicator size="small" aria-label="Loading" color={colors.textDim} />
+  </View>
+)
+
+export interface ShellProps {
+  onPress?: () => void
+  children: ReactNode
+  /** Buttons of the card. They stand outside what `onPress` answers to, so that a screen reader finds each of them. */
+  foot?: ReactNode
+}
+
+export function Shell({ onPress, children, foot }: ShellProps) {
+  const [pressed, setPressed] = useState(false)
+  return (
+    <View style={styles.frame}>
+      <GlassFill pressed={pressed} />
+      {onPress ? (
+        <Press
+          role="button"
+          onPress={onPress}
+          onPressIn={() => setPressed(true)}
+          onPressOut={() => setPressed(false)}
+          style={styles.content}
+        >
+          {children}
+        </Press>
+      ) : (
+        <View style={styles.content}>{children}</View>
+      )}
+      {foot !== undefined && <View style={styles.foot}>{foot}</View>}
+    </View>
+  )
+}
+
+export interface EyebrowProps {
+  icon: IconName
+  label: string
+  right?: ReactNode
+}
+
+export const Eyebrow = ({ icon, label, right }: EyebrowProps) => (
+  <View style={styles.eyebrow}>
+    <Icon name={icon} size={14} color={colors.accent} />
+    <Text numberOfLines={1} style={[type.eyebrow, styles.eyebrowText]}>
+      {label.toUpperCase()}
+    </Text>
+    {right}
+  </View>
+)
+
+export const Avatar = ({ name }: { name: string }) => (
+  <View aria-hidden style={styles.avatar}>
+    <Text style={styles.initials}>{initials(name)}</Text>
+  </View>
+)
+
+export interface ReachOutProps {
+  phone?: string | null
+  email?: string | null
+}
+
+export function ReachOut({ phone, email }: ReachOutProps) {
+  if (!phone && !email) return <Text style={type.caption}>No number or email on file</Text>
+  return (
+    <View style={styles.ways}>
+      {phone && <Way icon="call-outline" label="Call" onPress={() => call(phone)} />}
+      {phone && <Way icon="chatbubble-outline" label="Text" onPress={() => sendText(phone)} />}
+      {email && <Way icon="mail-outline" label="Email" onPress={() => sendMail(email)} />}
+    </View>
+  )
+}
+
+const Way = (way: { icon: IconName; label: string; onPress: () => void }) => (
+  <Button compact variant="secondary" {...way} style={styles.way} />
+)
+
+const styles = StyleSheet.create({
+  frame: { ...glassSurface, borderRadius: radius.xl },
+  pending: { height: 52, alignItems: 'center', justifyContent: 'center' },
+  content: { gap: 8, padding: 14 },
+  foot: { paddingHorizontal: 14, paddingBottom: 14 },
+  eyebrow: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  eyebrowText: { flex: 1, color: colors.textDim },
+  avatar: {
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.tagGreenBg,
+  },
+  initials: { fontFamily: fonts.sansBold, fontSize: 14, color: colors.accent },
+  ways: { flexDirection: 'row', gap: 8 },
+  way: { flex: 1, borderRadius: radius.pill },
+})

@@ -1,0 +1,67 @@
+import { router } from 'expo-router'
+import { StyleSheet, Text, View } from 'react-native'
+import { type CardPerson, cardCompany, cardPerson } from '@/client/card-loaders'
+import { type ContactCompany, prettyNumber, ROLE_LABEL } from '@/client/contacts-api'
+import { Avatar, LiveCard, ReachOut, Shell } from '@/components/assistant/cards/card-parts'
+import { type } from '@/components/ui/theme'
+
+const openCompany = (id: string) => router.push({ pathname: '/contacts/[id]', params: { id } })
+
+export const PersonCard = ({ id }: { id: string }) => (
+  <LiveCard load={() => cardPerson(id)} of={id}>
+    {(found) => <Person {...found} />}
+  </LiveCard>
+)
+
+function Person({ person, company }: CardPerson) {
+  const { name, company_id, job_title, phone, email } = person
+  const role = [job_title, company].filter(Boolean).join(' · ')
+  return (
+    <Shell
+      onPress={company_id ? () => openCompany(company_id) : undefined}
+      foot={<ReachOut phone={phone} email={email} />}
+    >
+      <Who name={name} line={role || (phone ? prettyNumber(phone) : email) || ' '} />
+    </Shell>
+  )
+}
+
+export const CompanyCard = ({ id }: { id: string }) => (
+  <LiveCard load={() => cardCompany(id)} of={id}>
+    {(company) => <Company company={company} />}
+  </LiveCard>
+)
+
+function Company({ company: { id, name, roles, trade, people, ...own } }: { company: ContactCompany }) {
+  const main = people.find((person) => person.is_primary) ?? people[0]
+  const words = roles.map((role) => ROLE_LABEL[role] ?? role)
+  return (
+    <Shell
+      onPress={() => openCompany(id)}
+      foot={<ReachOut phone={main?.phone || own.phone} email={main?.email || own.email} />}
+    >
+      <Who name={name} line={[...words, trade, main?.name].filter(Boolean).join(' · ')} />
+    </Shell>
+  )
+}
+
+const Who = ({ name, line }: { name: string; line: string }) => (
+  <View style={styles.who}>
+    <Avatar name={name} />
+    <View style={styles.texts}>
+      <Text numberOfLines={1} style={type.title}>
+        {name}
+      </Text>
+      {line !== '' && (
+        <Text numberOfLines={1} style={type.caption}>
+          {line}
+        </Text>
+      )}
+    </View>
+  </View>
+)
+
+const styles = StyleSheet.create({
+  who: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1 },
+})

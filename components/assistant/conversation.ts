@@ -1,0 +1,338 @@
+import { ensureAiConsent } from '@/client/ai-consent'
+import { errorMessage } from '@/client/api-error'
+import { CHAT_MODES, type ChatMode, type ChatThread, chatApi, loadChatModes } from '@/client/chat-api'
+import type { NearestJob } from '@/client/nearest-job'
+import { showAlert } from '@/client/platform/dialogs'
+import { stopSpeaking } from '@/client/speech/read-aloud'
+import type { Attachments } from '@/components/assistant/attachments'
+import { framed } from '@/components/assistant/framed'
+import { type LiveState, liveState } from '@/components/assistant/live-state'
+import { shownBlocks } from '@/components/assistant/message-model'
+import type { VoiceMode } from '@/components/assistant/voice-mode'
+import { type ChoiceAnswer, formatChoiceAnswers, withoutHalfTag } from '@/domain/assistant/reply-grammar'
+
+/**
+ * The conversation on the screen and the way of a message: consent, the thread if there is none yet, the reply while it
+ * streams in, and its end. Every send is marked. Once the person has stopped it or moved to another conversation,
+ * nothing that still comes of it is shown or spoken.
+ */
+
+export interface Message {
+  role: 'user' | 'assistant'
+  content: string
+  /** "queued": it joined a reply that was being written already. "error": its content says what went wrong. */
+  mark?: 'queued' | 'error'
+}
+
+export interface ConversationState {
+  threads: readonly ChatThread[]
+  /** Null for a new chat, until its first message is sent. */
+  thread: ChatThread | null
+  messages: readonly Message[]
+  /** What has come of the reply that is being received; null while there is none. */
+  reply: string | null
+  /** What the assistant says that it is doing. */
+  phase: string | null
+  startedAt: number
+  /** What stands in the composer. */
+  text: string
+  /** Answers to the assistant's questions that go out with the next message, by the question's id. */
+  answers: ReadonlyMap<string, ChoiceAnswer>
+  mode: string
+  modes: readonly ChatMode[]
+  /** The job that the chat is about. */
+  project: { id: string; name: string | null } | null
+  /** Another number each time that a conversation is shown. */
+  opening: number
+  isDrawerOpen: boolean
+}
+
+/** A message on its way. */
+interface Send {
+  /** What goes back to the composer if it never left the phone. */
+  typed: string
+  isSent: boolean
+  /** Nothing more comes, but its last words may not wait to be spoken yet. */
+  isOver: boolean
+  reply: string
+  abort: () => void
+}
+
+export interface Words {
+  /** They were said, and the composer is left alone. */
+  spoken?: string
+  /** They were offered, and tapped. */
+  suggestion?: string
+}
+
+interface Surroundings {
+  files: Attachments
+  voice: VoiceMode
+  /** The job that the person stands at. */
+  nearest: () => NearestJob | null
+  refreshNudges: () => void
+}
+
+export interface Conversation extends LiveState<ConversationState> {
+  isReplying: () => boolean
+  loadThreads: () => Promise<void>
+  loadModes: () => Promise<void>
+  openThread: (thread: Pick<ChatThread, 'id' | 'unread_count'>) => Promise<void>
+  newChat: () => void
+  archive: (threadId: string) => void
+  answer: (choiceId: string, answer: ChoiceAnswer) => void
+  /** What stands in the composer, unless other words are given. */
+  send: (words?: Words) => Promise<void>
+  stop: () => void
+  /** The screen goes. */
+  close: () => void
+}
+
+const quietly = (request: Promise<unknown>): void => {
+  request.catch(() => undefined)
+}
+
+let openings = 0
+
+export function conversation({ files, voice, nearest, refreshNudges }: Surroundings): Conversation {
+  const state = liveState<ConversationState>({
+    threads: [],
+    thread: null,
+    messages: [],
+    reply: null,
+    phase: null,
+    startedAt: 0,
+    text: '',
+    answers: new Map(),
+    mode: 'chat',
+    modes: [...CHAT_MODES],
+    project: null,
+    opening: ++openings,
+    isDrawerOpen: false,
+  })
+  const { now, change } = state
+
+  let running: Send | null = null
+  /** Raised by whatever decides which conversation is shown: an older request must not change that any more. */
+  let moves = 0
+
+  const isReplying = () => running !== null
+
+  async function loadThreads(): Promise<void> {
+    const threads = await chatApi.listThreads().catch(() => null)
+    if (threads !== null) change({ threads: Array.isArray(threads) ? threads : [] })
+  }
+
+  /** The end of a reply, with the messages that it leaves. */
+  const settle = (...left: Message[]) => change({ messages: [...now().messages, ...left], reply: null, phase: null })
+
+  const assistant = (content: string): Message[] => (content === '' ? [] : [{ role: 'assistant', content }])
+
+  /** Lets go of the message that is on its way. What has come of its reply stays. */
+  function leave(): void {
+    const left = running
+    running = null
+    if (!left || left.isOver) return
+    left.abort()
+    if (left.isSent) settle(...assistant(withoutHalfTag(left.reply)))
+    else if (now().reply !== null) takeBack(left)
+  }
+
+  function takeBack({ typed }: Send): void {
+    const { messages, text } = now()
+    change({
+      messages: messages.slice(0, -1),
+      reply: null,
+      text: [typed, text].filter(Boolean).join('\n\n'),
+    })
+  }
+
+  function newChat(): void {
+    moves++
+    const wasReplying = isReplying()
+    leave()
+    change({ thread: null, messages: [], answers: new Map(), project: null, opening: ++openings, isDrawerOpen: false })
+    files.take()
+    stopSpeaking()
+    if (wasReplying) voice.endReply()
+    refreshNudges()
+  }
+
+  async function openThread({ id, unread_count }: Pick<ChatThread, 'id' | 'unread_count'>): Promise<void> {
+    const mine = ++moves
+    const wasReplying = isReplying()
+    leave()
+    change({ isDrawerOpen: false })
+    stopSpeaking()
+    if (wasReplying) voice.endReply()
+    let opened: Awaited<ReturnType<typeof chatApi.getThread>>
+    try {
+      opened = await chatApi.getThread(id)
+    } catch (failure) {
+      if (mine === moves) showAlert("Couldn't open that conversation", errorMessage(failure))
+      return
+    }
+    if (mine !== moves) return
+    const { thread, messages } = opened
+    change({
+      thread,
+      mode: thread.mode || 'chat',
+      project: thread.project_id ? { id: thread.project_id, name: null } : null,
+      messages: messages.flatMap(({ role, content }) =>
+        role === 'user' || role === 'assistant' ? [{ role, content }] : [],
+      ),
+      answers: new Map(),
+      opening: ++openings,
+    })
+    if ((unread_count ?? thread.unread_count ?? 0) > 0) {
+      quietly(chatApi.markRead(id))
+      change({ threads: now().threads.map((one) => (one.id === id ? { ...one, unread_count: 0 } : one)) })
+    }
+  }
+
+  async function send({ spoken, suggestion }: Words = {}): Promise<void> {
+    const typed = (spoken ?? suggestion ?? now().text).trim()
+    const content = formatChoiceAnswers([...now().answers.values()], typed)
+    if ((running && !running.isOver) || (content === '' && files.now().files.length === 0)) return
+    const mine: Send = { typed: '', isSent: false, isOver: false, reply: '', abort: () => undefined }
+    const isMine = () => running === mine
+    running = mine
+    moves++
+
+    if (!(await ensureAiConsent())) {
+      if (!isMine()) return
+      running = null
+      return voice.rest()
+    }
+    if (!isMine()) return
+
+    if (spoken === undefined) mine.typed = typed
+    const attachments = files.take()
+    const { messages, thread: current, mode, project } = now()
+    change({
+      messages: [...messages, { role: 'user', content: content || '(attachment)' }],
+      reply: '',
+      phase: null,
+      startedAt: Date.now(),
+      answers: new Map(),
+      ...(spoken === undefined && suggestion === undefined && { text: '' }),
+    })
+    voice.beginReply()
+
+    let thread = current
+    if (!thread) {
+      try {
+        thread = await chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' })
+      } catch (failure) {
+        if (!isMine()) return
+        running = null
+        takeBack(mine)
+        voice.rest()
+        showAlert("Couldn't start a conversation", errorMessage(failure))
+        return
+      }
+      if (!isMine()) return
+      change({ thread, threads: [thread, ...now().threads] })
+    }
+
+    const site = nearest()
+    const drawing = framed(() => {
+      change({ reply: mine.reply })
+      voice.read(mine.reply)
+    })
+    const { done, abort } = chatApi.send(
+      thread.id,
+      content || '(attachment)',
+      {
+        onText: (text) => {
+          mine.reply += text
+          drawing.soon()
+        },
+        onPhase: ({ label }) => change({ phase: label || null }),
+      },
+      {
+        attachments,
+        projectId: project?.id ?? thread.project_id ?? undefined,
+        voiceMode: spoken !== undefined || voice.now().on,
+        onSite: site ? { projectId: site.project.id, distanceM: site.distanceM } : undefined,
+      },
+    )
+    mine.isSent = true
+    mine.abort = () => {
+      drawing.cancel()
+      abort()
+    }
+
+    const end = await done.catch((failure: unknown) => ({ failure }))
+    if (!isMine()) return
+    drawing.cancel()
+    // Until its last words wait to be spoken, the silence must not start a turn of listening.
+    mine.isOver = true
+    if ('failure' in end) {
+      mine.reply = withoutHalfTag(mine.reply)
+      const hasCome = shownBlocks(mine.reply).length > 0
+      settle(hasCome ? { role: 'assistant', content: mine.reply } : errorRow(end.failure))
+    } else {
+      if (end.queued) markQueued()
+      else settle(...assistant(mine.reply))
+      loadThreads()
+    }
+    await voice.read(mine.reply, true)
+    if (!isMine()) return
+    running = null
+    voice.endReply()
+  }
+
+  const errorRow = (failure: unknown): Message => ({
+    role: 'assistant',
+    content: errorMessage(failure),
+    mark: 'error',
+  })
+
+  /** The reply that is being written already answers it too. */
+  function markQueued(): void {
+    const { messages } = now()
+    const last = messages.at(-1)
+    change({ messages: last ? [...messages.slice(0, -1), { ...last, mark: 'queued' }] : [], reply: null, phase: null })
+  }
+
+  return {
+    ...state,
+    isReplying,
+    loadThreads,
+    openThread,
+    newChat,
+    send,
+
+    loadModes: async () => {
+      const modes = await loadChatModes().catch(() => null)
+      if (modes) change({ modes })
+    },
+
+    archive: (threadId) => {
+      quietly(chatApi.archiveThread(threadId))
+      change({ threads: now().threads.filter(({ id }) => id !== threadId) })
+      if (now().thread?.id === threadId) newChat()
+    },
+
+    close: () => {
+      moves++
+      leave()
+      stopSpeaking()
+    },
+
+    answer: (choiceId, answer) => change({ answers: new Map(now().answers).set(choiceId, answer) }),
+
+    stop: () => {
+      const { thread } = now()
+      const wasSent = running?.isSent
+      leave()
+      stopSpeaking()
+      if (thread && wasSent)
+        chatApi
+          .stop(thread.id)
+          .catch(() => undefined)
+          .then(loadThreads)
+    },
+  }
+}

@@ -1,0 +1,57 @@
+import type { ChatThread } from '@/client/chat-api'
+
+/** How the drawer puts conversations in order and says when they were. */
+
+const DAY_MS = 86_400_000
+const SECTIONS = ['Today', 'Yesterday', 'This week', 'Older'] as const
+
+export interface ThreadSection {
+  title: (typeof SECTIONS)[number]
+  data: ChatThread[]
+}
+
+type Times = Partial<Pick<ChatThread, 'updated_at' | 'created_at'>>
+
+/** In milliseconds; 0 when there is none that can be read. */
+const timeOf = ({ updated_at, created_at }: Times): number => Date.parse(updated_at || created_at || '') || 0
+
+const midnight = () => new Date().setHours(0, 0, 0, 0)
+
+function sectionOf(thread: Times, today: number): ThreadSection['title'] {
+  const time = timeOf(thread)
+  if (time >= today) return 'Today'
+  if (time >= today - DAY_MS) return 'Yesterday'
+  return time >= today - 7 * DAY_MS ? 'This week' : 'Older'
+}
+
+/** Each section keeps the order of the list; empty ones are left out. */
+export function group(threads: readonly ChatThread[]): ThreadSection[] {
+  const today = midnight()
+  return SECTIONS.map((title) => ({
+    title,
+    data: threads.filter((thread) => sectionOf(thread, today) === title),
+  })).filter(({ data }) => data.length > 0)
+}
+
+/** The time today, "Yesterday", the weekday within the last days, else the date; empty when nobody knows. */
+export function timeLabel(thread: Times): string {
+  const time = timeOf(thread)
+  if (time === 0) return ''
+  const date = new Date(time)
+  const today = midnight()
+  if (time >= today) return date.toLocaleTimeString('en-AU', { hour: '2-digit', minute: '2-digit', hour12: false })
+  if (time >= today - DAY_MS) return 'Yesterday'
+  if (time >= today - 6 * DAY_MS) return date.toLocaleDateString('en-AU', { weekday: 'short' })
+  const isThisYear = date.getFullYear() === new Date().getFullYear()
+  return date.toLocaleDateString('en-AU', {
+    day: 'numeric',
+    month: 'short',
+    ...(!isThisYear && { year: '2-digit' }),
+  })
+}
+
+/** "59s", "1m 05s". */
+export function elapsed(startedAt: number, now: number): string {
+  const seconds = Math.max(0, Math.floor((now - startedAt) / 1000))
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, '0')}s`
+}

@@ -1,0 +1,203 @@
+import { type MarkdownToJSX, parser, RuleType } from 'markdown-to-jsx/native'
+import { memo, type ReactNode } from 'react'
+import { Platform, type StyleProp, Text, type TextStyle, View } from 'react-native'
+import { type MarkdownStyles, markdownStyles } from '@/components/assistant/markdown-styles'
+import { splitMarkdown, typesetter } from '@/components/assistant/markdown-text'
+import { openUrl } from '@/components/ui/open-web'
+
+/**
+ * Draws markdown. The text is cut into parts that are read and drawn by themselves: while a reply streams in, only its
+ * last part changes.
+ */
+
+type Node = MarkdownToJSX.ASTNode
+
+/** HTML in a reply is text like any other. */
+const READING = { breaks: true, disableParsingRawHTML: true, ignoreHTMLBlocks: true, disableFrontmatter: true }
+
+export interface MarkdownProps {
+  text: string
+  styles?: MarkdownStyles
+}
+
+/** A browser need not lay out and paint what is far from the screen; until then it takes a part to be this high. */
+const SKIPPED: object = Platform.OS === 'web' ? { contentVisibility: 'auto', containIntrinsicSize: 'auto 900px' } : {}
+
+export const Markdown = memo(({ text, styles = markdownStyles }: MarkdownProps) => {
+  const parts = splitMarkdown(text)
+  return (
+    <View style={styles.blocks}>
+      {parts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows, so a part keeps its place
+        <Part key={index} text={part} styles={styles} whole={index < parts.length - 1} />
+      ))}
+    </View>
+  )
+})
+
+const Part = memo(({ text, styles, whole }: Required<MarkdownProps> & { whole: boolean }) => (
+  <View style={[styles.blocks, whole && SKIPPED]}>{blocksOf(parser(text, READING), styles)}</View>
+))
+
+const INLINE = new Set<Node['type']>([
+  ...[RuleType.text, RuleType.textFormatted, RuleType.codeInline, RuleType.link, RuleType.image],
+  ...[RuleType.breakLine, RuleType.footnoteReference, RuleType.gfmTask],
+])
+
+/** Blocks as they are, and the words between them as paragraphs: items of a list have both. */
+function blocksOf(nodes: readonly Node[], styles: MarkdownStyles): ReactNode[] {
+  const drawn: ReactNode[] = []
+  let words: Node[] = []
+  const endParagraph = () => {
+    if (words.length > 0) drawn.push(<Words key={drawn.length} of={words} styles={styles} style={styles.text} />)
+    words = []
+  }
+  for (const node of nodes) {
+    if (INLINE.has(node.type)) {
+      words.push(node)
+    } else {
+      endParagraph()
+      drawn.push(<Block key={drawn.length} node={node} styles={styles} />)
+    }
+  }
+  endParagraph()
+  return drawn
+}
+
+function Block({ node, styles }: { node: Node; styles: MarkdownStyles }) {
+  switch (node.type) {
+    case RuleType.paragraph:
+      return <Words of={node.children} styles={styles} style={styles.text} />
+    case RuleType.heading:
+      return (
+        <Words
+          of={node.children}
+          styles={styles}
+          style={styles.headings[node.level - 1] ?? styles.headings.at(-1)}
+          level={node.level}
+        />
+      )
+    case RuleType.unorderedList:
+    case RuleType.orderedList:
+      return (
+        <View style={styles.list}>
+          {node.items.map((item, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: items have nothing else to tell them apart
+            <View key={index} style={styles.item}>
+              {node.type === RuleType.orderedList ? (
+                <Text style={styles.number}>{`${(node.start ?? 1) + index}.`}</Text>
+              ) : (
+                item[0]?.type !== RuleType.gfmTask && <Text style={styles.bullet}>•</Text>
+              )}
+              <View style={styles.itemContent}>{blocksOf(item, styles)}</View>
+            </View>
+          ))}
+        </View>
+      )
+    case RuleType.blockQuote:
+      return <View style={styles.quote}>{blocksOf(node.children, styles)}</View>
+    case RuleType.codeBlock:
+      return (
+        <View style={styles.codeBlock}>
+          <Text selectable style={styles.codeText}>
+            {node.text}
+          </Text>
+        </View>
+      )
+    case RuleType.breakThematic:
+      return <View style={styles.rule} />
+    case RuleType.table:
+      return (
+        <View>
+          {[node.header, ...node.cells].map((row, rowIndex) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing else to tell them apart
+            <View key={rowIndex} style={styles.row}>
+              {row.map((cell, index) => (
+                <Words
+                  // biome-ignore lint/suspicious/noArrayIndexKey: nor have cells
+                  key={index}
+                  of={cell}
+                  styles={styles}
+                  style={[rowIndex === 0 ? styles.headerCell : styles.cell, { textAlign: node.align[index] ?? 'left' }]}
+                />
+              ))}
+            </View>
+          ))}
+        </View>
+      )
+    default:
+      return null
+  }
+}
+
+interface WordsProps {
+  of: readonly Node[]
+  styles: MarkdownStyles
+  style: StyleProp<TextStyle>
+  /** Of a heading. */
+  level?: number
+}
+
+const Words = ({ of, styles, style, level }: WordsProps) => (
+  <Text selectable style={style} {...(level !== undefined && { role: 'heading', 'aria-level': level + 1 })}>
+    {wordsOf(of, styles, typesetter())}
+  </Text>
+)
+
+const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text: string) => string): ReactNode[] =>
+  nodes.map((node, index) => {
+    const key = index
+    switch (node.type) {
+      case RuleType.text:
+        return typeset(node.text)
+      case RuleType.breakLine:
+        return '\n'
+      case RuleType.gfmTask:
+        return node.completed ? '☑' : '☐'
+      case RuleType.footnoteReference:
+        return `[${node.text}]`
+      case RuleType.codeInline:
+        return (
+          <Text key={key} style={styles.code}>
+            {node.text}
+          </Text>
+        )
+      case RuleType.textFormatted:
+        return (
+          <Text key={key} style={formats(styles).get(node.tag)}>
+            {wordsOf(node.children, styles, typeset)}
+          </Text>
+        )
+      case RuleType.link:
+        return (
+          <Link key={key} to={node.target} styles={styles}>
+            {wordsOf(node.children, styles, typeset)}
+          </Link>
+        )
+      case RuleType.image:
+        return (
+          <Link key={key} to={node.target} styles={styles}>
+            {node.alt || node.target}
+          </Link>
+        )
+      default:
+        return null
+    }
+  })
+
+const formats = ({ strong, em, del }: MarkdownStyles) =>
+  new Map<string, TextStyle>([
+    ['strong', strong],
+    ['em', em],
+    ['del', del],
+  ])
+
+/** An address that is unsafe to open has been taken out: then its words stay. */
+const Link = ({ to, styles, children }: { to: string | null; styles: MarkdownStyles; children: ReactNode }) =>
+  to === null ? (
+    children
+  ) : (
+    <Text role="link" onPress={() => openUrl(to)} style={styles.link}>
+      {children}
+    </Text>
+  )

@@ -1,0 +1,179 @@
+import { Keyboard } from 'react-native'
+import { ensureAiConsent } from '@/client/ai-consent'
+import { showAlert } from '@/client/platform/dialogs'
+import { canListen, listen, NO_RECOGNISER, type StopListening } from '@/client/speech/listen'
+import { beginReply, feedReply, isSpeaking, onSpeakingChange, stopSpeaking } from '@/client/speech/read-aloud'
+import { type LiveState, liveState } from '@/components/assistant/live-state'
+import type { VoicePhase } from '@/components/assistant/voice-panel'
+
+/**
+ * Talking instead of typing: listen, send what was heard, read the reply aloud, listen again. And reading replies aloud
+ * to somebody who types. While the screen is out of sight it neither speaks nor listens, and a tap on the orb resumes.
+ */
+
+/** The conversation that it belongs to. */
+export interface SpokenChat {
+  /** From the moment a message is sent until the last words of its reply wait to be spoken. */
+  isReplying: () => boolean
+  stopReply: () => void
+  send: (spoken: string) => void
+}
+
+export interface VoiceState {
+  /** The voice panel stands in place of the composer. */
+  on: boolean
+  phase: VoicePhase
+  heard: string
+  /** Replies are read aloud while the person types. */
+  readAloud: boolean
+}
+
+export interface VoiceMode extends LiveState<VoiceState> {
+  /** The screen came into sight, or left it. */
+  setInSight: (inSight: boolean) => void
+  /** Follows the voice while the screen exists. Gives back what ends that. */
+  follow: () => () => void
+  start: () => Promise<void>
+  tapOrb: () => void
+  typeInstead: () => void
+  toggleReadAloud: () => void
+  /** A message goes out: whatever was spoken before it ends. */
+  beginReply: () => void
+  /** The reply so far. Settles when its sentences wait to be spoken. */
+  read: (reply: string, final?: boolean) => Promise<void>
+  /** The reply is over. */
+  endReply: () => void
+  /** No reply comes. */
+  rest: () => void
+}
+
+interface Turn {
+  stop?: StopListening
+}
+
+export function voiceMode(chat: SpokenChat): VoiceMode {
+  const state = liveState<VoiceState>({ on: false, phase: 'idle', heard: '', readAloud: false })
+  const { now, change } = state
+  let isInSight = false
+  let turn: Turn | null = null
+
+  function endTurn(): void {
+    const ended = turn
+    turn = null
+    ended?.stop?.()
+  }
+
+  async function startListening(): Promise<void> {
+    endTurn()
+    // Before the silence that follows, which would start another turn.
+    change({ heard: '', phase: isInSight ? 'listening' : 'idle' })
+    stopSpeaking()
+    if (!isInSight) return
+    const mine: Turn = {}
+    turn = mine
+    const whileMine =
+      <Given extends unknown[]>(handle: (...given: Given) => void) =>
+      (...given: Given) => {
+        if (turn === mine) handle(...given)
+      }
+    const stop = await listen({
+      onPartial: whileMine((heard: string) => change({ heard })),
+      onFinal: whileMine((words: string) => {
+        change({ heard: '' })
+        chat.send(words)
+      }),
+      onEnd: whileMine(() => {
+        turn = null
+        if (!chat.isReplying()) change({ phase: 'idle' })
+      }),
+      onError: whileMine((message: string) => {
+        change({ phase: 'idle' })
+        showAlert('Microphone', message)
+      }),
+    })
+    if (turn === mine) mine.stop = stop
+    else stop()
+  }
+
+  /** Without `phase` "thinking" or "speaking" the person has interrupted it, or left. */
+  const isInConversation = () => now().on && (now().phase === 'thinking' || now().phase === 'speaking')
+
+  return {
+    ...state,
+
+    setInSight: (inSight) => {
+      isInSight = inSight
+      if (inSight) return
+      endTurn()
+      change({ phase: 'idle', heard: '' })
+      stopSpeaking()
+    },
+
+    follow: () =>
+      onSpeakingChange((speaking) => {
+        if (speaking && now().on) change({ phase: 'speaking' })
+        else if (now().phase === 'speaking' && isInConversation() && !chat.isReplying()) startListening()
+      }),
+
+    start: async () => {
+      Keyboard.dismiss()
+      if (!(await ensureAiConsent())) return
+      if (canListen()) {
+        change({ on: true })
+        await startListening()
+      } else {
+        change({ readAloud: true })
+        showAlert(
+          'Replies will be read aloud',
+          `${NO_RECOGNISER} For now, tap the microphone on your keyboard to dictate; Tarnel will read its answers out.`,
+        )
+      }
+    },
+
+    tapOrb: () => {
+      const { phase } = now()
+      if (phase === 'thinking') return
+      if (phase === 'listening') {
+        if (turn?.stop) return turn.stop(true)
+        endTurn()
+        return change({ phase: 'idle' })
+      }
+      // What is said while a reply still comes could not be sent.
+      change({ phase: 'listening' })
+      if (chat.isReplying()) chat.stopReply()
+      startListening()
+    },
+
+    typeInstead: () => {
+      endTurn()
+      change({ on: false, phase: 'idle', heard: '' })
+      stopSpeaking()
+    },
+
+    toggleReadAloud: () => {
+      const { readAloud } = now()
+      if (readAloud) stopSpeaking()
+      change({ readAloud: !readAloud })
+    },
+
+    beginReply: () => {
+      endTurn()
+      if (now().on) change({ phase: isInSight ? 'thinking' : 'idle', heard: '' })
+      stopSpeaking()
+      if (isInSight) beginReply()
+    },
+
+    read: async (reply, final) => {
+      const { on, readAloud } = now()
+      if (isInSight && (on || readAloud) && reply !== '') await feedReply(reply, final)
+    },
+
+    endReply: () => {
+      if (isInConversation() && !isSpeaking()) startListening()
+    },
+
+    rest: () => {
+      if (now().on) change({ phase: 'idle' })
+    },
+  }
+}
