@@ -6,19 +6,26 @@ export const LONG_REQUEST_LIMIT_MS = 600_000
 
 const WITHOUT_BODY = [101, 204, 205, 304]
 
-/**
- * Sends a request and waits for its whole answer, body included, so that the limit also holds for a connection that
- * breaks off half-way. For texts only: streams and downloads have their own ways.
- */
-export async function timedFetch(
+/** For texts only: streams and downloads have their own ways. */
+export const timedFetch = (
   input: string | URL | Request,
   init: RequestInit = {},
   limit = REQUEST_LIMIT_MS,
+): Promise<Response> => inTime((signal) => fetch(input, { ...init, signal }), limit, init.signal)
+
+/**
+ * Sends a request and waits for its whole answer, body included, so that the limit also holds for a connection that
+ * breaks off half-way.
+ */
+export async function inTime(
+  send: (signal: AbortSignal) => Promise<Response>,
+  limit: number,
+  callersSignal?: AbortSignal | null,
 ): Promise<Response> {
   const controller = new AbortController()
   const stop = () => controller.abort()
-  if (init.signal?.aborted) stop()
-  init.signal?.addEventListener('abort', stop)
+  if (callersSignal?.aborted) stop()
+  callersSignal?.addEventListener('abort', stop)
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeIsUp = new Promise<never>((_, reject) => {
     timer = setTimeout(() => {
@@ -29,10 +36,10 @@ export async function timedFetch(
   })
   try {
     const { signal } = controller
-    return await Promise.race([readWhole(fetch(input, { ...init, signal }), signal), timeIsUp])
+    return await Promise.race([readWhole(send(signal), signal), timeIsUp])
   } finally {
     clearTimeout(timer)
-    init.signal?.removeEventListener('abort', stop)
+    callersSignal?.removeEventListener('abort', stop)
   }
 }
 

@@ -1,9 +1,10 @@
 import { ApiError, fieldOf } from '@/client/api-error'
 import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
 import { type FilePart, sendablePart } from '@/client/platform/file-parts'
+import { sendForm } from '@/client/platform/send-form'
 import { stepUpFetch } from '@/client/step-up'
 import { accessToken } from '@/client/supabase'
-import { isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
 
 /**
  * Requests to the web app's `/api/` routes. A call gives the parsed answer, or throws an `ApiError` whose message can be
@@ -71,11 +72,8 @@ export async function webForm<Answer = unknown>(
     if (typeof value === 'string') form.append(name, value)
     else form.append(name, await sendablePart(value), value.name)
   }
-  const response = await timedFetch(
-    address,
-    { method: 'POST', headers: overlay(await authHeaders(false), headers), body: form, redirect: 'manual' },
-    LONG_REQUEST_LIMIT_MS,
-  )
+  const sent = { headers: overlay(await authHeaders(false), headers), body: form }
+  const response = await inTime((signal) => sendForm(address, { ...sent, signal }), LONG_REQUEST_LIMIT_MS)
   await refuse(response)
   return (await response.json()) as Answer
 }

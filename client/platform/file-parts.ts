@@ -1,5 +1,4 @@
-/** A file on the device as a part of a form. The form's sender reads its bytes when the request goes out. */
-import { File } from 'expo-file-system'
+/** A file on the device as a part of a form: only its address, so its bytes never pass through the app's memory. */
 
 export interface FilePart {
   /** Where the file is on the device. */
@@ -9,5 +8,6 @@ export interface FilePart {
   type: string
 }
 
+/** Only for a form that goes out through `sendForm`. */
 export const sendablePart = async ({ uri, name, type }: FilePart): Promise<Blob> =>
-  ({ name, type, bytes: () => new File(uri).bytes() }) as unknown as Blob
+  ({ uri, name, type }) as unknown as Blob

@@ -4,6 +4,6 @@ import type { FilePart } from '@/client/platform/file-parts'
 export type { FilePart }
 
 export async function sendablePart({ uri, name, type }: FilePart): Promise<Blob> {
-  const bytes = await (await fetch(uri)).arrayBuffer()
-  return new File([bytes], name, { type })
+  const file = await (await fetch(uri)).blob()
+  return new File([file], name, { type })
 }

@@ -1,0 +1,31 @@
+/**
+ * Sends a form with files. The `fetch` of phones reads every file of a form into the app's memory, ten photos at once;
+ * this older kind of request takes their addresses, and the phone sends them from where they are.
+ */
+
+export interface FormToSend {
+  headers: Record<string, string>
+  body: FormData
+  /** Ends the request. */
+  signal: AbortSignal
+}
+
+/** This kind of request follows every redirect, and tells only where it ended. */
+const wasSentOn = (address: string, answeredBy: string): boolean =>
+  answeredBy !== '' && new URL(answeredBy).pathname !== new URL(address).pathname
+
+/** A redirect comes back as one, not followed. */
+export const sendForm = (address: string, { headers, body, signal }: FormToSend): Promise<Response> =>
+  new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', address)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    request.onload = () => {
+      const { status, responseText, responseURL } = request
+      const isRedirect = wasSentOn(address, responseURL ?? '')
+      resolve(isRedirect ? new Response(null, { status: 302 }) : new Response(responseText || null, { status }))
+    }
+    request.onerror = () => reject(new Error('The form was not sent.'))
+    signal.addEventListener('abort', () => request.abort())
+    request.send(body)
+  })
