@@ -15,19 +15,23 @@ import {
 } from '@/domain/finance/payment-runs'
 
 const approved: BillStanding = { approved: true, voided_at: null, paid_at: null, hold_reason: null }
+const UNPAYABLE: [reason: string, standing: Partial<BillStanding>][] = [
+  ['this bill is voided', { voided_at: '2026-03-01T00:00:00Z' }],
+  ['this bill is already paid', { paid_at: '2026-03-01T00:00:00Z' }],
+  ['This bill is marked as a possible duplicate of one already recorded', { duplicate_of: 'b0' }],
+  ['This bill is marked as a possible duplicate of one already recorded', { hold_reason: 'Possible duplicate: x' }],
+  ['this bill is held: wrong price', { hold_reason: ' wrong price ' }],
+  ['this bill is not approved — approve it on Job Costs before paying', { approved: false }],
+  ['this bill is not approved', { approved: null }],
+]
 const details = {
   id: 'b1',
   amount: 100,
   bank: { bsb: '062000', account_number: '12 345 678', account_name: ' Slab ' },
   payee_name: 'Slab & Sons',
 }
-type Details = Partial<Omit<PaymentCandidate, 'kind' | 'bill'>>
-const bill = (more: Details = {}, standing: Partial<BillStanding> = {}): PaymentCandidate => ({
-  ...details,
-  ...more,
-  kind: 'bill',
-  bill: { ...approved, ...standing },
-})
+type Details = Partial<Omit<PaymentCandidate, 'kind'>>
+const bill = (more: Details = {}): PaymentCandidate => ({ ...details, ...more, kind: 'bill' })
 const claim = (more: Details = {}): PaymentCandidate => ({ ...details, ...more, kind: 'subcontractor_claim' })
 
 it('makes an item of what may be paid', () => {
@@ -64,17 +68,8 @@ it('makes an item of what may be paid', () => {
 
 describe('holds back', () => {
   it.each<[string, PaymentCandidate]>([
-    ['already on payment run r9', bill({ open_run_id: 'r9' }, { approved: false })],
-    ['this bill is voided', bill({}, { voided_at: '2026-03-01T00:00:00Z' })],
-    ['this bill is already paid', bill({}, { paid_at: '2026-03-01T00:00:00Z' })],
-    ['This bill is marked as a possible duplicate of one already recorded', bill({}, { duplicate_of: 'b0' })],
-    [
-      'This bill is marked as a possible duplicate of one already recorded',
-      bill({}, { hold_reason: 'Possible duplicate: x' }),
-    ],
-    ['this bill is not approved — approve it on Job Costs before paying', bill({}, { approved: false })],
-    ['this bill is not approved', bill({}, { approved: null })],
-    ['this bill is not approved', { ...details, kind: 'bill' } as PaymentCandidate],
+    ['already on payment run r9', bill({ open_run_id: 'r9', approved: false })],
+    ...UNPAYABLE.map(([reason, standing]): [string, PaymentCandidate] => [reason, bill(standing)]),
     [
       'no invoice attached for INV-7 — a bill is paid from its invoice; attach it on Job Costs',
       bill({ invoice_missing: true, reference: 'INV-7' }),
@@ -204,17 +199,23 @@ it('groups by payee, with the first e-mail address there is', () => {
   expect(itemNetToPayee({ amount_inc_gst: 110, withheld_amount: -5 })).toBe(110)
 })
 
-it('keeps out the bills that are paid through a claim', () => {
-  const bills = [{ id: 'a' }, { id: 'b' }]
+it('lets through the bills that may be paid, and not through a claim', () => {
+  const bills = [
+    { id: 'a', ...approved },
+    { id: 'b', ...approved },
+    ...UNPAYABLE.map(([, standing], n) => ({ id: String(n), ...approved, ...standing })),
+  ]
   const claims = [
     { cost_entry_id: 'b', claim_number: 1 },
     { cost_entry_id: null },
     { cost_entry_id: 'b', claim_number: 2 },
   ]
   expect(partitionClaimLinkedBills(bills, claims)).toEqual({
-    payable: [{ id: 'a' }],
-    claimLinked: [{ bill: { id: 'b' }, claim: claims[2] }],
+    payable: [bills[0]],
+    claimLinked: [{ bill: bills[1], claim: claims[2] }],
   })
+  const unread = [{ id: 'a' }] as unknown as typeof bills
+  expect(partitionClaimLinkedBills(unread, claims).payable).toEqual(unread)
   expect(partitionClaimLinkedBills(null, undefined)).toEqual({ payable: [], claimLinked: [] })
   expect(claimLinkedBillReason({ claim_number: 2 })).toBe(
     'this bill is the cost record of subcontractor claim #2 — it is paid through the claim, not as a bill',

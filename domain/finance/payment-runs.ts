@@ -38,7 +38,9 @@ export const CLAIM_COST_LINK_COLUMNS = 'id, cost_entry_id, claim_number, status'
 export type BillStanding = Pick<Row<'cost_entries'>, 'approved' | 'voided_at' | 'paid_at' | 'hold_reason'> &
   Partial<Pick<Row<'cost_entries'>, 'duplicate_of'>>
 
-interface CandidateDetails {
+/** The columns of its row that a bill brings along are tested once more, as it may have changed since it was chosen. */
+export interface PaymentCandidate extends Partial<BillStanding> {
+  kind: 'bill' | 'subcontractor_claim' | 'prepayment'
   id: string
   /** Another run that has it already. */
   open_run_id?: string | null
@@ -57,10 +59,6 @@ interface CandidateDetails {
   cis_status?: string | null
   project_id?: string | null
 }
-
-export type PaymentCandidate =
-  | (CandidateDetails & { kind: 'bill'; bill: BillStanding })
-  | (CandidateDetails & { kind: 'subcontractor_claim' | 'prepayment' })
 
 export interface PaymentRunItem {
   kind: PaymentCandidate['kind']
@@ -112,8 +110,27 @@ export function claimLinkedBillReason(claim: { claim_number?: number | string | 
   return `this bill is the cost record of ${name} — it is paid through the claim, not as a bill`
 }
 
-/** Keeps apart the bills that record the cost of a subcontractor's claim: paid as bills too, they would be paid twice. */
-export function partitionClaimLinkedBills<Bill extends { id: string }, Claim extends { cost_entry_id?: string | null }>(
+/** Why a bill may not be paid. A column that nobody read says nothing, but an empty approval is none. */
+function unpayableBillReason(bill: Partial<BillStanding>): string | null {
+  if (bill.voided_at) return 'this bill is voided'
+  if (bill.paid_at) return 'this bill is already paid'
+  const refusal = possibleDuplicateApprovalRefusal(bill)
+  if (refusal) return refusal
+  const hold = trimmed(bill.hold_reason)
+  if (hold) return `this bill is held: ${hold}`
+  return bill.approved === undefined || bill.approved === true
+    ? null
+    : 'this bill is not approved — approve it on Job Costs before paying'
+}
+
+/**
+ * Finds the bills that a run may be made of. Those that record the cost of a subcontractor's claim are kept apart: paid
+ * as bills too, they would be paid twice. Voided, paid, held and unapproved ones are left out.
+ */
+export function partitionClaimLinkedBills<
+  Bill extends BillStanding & { id: string },
+  Claim extends { cost_entry_id?: string | null },
+>(
   bills: readonly Bill[] | null | undefined,
   claims: readonly Claim[] | null | undefined,
 ): { payable: Bill[]; claimLinked: { bill: Bill; claim: Claim }[] } {
@@ -124,25 +141,16 @@ export function partitionClaimLinkedBills<Bill extends { id: string }, Claim ext
   for (const bill of bills ?? []) {
     const claim = claimOf.get(String(bill.id))
     if (claim) claimLinked.push({ bill, claim })
-    else payable.push(bill)
+    else if (!unpayableBillReason(bill)) payable.push(bill)
   }
   return { payable, claimLinked }
-}
-
-/** A bill that isn't known to be approved is not: money leaves the firm only for what a person stands behind. */
-export function unpayableBillReason(bill: BillStanding | null | undefined): string | null {
-  if (bill?.voided_at) return 'this bill is voided'
-  if (bill?.paid_at) return 'this bill is already paid'
-  const held = possibleDuplicateApprovalRefusal(bill)
-  if (held) return held
-  return bill?.approved === true ? null : 'this bill is not approved — approve it on Job Costs before paying'
 }
 
 function holdReason(candidate: PaymentCandidate, amount: number): string | null {
   const { open_run_id, reference, bank, payee_name } = candidate
   const payee = payee_name || 'payee'
   if (open_run_id) return `already on payment run ${open_run_id}`
-  const unpayable = candidate.kind === 'bill' ? unpayableBillReason(candidate.bill) : null
+  const unpayable = candidate.kind === 'bill' ? unpayableBillReason(candidate) : null
   if (unpayable) return unpayable
   if (candidate.invoice_missing) {
     return `no invoice attached${reference ? ` for ${reference}` : ''} — a bill is paid from its invoice; attach it on Job Costs`
