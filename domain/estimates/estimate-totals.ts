@@ -14,7 +14,7 @@ import {
 } from '@/domain/estimates/estimate-records'
 import { lineSell, type MarginSource, type Margins, resolveMargins } from '@/domain/estimates/margins'
 import type { Database } from '@/domain/shared/context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -61,7 +61,7 @@ interface TotalsOptions {
  * cost here; the usual default of 10 % is for quotes that are still being set up.
  */
 export function estimateMarkups({ sections, project }: TotalledEstimate): (section: unknown) => Margins {
-  const material = numberOrNull(project?.original_margin_pct) ?? 0
+  const material = numberOrZero(project?.original_margin_pct)
   const ofProject = { margin_pct: material, labour_margin_pct: project?.labour_margin_pct }
   const bySection = new Map<string, Margins>()
   for (const section of sections ?? []) {

@@ -218,6 +218,19 @@ export function linesOfTrade<Line extends { section: string }>(sectionName: unkn
   return lines.filter((line) => !isDiscountLine(line) && scopeSectionKey(line.section) === key)
 }
 
+/** For a look at many trades: all lines by the key of their section, without the discounts. */
+export function linesBySection<Line extends { section: string | null }>(lines: readonly Line[]): Map<string, Line[]> {
+  const bySection = new Map<string, Line[]>()
+  for (const line of lines) {
+    if (isDiscountLine(line)) continue
+    const key = scopeSectionKey(line.section)
+    const others = bySection.get(key)
+    if (others) others.push(line)
+    else bySection.set(key, [line])
+  }
+  return bySection
+}
+
 /** The trade's lines that none of its items names. An undecided gap covers the lines it names as well. */
 export function uncoveredLines<Line extends { id: string; section: string }>(
   trade: ScopeTrade,

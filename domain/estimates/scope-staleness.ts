@@ -1,10 +1,10 @@
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { staleReasons } from '@/domain/estimates/scope-changes'
 import { scopeFingerprint } from '@/domain/estimates/scope-fingerprint'
 import {
   counted,
   type EstimateViewLine,
   type EvidenceLine,
+  linesBySection,
   listOf,
   type ScopeEvidence,
   type ScopeTrade,
@@ -32,7 +32,7 @@ import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-rea
 
 /** What evidence is made of, as the data stand now, read once for all trades. A part that couldn't be read is null. */
 interface Sources {
-  lines: Map<string, EvidenceLine[]> | null
+  lines: Map<string, (EvidenceLine & { section: string | null })[]> | null
   documents: ScopeEvidence['documents'] | null
   drawings: ScopeEvidence['drawings'] | null
   variations: { id: string; key: string }[] | null
@@ -71,7 +71,7 @@ async function readSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
     ).then(rowsOf),
   ])
   return {
-    lines: lines.error ? null : linesByKey(lines.data ?? []),
+    lines: lines.error ? null : linesBySection(lines.data ?? []),
     documents: documents?.map(({ id, name, content_sha256 }) => ({ id, name, sha: content_sha256 })) ?? null,
     drawings:
       drawings?.map(({ drawing_number, current_revision }) => ({
@@ -83,17 +83,9 @@ async function readSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
   }
 }
 
-function linesByKey(lines: readonly (EvidenceLine & { section: string | null })[]): Map<string, EvidenceLine[]> {
-  const byKey = new Map<string, EvidenceLine[]>()
-  for (const line of lines) {
-    if (isDiscountLine(line)) continue
-    const { id, section, description, qty, unit, is_excluded, approval_status, supply_by } = line
-    const key = scopeSectionKey(section)
-    const found = byKey.get(key) ?? []
-    found.push({ id, description, qty, unit, is_excluded: !!is_excluded, approval_status, supply_by })
-    byKey.set(key, found)
-  }
-  return byKey
+const evidenceLine = (line: EvidenceLine): EvidenceLine => {
+  const { id, description, qty, unit, is_excluded, approval_status, supply_by } = line
+  return { id, description, qty, unit, is_excluded: !!is_excluded, approval_status, supply_by }
 }
 
 /** A part that couldn't be read counts as unchanged: a failed read must not make a trade stale. */
@@ -102,7 +94,7 @@ function evidenceFrom(sources: Sources, { section_name, evidence }: WithEvidence
   const documentIds = new Set(listOf(evidence?.documents).map(({ id }) => String(id)))
   const numbers = new Set(textsOf(listOf(evidence?.drawings).map(({ number }) => number)))
   return {
-    items: sources.lines ? (sources.lines.get(key) ?? []) : [...listOf(evidence?.items)],
+    items: sources.lines ? (sources.lines.get(key) ?? []).map(evidenceLine) : [...listOf(evidence?.items)],
     documents: sources.documents?.filter(({ id }) => documentIds.has(id)) ?? [...listOf(evidence?.documents)],
     drawings: sources.drawings?.filter(({ number }) => numbers.has(number)) ?? [...listOf(evidence?.drawings)],
     variation_ids: sources.variations?.filter((variation) => variation.key === key).map(({ id }) => id) ?? [
@@ -117,6 +109,7 @@ export const currentEvidence = async (ctx: ScopeContext, trade: WithEvidence): P
 
 const mustCover = ({ status }: ScopeTrade): boolean => status === 'confirmed' || status === 'stale'
 
+/** `lines` are the approved ones of the trade's section. */
 function reasonsFor(trade: ScopeTrade, sources: Sources | null, lines: readonly EstimateViewLine[]): string[] {
   const current = trade.evidence && sources && evidenceFrom(sources, trade)
   const hasChanged = current && scopeFingerprint(current) !== trade.fingerprint
@@ -131,16 +124,20 @@ function reasonsFor(trade: ScopeTrade, sources: Sources | null, lines: readonly 
 export async function refreshScopeStaleness(ctx: ScopeContext): Promise<StaleTrade[]> {
   const { scope, draft } = await loadScope(ctx)
   if (!scope) return []
-  const lines = draft.trades.some(mustCover)
+  const approved = draft.trades.some(mustCover)
     ? await estimateForScope(ctx).then(
         (estimate) => estimate.lines,
         () => [],
       )
     : []
+  const lines = linesBySection(approved)
   const drafted = draft.trades.filter(({ evidence }) => evidence)
   const sources = drafted.length > 0 ? await readSources(ctx, drafted) : null
   const stale = draft.trades
-    .map((trade) => ({ trade, reasons: reasonsFor(trade, sources, lines) }))
+    .map((trade) => ({
+      trade,
+      reasons: reasonsFor(trade, sources, lines.get(scopeSectionKey(trade.section_name)) ?? []),
+    }))
     .filter(({ reasons }) => reasons.length > 0)
   const found = stale.map(named)
 

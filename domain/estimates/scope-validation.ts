@@ -1,7 +1,8 @@
 import {
   type EstimateView,
+  type EstimateViewLine,
   includedItems,
-  linesOfTrade,
+  linesBySection,
   listOf,
   type ResponsibilityRow,
   type ScopeItem,
@@ -75,7 +76,7 @@ export interface ScopeProblem {
   detail: string
 }
 
-function problemsOfTrade(trade: ScopeTrade, { lines }: EstimateView): ScopeProblem[] {
+function problemsOfTrade(trade: ScopeTrade, lines: readonly EstimateViewLine[]): ScopeProblem[] {
   const label = scopeSectionLabel(trade.section_name)
   const problems: ScopeProblem[] = []
   const report = (code: ScopeProblem['code'], detail: string) => problems.push({ code, trade: label, detail })
@@ -99,10 +100,11 @@ function problemsOfTrade(trade: ScopeTrade, { lines }: EstimateView): ScopeProbl
 
 /** What stands between a scope and its approval. */
 export function validateScope(scope: ScopeSnapshot, estimate: EstimateView): { ok: boolean; problems: ScopeProblem[] } {
+  const lines = linesBySection(estimate.lines)
   const written = new Set(scope.trades.map((trade) => scopeSectionKey(trade.section_name)))
   const unwritten = estimate.sections.filter(({ name }) => {
     const key = scopeSectionKey(name)
-    return key && !written.has(key) && linesOfTrade(name, estimate.lines).length > 0
+    return key && !written.has(key) && lines.has(key)
   })
   const responsibilities = scope.sections.find(({ key }) => key === 'interfaces')
   const unowned = listOf(responsibilities?.rows).filter((row) => parties(row).length === 0)
@@ -112,7 +114,7 @@ export function validateScope(scope: ScopeSnapshot, estimate: EstimateView): { o
       const trade = scopeSectionLabel(name)
       return { code: 'section_without_trade', trade, detail: `${trade} is in the estimate but has no scope.` }
     }),
-    ...scope.trades.flatMap((trade) => problemsOfTrade(trade, estimate)),
+    ...scope.trades.flatMap((trade) => problemsOfTrade(trade, lines.get(scopeSectionKey(trade.section_name)) ?? [])),
     ...scopeMoneyLines(scope).map(({ where, line }): ScopeProblem => {
       return { code: 'money_in_scope', detail: `${where} carries a price: "${line}". Prices live in the estimate.` }
     }),
