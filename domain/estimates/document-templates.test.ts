@@ -43,6 +43,7 @@ describe('filling', () => {
     ],
     ['a value is no placeholder', '[Name] [Job]', { name: '[Job]', job: 'J1' }, '&#91;Job&#93; J1'],
     ['a value is no pattern', '[Name]', { name: "$& $1 $' O'Brien" }, "$&amp; $1 $' O'Brien"],
+    ['an apostrophe stays in an attribute', `<i title="[Name]">`, { name: "O'Brien" }, `<i title="O'Brien">`],
     ['a value ends no attribute', "<i title='[Name]'>", { name: "' onclick='x" }, "<i title='&#39; onclick=&#39;x'>"],
     ['a label is looked up among the own keys only', '[Constructor]', {}, '[Constructor]'],
     ['zero is a value', '[Count]', { count: 0 }, '0'],

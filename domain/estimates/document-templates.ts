@@ -156,7 +156,7 @@ function fillPlaceholders(text: string, lookUp: Lookup): string {
     (written: string, body: string, at: number, whole: string) => {
       const value = lookUp(slugOf(body))
       if (Array.isArray(value)) return written
-      if (!isNothing(value)) return asContent(String(value), isInsideTag(whole, at))
+      if (!isNothing(value)) return asContent(String(value), isInsideTag(whole, at) && openQuote(whole, at) !== '"')
       if (!isLeftBlank(body, lookUp)) return written
       return isInsideTag(whole, at) || body.includes('--') ? '' : `<!--ph:${body}-->`
     },
@@ -182,8 +182,15 @@ function keepBlankedAttributes(text: string, lookUp: Lookup): string {
 
 const isInsideTag = (text: string, at: number): boolean => text.lastIndexOf('<', at) > text.lastIndexOf('>', at)
 
+/** The mark that the attribute around a place in a tag began with. */
+const openQuote = (text: string, at: number): string | undefined =>
+  text
+    .slice(text.lastIndexOf('<', at), at)
+    .replace(/"[^"]*"|'[^']*'/g, '')
+    .match(/["']/)?.[0]
+
 const entityOf = (mark: string): string => ENTITIES.get(mark) ?? mark
 
-/** A value is never markup. An apostrophe could end an attribute, but in running text it stays as people type it. */
-const asContent = (value: string, insideTag: boolean): string =>
-  value.replace(insideTag ? /[&<>"'[\]]/g : /[&<>"[\]]/g, entityOf)
+/** A value is never markup. An apostrophe stays as people type it, but where it could end an attribute. */
+const asContent = (value: string, apostropheEnds: boolean): string =>
+  value.replace(apostropheEnds ? /[&<>"'[\]]/g : /[&<>"[\]]/g, entityOf)

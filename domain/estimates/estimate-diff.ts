@@ -4,6 +4,7 @@
  * quite add up to that of the section: the rest goes to the "other" driver, and the drivers always add up.
  */
 
+import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import {
   fieldDiffs,
   type MeasuredLine,
@@ -53,10 +54,11 @@ interface ComparedPair {
 }
 
 export function diffEstimates(
-  a: EstimateVersion,
-  b: EstimateVersion,
+  versionA: EstimateVersion,
+  versionB: EstimateVersion,
   { top = 10 }: { top?: number } = {},
 ): EstimateDiff {
+  const [a, b] = onSameTerms(versionA, versionB)
   const matches = matchLines(a.items ?? [], b.items ?? [])
   const before = readVersion(a)
   const after = readVersion(b)

@@ -13,7 +13,7 @@ import { decodeEntities } from '@/domain/shared/text-entities'
 export type EstimateLine = Partial<Row<'estimate_items'>>
 export type EstimateSection = Partial<Row<'estimate_sections'>>
 
-/** What a revision keeps of a line and a restore writes back, in the order in which snapshots hold it. */
+/** What every stored revision has of a line, in the order in which snapshots hold it. */
 export const REVISION_LINE_COLUMNS = [
   'section',
   'description',
@@ -59,6 +59,17 @@ export const REVISION_LINE_COLUMNS = [
   'source_regions',
   'lineage_id',
   'quote_extra',
+] as const satisfies readonly (keyof EstimateLine)[]
+
+/**
+ * What a revision keeps of a line now, and a restore writes back. The last three came later: without them a restore
+ * lost a price that stands in the total alone, the cost code, and which section's tendered price the line carries.
+ */
+export const SNAPSHOT_LINE_COLUMNS = [
+  ...REVISION_LINE_COLUMNS,
+  'total',
+  'cost_code_id',
+  'tender_adjustment_for',
 ] as const satisfies readonly (keyof EstimateLine)[]
 
 /** What a revision keeps of a section. No id: a section is found again by its name. */

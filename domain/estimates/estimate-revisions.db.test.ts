@@ -75,7 +75,13 @@ test('tags have two digits at least', () => {
 })
 
 /** The database as an older one answers, or without the procedure that gives numbers. */
-const withAnswers = (answers: { rpc?: object; insertInto?: (columns: string[]) => object | undefined }): Database =>
+interface Answers {
+  rpc?: object
+  insertInto?: (columns: string[]) => object | undefined
+  update?: (values: { is_contract_basis?: boolean }) => object | undefined
+}
+
+const withAnswers = (answers: Answers): Database =>
   new Proxy(db, {
     get(target, name) {
       if (name === 'rpc' && answers.rpc) return async () => answers.rpc
@@ -86,6 +92,12 @@ const withAnswers = (answers: { rpc?: object; insertInto?: (columns: string[]) =
         query.insert = ((row: object) => {
           const error = answers.insertInto?.(Object.keys(row))
           return error ? { select: () => ({ maybeSingle: async () => ({ data: null, error }) }) } : insert(row as never)
+        }) as never
+        const update = query.update.bind(query)
+        query.update = ((values: object) => {
+          const error = answers.update?.(values)
+          const failed = { eq: () => failed, select: async () => ({ data: null, error }) }
+          return error ? failed : update(values)
         }) as never
         return query
       }
@@ -144,7 +156,15 @@ test('the first win makes the contract basis; later ones only what has changed',
   await takeEstimateRevision(db, { orgId, projectId, source: 'relock' })
   expect(await win()).toMatchObject({ taken: { revision_number: 4, meta: { contract_basis: true } } })
   expect(await basis()).toEqual([4])
+  const full = withAnswers({ insertInto: () => ({ code: '53100', message: 'disk full' }) })
+  const unsaved = await takeEstimateRevision(full, { orgId, projectId, source: 'won', contractBasis: true })
+  expect(unsaved).toMatchObject({ code: 'write_failed' })
+  expect(await basis()).toEqual([4])
   const revisionId = (first.ok && first.taken?.id) || ''
+  const failures = [{ message: 'timeout' }]
+  const slow = withAnswers({ update: (values) => (values.is_contract_basis ? failures.pop() : undefined) })
+  expect(await setContractBasis(slow, { orgId, projectId, revisionId })).toMatchObject({ error: 'timeout' })
+  expect(await basis()).toEqual([4])
   expect(await setContractBasis(db, { orgId, projectId, revisionId })).toEqual({ ok: true })
   expect(await basis()).toEqual([1])
   expect(await setContractBasis(db, { orgId, projectId, revisionId: lead.id })).toMatchObject({ code: 'not_found' })
@@ -152,4 +172,24 @@ test('the first win makes the contract basis; later ones only what has changed',
   expect(await takeWonRevision(db, { orgId: '', projectId })).toMatchObject({ status: 403, code: 'no_org' })
   const outsider = firm.as('outsider')
   expect(await takeWonRevision(outsider.db, { orgId: outsider.orgId, projectId })).toMatchObject({ status: 404 })
+})
+
+test('a job that was won on an earlier revision, which kept no line totals, has not changed', async () => {
+  const projectId = await newJob()
+  await firm.add('estimate_items', { project_id: projectId, section: 'Framing', total: 80 })
+  const items = [{ section: 'Framing', qty: 2, mat_rate: 50 }, { section: 'Framing' }]
+  const totals = { lines: 2, approved_lines: 2, cost_ex_gst: 100, sell_ex_gst: 110, approved_sell_ex_gst: 110 }
+  const snapshot = { v: 2, meta: { source: 'won' }, items, totals }
+  const won = await firm.add('estimate_revisions', {
+    project_id: projectId,
+    revision_number: 1,
+    source: 'won',
+    snapshot,
+  })
+  const win = () => takeWonRevision(db, { orgId, projectId })
+  expect(await win()).toMatchObject({ skipped: 'unchanged_since_won' })
+
+  const newer = { ...snapshot, items: items.map((item) => ({ ...item, total: null })) }
+  await firm.admin.from('estimate_revisions').update({ snapshot: newer }).eq('id', won.id)
+  expect(await win()).toMatchObject({ taken: { totals: { cost_ex_gst: 180 } } })
 })

@@ -72,9 +72,11 @@ export async function takeEstimateRevision(
     cost_ex_gst: totals.cost_ex_gst,
     line_count: totals.lines,
   }
+  let formerBasis: RevisionId[] | null = null
   if (contractBasis) {
-    const { error } = await clearContractBasis(db, orgId ?? '', projectId)
-    if (isMissingColumnError(error)) newerColumns = {}
+    const cleared = await clearContractBasis(db, orgId ?? '', projectId)
+    if (isMissingColumnError(cleared.error)) newerColumns = {}
+    formerBasis = cleared.data
   }
 
   let failure = 'unknown error'
@@ -109,6 +111,7 @@ export async function takeEstimateRevision(
     if ('source' in newerColumns && isMissingColumnError(error)) newerColumns = {}
     else if (error?.code !== NUMBER_TAKEN) break
   }
+  await putBackContractBasis(db, formerBasis)
   return refuse(500, `Could not save the revision: ${failure}`, 'write_failed')
 }
 
@@ -116,6 +119,9 @@ const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 
 const uuidOrNull = (value: unknown): string | null => (typeof value === 'string' && UUID.test(value) ? value : null)
 
+type RevisionId = Pick<Row<'estimate_revisions'>, 'id'>
+
+/** Gives the revisions that were the basis. */
 const clearContractBasis = (db: Database, orgId: string, projectId: string) =>
   db
     .from('estimate_revisions')
@@ -123,6 +129,14 @@ const clearContractBasis = (db: Database, orgId: string, projectId: string) =>
     .eq('project_id', projectId)
     .eq('organisation_id', orgId)
     .eq('is_contract_basis', true)
+    .select('id')
+
+/** When no other revision could take over: a won job is never left without the basis of its contract. */
+async function putBackContractBasis(db: Database, formerBasis: readonly RevisionId[] | null): Promise<void> {
+  for (const { id } of formerBasis ?? []) {
+    await db.from('estimate_revisions').update({ is_contract_basis: true }).eq('id', id)
+  }
+}
 
 async function nextRevisionNumber(db: Database, projectId: string): Promise<number> {
   try {
@@ -237,6 +251,9 @@ export async function setContractBasis(
     .eq('project_id', projectId)
     .eq('organisation_id', orgId)
     .select('id')
-  if (error) return refuse(500, error.message, 'write_failed')
-  return data.length > 0 ? { ok: true } : refuse(409, 'The revision was not updated.', 'not_updated')
+  if (data?.length) return { ok: true }
+  await putBackContractBasis(db, cleared.data)
+  return error
+    ? refuse(500, error.message, 'write_failed')
+    : refuse(409, 'The revision was not updated.', 'not_updated')
 }

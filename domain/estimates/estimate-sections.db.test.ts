@@ -47,6 +47,9 @@ test('a section is made once for each name, whatever signs the name has', async 
     expect(await ensure(name)).toMatchObject({ status: 'created' })
     expect(await ensure(name.toLowerCase())).toMatchObject({ status: 'exists' })
   }
+  // Its lines are priced with the mark-ups of this row, so a second one would leave them without.
+  const encoded = await section(projectId, 'Fit &amp; finish')
+  expect(await ensure('Fit &amp; finish')).toEqual({ status: 'exists', id: encoded.id })
   const elsewhere = await ensureEstimateSection(firm.as('outsider').db, { project_id: projectId, section_name: 'New' })
   expect(elsewhere).toMatchObject({ status: 'failed', id: null, reason: expect.stringContaining('row-level security') })
 })
@@ -163,6 +166,33 @@ test('rows of one name become one; an empty row goes only when nothing needs it'
     removed_empty: ['Empty'],
     errors: [],
   })
+})
+
+test('a joinery job keeps its links when one of them could not be moved', async () => {
+  const projectId = await newJob()
+  const names = ['Fit & finish', 'Fit &amp; finish', 'Fit &amp;amp; finish']
+  const rows = await Promise.all(
+    names.map((name, at) => section(projectId, name, { margin_pct: at === 0 ? 10 : null })),
+  )
+  const job = await firm.add('joinery_jobs', { project_id: projectId })
+  for (const { id } of rows.slice(1)) {
+    await firm.add('joinery_job_estimate_sections', { job_id: job.id, estimate_section_id: id })
+  }
+  const failing = new Proxy(db, {
+    get: (target, name) =>
+      name !== 'from'
+        ? Reflect.get(target, name)
+        : (table: 'joinery_job_estimate_sections') => {
+            const query = target.from(table)
+            const update = async () => ({ error: { message: 'timeout' } })
+            if (table === 'joinery_job_estimate_sections') query.update = (() => ({ eq: update })) as never
+            return query
+          },
+  })
+  const result = await mergeDuplicateEstimateSections(failing, { project_id: projectId })
+  expect(result).toMatchObject({ merged: [], errors: Array(2).fill('joinery_job_estimate_sections: timeout') })
+  expect((await db.from('joinery_job_estimate_sections').select('id')).data).toHaveLength(2)
+  expect(await sectionsOf(projectId)).toHaveLength(3)
 })
 
 test('an excluded section comes back into the job, without its placeholder lines', async () => {

@@ -120,8 +120,8 @@ export function buildQuoteData(input: QuoteInput) {
   const gst = withTax ? cents(subtotal * rate) : 0
   const total = subtotal + gst
   const extras = (input.extras ?? []).filter(isPriced)
-  const planExTax = cents(extras.reduce((left, extra) => left - number(extra.sell_total), subtotal))
-  const planIncTax = cents(extras.reduce((left, extra) => left - grossed(extra.sell_total), total))
+  const planExTax = cents(subtotal - extras.reduce((sum, extra) => sum + number(extra.sell_total), 0))
+  const planIncTax = cents(total - extras.reduce((sum, extra) => sum + grossed(extra.sell_total), 0))
 
   const issued = longDate(input.issued_on)
   const issuedShort = shortDate(input.issued_on) || undefined

@@ -155,6 +155,28 @@ test('an older revision keeps the mark-up of today; an empty one is refused befo
   })
 })
 
+test('a restored line has its total, its cost code and its tendered price again', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const [kept, deleted] = [await firm.add('cost_codes', { code: 'A' }), await firm.add('cost_codes', { code: 'B' })]
+  const line = { project_id: projectId, section: 'Framing', total: 80, tender_adjustment_for: 'Framing' }
+  await firm.add('estimate_items', { ...line, sort_order: 0, cost_code_id: kept.id })
+  await firm.add('estimate_items', { ...line, sort_order: 1, cost_code_id: deleted.id })
+  const revisionId = await take(projectId)
+  await firm.admin.from('estimate_items').delete().eq('project_id', projectId)
+  await firm.admin.from('cost_codes').delete().eq('id', deleted.id)
+
+  expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({
+    ok: true,
+    notes: ['Cost codes that have been deleted since were not restored.'],
+  })
+  const { items, totals } = await working(projectId)
+  expect(items).toMatchObject([
+    { total: 80, tender_adjustment_for: 'Framing', cost_code_id: kept.id },
+    { total: 80, tender_adjustment_for: 'Framing', cost_code_id: null },
+  ])
+  expect(totals.cost_ex_gst).toBe(160)
+})
+
 test('restored lines keep their place and their lineage', () => {
   const items = [
     { id: 'a', section: 'Framing', lineage_id: 'known', sort_order: null, approval_status: 'approved' },

@@ -5,7 +5,7 @@
  */
 
 import { estimateLockFor, openEstimateUnlock } from '@/domain/estimates/estimate-lock'
-import { type EstimateLine, REVISION_LINE_COLUMNS, sectionOfLine } from '@/domain/estimates/estimate-records'
+import { type EstimateLine, SNAPSHOT_LINE_COLUMNS, sectionOfLine } from '@/domain/estimates/estimate-records'
 import { revisionTag, takeEstimateRevision } from '@/domain/estimates/estimate-revisions'
 import { ensureEstimateSection } from '@/domain/estimates/estimate-sections'
 import { newLineageId } from '@/domain/estimates/line-lineage'
@@ -21,7 +21,7 @@ import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { acceptedQuote } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { idBatches, pagedById } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
@@ -46,7 +46,7 @@ export function planRestoreRows(snapshot: Pick<RevisionSnapshot, 'items'>, proje
     .filter((item) => sectionOfLine(item))
     .map(
       (item, position): EstimateLine => ({
-        ...pick(item, REVISION_LINE_COLUMNS),
+        ...pick(item, SNAPSHOT_LINE_COLUMNS),
         sort_order: item.sort_order ?? position,
         project_id: projectId,
         approval_status: 'pending',
@@ -102,11 +102,14 @@ export async function restoreEstimateRevision(
     return refuse(500, error, 'backup_failed')
   }
 
-  const replaced = await replaceLines(db, projectId, rows, revisionTag(backup.revision.revision_number))
+  const deletedCodes = await deletedCostCodes(db, rows)
+  const writable = rows.map((row) => (deletedCodes.has(row.cost_code_id) ? { ...row, cost_code_id: null } : row))
+  const replaced = await replaceLines(db, projectId, writable, revisionTag(backup.revision.revision_number))
   if (!replaced.ok) return replaced
   const notes = replaced.dropped.length
     ? [`Not on this database, so not restored: ${replaced.dropped.join(', ')}.`]
     : []
+  if (deletedCodes.size > 0) notes.push('Cost codes that have been deleted since were not restored.')
   for (const section of snapshot.sections) {
     const note = await restoreSection(db, { orgId, projectId }, section)
     if (note) notes.push(note)
@@ -125,6 +128,17 @@ export async function restoreEstimateRevision(
     },
     notes,
   }
+}
+
+/** A line can't be written with the code of a deleted one, and that must not stop the whole restore. */
+async function deletedCostCodes(db: Database, rows: readonly EstimateLine[]): Promise<Set<unknown>> {
+  const codes = new Set(rows.flatMap((row) => row.cost_code_id ?? []))
+  if (codes.size === 0) return codes
+  const known = await inIdBatches([...codes], (ids) => db.from('cost_codes').select('id').in('id', ids))
+  // Unread, none counts as deleted: if one is, the write says so.
+  if (known.error) return new Set()
+  for (const { id } of known.data) codes.delete(id)
+  return codes
 }
 
 async function replaceLines(

@@ -1,8 +1,14 @@
+import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import { diffEstimates } from '@/domain/estimates/estimate-diff'
 import type { SectionDiff, SectionSide } from '@/domain/estimates/estimate-diff-record'
 import { estimateLineValue, sectionOfLine } from '@/domain/estimates/estimate-records'
 import { matchLines } from '@/domain/estimates/line-matching'
-import type { RevisionSnapshot, RevisionTotals, SnapshotLine } from '@/domain/estimates/revision-snapshot'
+import {
+  type RevisionSnapshot,
+  type RevisionTotals,
+  revisionTotals,
+  type SnapshotLine,
+} from '@/domain/estimates/revision-snapshot'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/text-entities'
@@ -87,7 +93,10 @@ const viewOf = (line: SnapshotLine): LineView => ({
   approval_status: line.approval_status ?? null,
 })
 
-export function diffRevisions(before: RevisionSnapshot, after: RevisionSnapshot): RevisionDiff {
+export function diffRevisions(storedBefore: RevisionSnapshot, storedAfter: RevisionSnapshot): RevisionDiff {
+  const [before, after] = onSameTerms(storedBefore, storedAfter)
+  const totalsBefore = (before === storedBefore && before.totals) || revisionTotals(before)
+  const totalsAfter = (after === storedAfter && after.totals) || revisionTotals(after)
   const linesBefore = before.items ?? []
   const linesAfter = after.items ?? []
   const matches = matchLines(linesBefore, linesAfter)
@@ -111,11 +120,11 @@ export function diffRevisions(before: RevisionSnapshot, after: RevisionSnapshot)
   const views = (lines: readonly SnapshotLine[], places: readonly number[]) =>
     places.flatMap((place) => lines[place] ?? []).map(viewOf)
   const { sections, totals } = diffEstimates(before, after)
-  const delta = (total: keyof RevisionTotals) => cents(after.totals[total] - before.totals[total])
+  const delta = (total: keyof RevisionTotals) => cents(totalsAfter[total] - totalsBefore[total])
   return {
     totals: {
-      before: before.totals,
-      after: after.totals,
+      before: totalsBefore,
+      after: totalsAfter,
       delta_cost_ex_gst: delta('cost_ex_gst'),
       delta_sell_ex_gst: delta('sell_ex_gst'),
       delta_approved_sell_ex_gst: delta('approved_sell_ex_gst'),

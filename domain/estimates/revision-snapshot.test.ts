@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { diffEstimates } from '@/domain/estimates/estimate-diff'
 import { diffRevisions } from '@/domain/estimates/revision-diff'
 import { buildRevisionSnapshot, normaliseRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
 
@@ -24,7 +25,9 @@ test('a snapshot keeps what a revision is made of, and totals all of it', () => 
     totals: { lines: 4, approved_lines: 3, cost_ex_gst: 130, sell_ex_gst: 156, approved_sell_ex_gst: 120 },
   })
   expect(snapshot.sections).toEqual([{ name: 'Framing', margin_pct: 20, labour_margin_pct: null }])
-  expect(Object.keys(snapshot.items[1] ?? {})).toEqual(['id', 'section', 'qty', 'mat_rate', 'approval_status'])
+  expect(Object.keys(snapshot.items[1] ?? {})).toEqual([
+    ...['id', 'section', 'qty', 'mat_rate', 'approval_status', 'total'],
+  ])
   expect(snapshot.items[1]?.id).toBeNull()
 })
 
@@ -71,6 +74,36 @@ test.each([
   const { lines } = diffRevisions(snapshot({}), snapshot(change))
   expect(lines.changed.flatMap((line) => line.fields.map(({ field }) => field))).toEqual(fields)
   expect(lines.unchanged).toBe(fields.length > 0 ? 0 : 1)
+})
+
+test('an earlier revision, which kept no line totals, shows no differences of its own', () => {
+  const items = [
+    framing,
+    { id: 'b', section: 'Framing', description: 'Crane', total: 80, tender_adjustment_for: 'Roof' },
+  ]
+  const now = buildRevisionSnapshot({ items, sections: [], project })
+  expect(now.totals.cost_ex_gst).toBe(180)
+  expect(now.items[1]).toEqual({ ...items[1] })
+  const stored = {
+    ...now,
+    items: now.items.map(({ total, tender_adjustment_for, ...line }) => line),
+    totals: undefined,
+  }
+  const earlier = normaliseRevisionSnapshot(stored)
+
+  for (const [before, after] of [
+    [earlier, now],
+    [now, earlier],
+  ] as const) {
+    expect(diffRevisions(before, after)).toMatchObject({
+      totals: { delta_cost_ex_gst: 0, delta_sell_ex_gst: 0, delta_approved_sell_ex_gst: 0 },
+      sections: { changed: [] },
+      lines: { changed: [], unchanged: 2 },
+    })
+    expect(diffEstimates(before, after)).toMatchObject({ counts: { unchanged: 2 }, totals: { delta: { sell: 0 } } })
+  }
+  const dearer = buildRevisionSnapshot({ items: [framing, { ...items[1], total: 90 }], sections: [], project })
+  expect(diffRevisions(now, dearer)).toMatchObject({ totals: { delta_cost_ex_gst: 10 }, lines: { unchanged: 1 } })
 })
 
 test('revisions are compared by section as well', () => {

@@ -7,8 +7,8 @@ import {
   type EstimateLine,
   type EstimateSection,
   isApprovedLine,
-  REVISION_LINE_COLUMNS,
   REVISION_SECTION_COLUMNS,
+  SNAPSHOT_LINE_COLUMNS,
 } from '@/domain/estimates/estimate-records'
 import { estimateTotalsExGst, type ProjectMarkups, type TotalledEstimate } from '@/domain/estimates/estimate-totals'
 import type { Database } from '@/domain/shared/context'
@@ -57,7 +57,7 @@ export interface RevisionTotals {
   approved_sell_ex_gst: number
 }
 
-export type SnapshotLine = Pick<EstimateLine, (typeof REVISION_LINE_COLUMNS)[number]> & { id: string | null }
+export type SnapshotLine = Pick<EstimateLine, (typeof SNAPSHOT_LINE_COLUMNS)[number]> & { id: string | null }
 export type SnapshotSection = Pick<EstimateSection, (typeof REVISION_SECTION_COLUMNS)[number]>
 
 export interface RevisionSnapshot {
@@ -82,14 +82,14 @@ export function buildRevisionSnapshot({ items, sections, project, meta, now }: S
   const estimate = {
     project: markupsOf(project),
     sections: sections.filter((section) => section.name).map((section) => pick(section, REVISION_SECTION_COLUMNS)),
-    items: items.map((line) => Object.assign({ id: line.id ?? null }, pick(line, REVISION_LINE_COLUMNS))),
+    items: items.map((line) => Object.assign({ id: line.id ?? null }, pick(line, SNAPSHOT_LINE_COLUMNS))),
   }
   return {
     v: 2,
     taken_at: (now ?? new Date()).toISOString(),
     meta: { source: 'manual', ...meta },
     ...estimate,
-    totals: totalsOf(estimate),
+    totals: revisionTotals(estimate),
   }
 }
 
@@ -110,7 +110,7 @@ export function pick<Kept extends object, Column extends keyof Kept>(
   return kept
 }
 
-function totalsOf(estimate: TotalledEstimate): RevisionTotals {
+export function revisionTotals(estimate: TotalledEstimate): RevisionTotals {
   const items = estimate.items ?? []
   const { cost_ex_gst, sell_ex_gst } = estimateTotalsExGst(estimate)
   return {
@@ -147,7 +147,7 @@ export function normaliseRevisionSnapshot(stored: unknown, context: StoredContex
     taken_at: String(document.taken_at ?? context.created_at ?? ''),
     meta: { source: 'manual', ...(document.meta as Partial<RevisionMeta>) },
     ...estimate,
-    totals: { ...totalsOf(estimate), ...(isRecord(document.totals) && document.totals) },
+    totals: { ...revisionTotals(estimate), ...(isRecord(document.totals) && document.totals) },
   }
 }
 

@@ -123,7 +123,7 @@ async function moveLinks(db: Database, survivorId: string, removedIds: string[])
     const { error } = linkedJobs.has(job_id)
       ? await db.from(LINKS).delete().eq('id', id)
       : await db.from(LINKS).update({ estimate_section_id: survivorId }).eq('id', id)
-    linkedJobs.add(job_id)
+    if (!error) linkedJobs.add(job_id)
     const failure = realFailure(error)
     if (failure) failures.push(`${LINKS}: ${failure}`)
   }

@@ -3,6 +3,7 @@
  * won again after a step back takes another one only when the estimate has changed.
  */
 
+import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import {
   quoteNumberFromName,
   revisionSource,
@@ -14,7 +15,10 @@ import {
   loadWorkingSnapshot,
   noOrganisation,
   type RevisionMeta,
+  type RevisionSnapshot,
   type RevisionTotals,
+  revisionTotals,
+  type SnapshotLine,
 } from '@/domain/estimates/revision-snapshot'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
@@ -48,7 +52,11 @@ export async function takeWonRevision(
 
   const working = await loadWorkingSnapshot(db, { orgId, projectId })
   if (!working.ok) return working
-  if (isUnchanged(lastWon.totals, working.snapshot.totals)) {
+  const { snapshot } = working
+  if (
+    isUnchanged(lastWon.totals, snapshot.totals) ||
+    isUnchanged(lastWon.totals, await totalsAsIn(db, lastWon.id, snapshot))
+  ) {
     return { ok: true, taken: null, skipped: 'unchanged_since_won' }
   }
   return take(db, { ...scope, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
@@ -67,6 +75,19 @@ const isUnchanged = (stored: RevisionTotals | null, working: RevisionTotals): bo
   stored.lines === working.lines &&
   Math.abs(stored.sell_ex_gst - working.sell_ex_gst) < 0.005 &&
   Math.abs(stored.cost_ex_gst - working.cost_ex_gst) < 0.005
+
+const FIRST_LINE: string = 'line:snapshot->items->0'
+
+/** What the estimate would come to in that revision, which may be an earlier one. One line of it tells. */
+async function totalsAsIn(db: Database, revisionId: string, snapshot: RevisionSnapshot): Promise<RevisionTotals> {
+  const { data } = await db
+    .from('estimate_revisions')
+    .select(FIRST_LINE)
+    .eq('id', revisionId)
+    .maybeSingle<{ line: SnapshotLine | null }>()
+  const [, estimate] = onSameTerms({ ...snapshot, items: data?.line ? [data.line] : [] }, snapshot)
+  return revisionTotals(estimate)
+}
 
 type StoredRevision = Pick<Row<'estimate_revisions'>, 'id' | 'revision_number' | 'label' | 'created_at'> & {
   source?: string | null
