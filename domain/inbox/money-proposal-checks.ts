@@ -36,7 +36,7 @@ const isDay = (value: unknown): boolean => typeof value === 'string' && DAY.test
 const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value)
 const isFlag = (value: unknown): boolean => typeof value === 'boolean'
 const isTextOfAtMost = (value: unknown, units: number): boolean => typeof value === 'string' && value.length <= units
-const isOneOf = (words: readonly string[], value: unknown): boolean => words.includes(asText(value))
+const isOneOf = (words: readonly unknown[], value: unknown): boolean => words.includes(value)
 
 /** What the value reads as: blank text is 0, and whatever is no number NaN. */
 function numberOf(value: unknown): number {
@@ -110,18 +110,21 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
     [isGiven(amount_paid) && !Number.isFinite(numberOf(amount_paid)), 'amount_paid must be a number'],
     [status === 'voided' && asText(void_reason).trim() === '', 'void_reason is required to void a claim'],
   ],
-  record_bill: ({ via_tool, input, owner_user_id }) => [
-    [!isOneOf(RECORD_BILL_TOOLS, via_tool), `via_tool must be one of ${RECORD_BILL_TOOLS.join(', ')}`],
-    [isSet(input) && !isRecord(input), 'input must be the original request (an object)'],
-    [
-      via_tool === 'receipt_to_project' && !isGiven(owner_user_id),
-      "owner_user_id is required for a receipt (receipts are their owner's)",
-    ],
-    [
-      via_tool === 'document_invoice' && !(isRecord(input) && isGiven(input.document_id)),
-      'input.document_id is required for an uploaded invoice',
-    ],
-  ],
+  record_bill: ({ via_tool, input, owner_user_id }) => {
+    const tool = asText(via_tool)
+    return [
+      [!isOneOf(RECORD_BILL_TOOLS, tool), `via_tool must be one of ${RECORD_BILL_TOOLS.join(', ')}`],
+      [isSet(input) && !isRecord(input), 'input must be the original request (an object)'],
+      [
+        tool === 'receipt_to_project' && !isGiven(owner_user_id),
+        "owner_user_id is required for a receipt (receipts are their owner's)",
+      ],
+      [
+        tool === 'document_invoice' && !(isRecord(input) && isGiven(input.document_id)),
+        'input.document_id is required for an uploaded invoice',
+      ],
+    ]
+  },
   issue_order: (payload) => {
     const { recipient_email, attachment_document_ids, subject, message, record_only, status } = payload
     const hasAttachments = isPresent(payload, 'attachment_document_ids')
@@ -169,7 +172,7 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
     const word = asText(kind)
     return [
       [
-        !isOneOf([...DOCUMENTS_PAID, ...NOTHING_PAID], kind),
+        !isOneOf([...DOCUMENTS_PAID, ...NOTHING_PAID], word),
         "kind must be 'claim', 'bill', 'payment_run', 'overhead' or 'transfer'",
       ],
       [
@@ -196,7 +199,7 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
         (field): Finding => [isSet(payload[field]) && !isDay(payload[field]), `${field} must be a date (YYYY-MM-DD)`],
       ),
       [
-        isSet(amount_basis) && !isOneOf(CLAIM_AMOUNT_BASES, amount_basis),
+        isSet(amount_basis) && !isOneOf(CLAIM_AMOUNT_BASES, asText(amount_basis)),
         `amount_basis must be one of ${CLAIM_AMOUNT_BASES.join(', ')}`,
       ],
     ]
@@ -206,14 +209,17 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
   ],
   raise_claim: ({ claimed_amount }) => [[numberOf(claimed_amount) < 0, 'claimed_amount cannot be negative']],
   raise_retention_release: (payload) => [
-    [!isOneOf(['pc', 'final'], payload.stage), "stage must be 'pc' or 'final'"],
+    [!isOneOf(['pc', 'final'], asText(payload.stage)), "stage must be 'pc' or 'final'"],
     [
-      isPresent(payload, 'side') && !isOneOf(['client', 'subcontractor'], payload.side),
+      isPresent(payload, 'side') && !isOneOf(['client', 'subcontractor'], asText(payload.side)),
       "side must be 'client' or 'subcontractor'",
     ],
   ],
   disposition_holding_bill: (payload) => [
-    [!isOneOf(['bill', 'claim', 'purchase_order'], payload.kind), "kind must be 'bill', 'claim' or 'purchase_order'"],
+    [
+      !isOneOf(['bill', 'claim', 'purchase_order'], asText(payload.kind)),
+      "kind must be 'bill', 'claim' or 'purchase_order'",
+    ],
     [!isOneOf(['project', 'overhead'], dispositionOf(payload)), "disposition must be 'project' or 'overhead'"],
     [
       dispositionOf(payload) === 'project' && !isId(payload.project_id),

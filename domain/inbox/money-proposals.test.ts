@@ -117,6 +117,16 @@ describe('a payload', () => {
     ['update_claim_status', { status: 'paid', amount_paid: 0 }, ['paid needs paid_date (YYYY-MM-DD) and amount_paid']],
     ['update_claim_status', { status: 'paid', amount_paid: 10, paid_date: '2026-03-10T00:00:00Z' }, []],
     ['update_claim_status', { status: 'voided', void_reason: ' ' }, ['void_reason is required to void a claim']],
+    [
+      'update_claim_status',
+      { status: ['paid'] },
+      ["status must be 'approved', 'disputed', 'paid', 'voided' or 'draft' — a claim is submitted by sending it"],
+    ],
+    [
+      'record_bill',
+      { via_tool: ['receipt_to_project'], input: {} },
+      ["owner_user_id is required for a receipt (receipts are their owner's)"],
+    ],
     ['match_bank_transaction', { kind: 'payment_run' }, ['target_id must be the payment run the bank line settles']],
     [
       'match_bank_transaction',

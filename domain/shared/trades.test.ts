@@ -22,6 +22,7 @@ test.each([
   ['Air-con', 'hvac'],
   ['Air - con', 'hvac'],
   ['Make-up air unit', 'hvac'],
+  ['Make-up-air', null],
   ['Site set up', 'general'],
   ['07 -', null],
   ['  ', null],

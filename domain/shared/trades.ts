@@ -34,10 +34,7 @@ const TRADE_RULES = [
   ['tiling', /\b(?:tiles?|tilers?|tiling)\b|splashback/],
   ['electrical', /electric|\b(?:sparky|sparkies)\b|data ?cabl|\bcomms? cabl/],
   ['plumbing', /plumb|hydraulic|drainage|drainer|\bgas ?fit|\bgas\b/],
-  [
-    'hvac',
-    /hvac|mechanical|refrigerat|ventilat|exhaust|ductwork|air ?-? ?con|\b(?:ducting|mua)\b|make ?-? ?up ?-? ?air/,
-  ],
+  ['hvac', /hvac|mechanical|refrigerat|ventilat|exhaust|ductwork|air ?-? ?con|\b(?:ducting|mua)\b|make ?-? ?up air/],
   ['fire', /fire|sprinkler|ewis/],
   ['steel', /stainless|welder|boilermaker|structural steel|(?:metal|steel) ?fab|\b(?:s\/s|ss|steel)\b/],
   ['stone', /\bstone\b|benchtop.*stone|caesarstone|granite|marble/s],
