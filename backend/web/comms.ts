@@ -1,18 +1,21 @@
 import type { Sql } from '@/backend/services'
 import { id, isId, listOf, oneOf, optional, text } from '@/backend/web/bodies'
+import { findJob } from '@/backend/web/job-records'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
+import { pageAll } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
+import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
 /** The firm's messages. None leaves this machine: what is sent is kept, and printed where the server runs. */
 
-type Kind = 'sms' | 'whatsapp' | 'email'
+export type MessageKind = 'sms' | 'whatsapp' | 'email'
 
 interface Message {
   id: string
-  kind: Kind
+  kind: MessageKind
   direction: string
   party: string
   at: Date
@@ -44,14 +47,17 @@ const load = forFirm('GET /api/comms', async (call) => {
   demand(call, 'comms.view')
   const projectId = query.get('project') || null
   if (projectId && !isId(projectId)) return refuse(404, 'This job is not here any more.')
-  const { data: drafted, error } = await context.db
-    .from('project_tasks')
-    .select('id, project_id, draft, draft_status, attachment_document_ids')
-    .eq('draft_status', 'proposed')
-    .not('project_id', 'is', null)
-    .order('created_at')
-    .order('id')
-  if (error) return refuse(500, error.message)
+  const drafted = await pageAll((first, last) => {
+    const tasks = context.db
+      .from('project_tasks')
+      .select('id, project_id, draft, draft_status, attachment_document_ids')
+      .eq('organisation_id', context.orgId)
+      .eq('draft_status', 'proposed')
+      .in('status', TASK_OPEN_STATUSES)
+    const wanted = projectId ? tasks.eq('project_id', projectId) : tasks.not('project_id', 'is', null)
+    return wanted.order('created_at').order('id').range(first, last)
+  })
+  if (drafted.error) return refuse(500, drafted.error.message)
   return backend.asService(async (sql) => {
     const { rows } = await sql.query<Message>(
       `select id, kind, direction, party, created_at as at, body, subject, status, opened_at as "openedAt",
@@ -64,22 +70,20 @@ const load = forFirm('GET /api/comms', async (call) => {
     )
     const partyOf = partyFinder(await readDirectory(sql, context.orgId))
     const messages = rows.map((row) => ({ ...row, at: row.at.toISOString() }))
-    const drafts = drafted
-      .filter((task) => !projectId || task.project_id === projectId)
-      .map((task) => {
-        const draft = (task.draft ?? {}) as { kind?: Kind; to?: string; subject?: string | null; body?: string }
-        return {
-          taskId: task.id,
-          projectId: task.project_id,
-          conversationKey: partyOf(draft.to ?? '').key,
-          kind: draft.kind ?? 'sms',
-          to: draft.to ?? '',
-          subject: draft.subject ?? null,
-          body: draft.body ?? '',
-          status: task.draft_status,
-          attachmentDocumentIds: task.attachment_document_ids ?? [],
-        }
-      })
+    const drafts = drafted.data.map((task) => {
+      const draft = (task.draft ?? {}) as { kind?: MessageKind; to?: string; subject?: string | null; body?: string }
+      return {
+        taskId: task.id,
+        projectId: task.project_id,
+        conversationKey: partyOf(draft.to ?? '').key,
+        kind: draft.kind ?? 'sms',
+        to: draft.to ?? '',
+        subject: draft.subject ?? null,
+        body: draft.body ?? '',
+        status: task.draft_status,
+        attachmentDocumentIds: task.attachment_document_ids ?? [],
+      }
+    })
     const named = [
       ...messages.flatMap((message) => [message.projectId, message.suggestedProjectId]),
       ...drafts.map((draft) => draft.projectId),
@@ -102,7 +106,7 @@ const load = forFirm('GET /api/comms', async (call) => {
 // Sending ------------------------------------------------------------------------------------------------------------
 
 interface Outgoing {
-  kind: Kind
+  kind: MessageKind
   party: string
   body: string
   subject?: string | null
@@ -110,36 +114,53 @@ interface Outgoing {
   projectId?: string | null
   /** As it was for the message answered. */
   suggestedProjectId?: string | null
+  attachments?: { filename: string }[]
 }
 
-async function send({ backend, context }: FirmCall, message: Outgoing): Promise<{ id: string | undefined }> {
-  const { kind, party, body, subject = null, cc = [], projectId = null, suggestedProjectId = null } = message
-  const { rows } = await backend.asService((sql) =>
-    sql.query<{ id: string }>(
-      `insert into platform.messages
-         (organisation_id, kind, direction, party, body, subject, status, project_id, suggested_project_id, cc, sent_by,
-          created_at)
-       values ($1, $2, 'outbound', $3, $4, $5, 'sent', $6, $7, $8, $9, $10) returning id`,
-      [context.orgId, kind, party, body, subject, projectId, suggestedProjectId, cc, context.userId, context.now()],
-    ),
-  )
-  // A line break in a message must not look like a line of the log.
-  console.info(
-    `\n  ${kind} to ${party}: ${[subject, body]
-      .filter(Boolean)
-      .join(': ')
-      .replace(/\p{Cc}/gu, ' ')}\n`,
+/** Puts a message that goes out into its conversation, as part of the caller's transaction. */
+export async function keepMessage(
+  sql: Sql,
+  { context }: FirmCall,
+  message: Outgoing,
+): Promise<{ id: string | undefined }> {
+  const { kind, party, body, subject, cc = [], projectId, suggestedProjectId, attachments = [] } = message
+  const { rows } = await sql.query<{ id: string }>(
+    `insert into platform.messages
+       (organisation_id, kind, direction, party, body, subject, status, project_id, suggested_project_id, cc,
+        attachments, sent_by, created_at)
+     values ($1, $2, 'outbound', $3, $4, $5, 'sent', $6, $7, $8, $9, $10, $11) returning id`,
+    [
+      context.orgId,
+      kind,
+      party,
+      body,
+      subject ?? null,
+      projectId ?? null,
+      suggestedProjectId ?? null,
+      cc,
+      JSON.stringify(attachments),
+      context.userId,
+      context.now(),
+    ],
   )
   return { id: rows[0]?.id }
 }
 
-async function isOwnProject({ context }: FirmCall, projectId: string | null | undefined): Promise<boolean> {
-  if (!projectId) return true
-  const { data } = await context.db.from('projects').select('id').eq('id', projectId).maybeSingle()
-  return data !== null
+export function printMessage({ kind, party, subject, body }: Outgoing): void {
+  // A line break in a message must not look like a line of the log.
+  const line = [subject, body]
+    .filter(Boolean)
+    .join(': ')
+    .replace(/\p{Cc}/gu, ' ')
+  console.info(`\n  ${kind} to ${party}: ${line}\n`)
 }
 
-const NO_JOB = refuse(404, 'This job is not here any more.')
+async function send(call: FirmCall, message: Outgoing) {
+  const kept = await call.backend.asService((sql) => keepMessage(sql, call, message))
+  printMessage(message)
+  return kept
+}
+
 const NO_NUMBER = refuse(400, 'This is not a phone number.')
 const NO_TEXT = refuse(400, 'Write the message first.')
 
@@ -154,7 +175,8 @@ const sendText = forFirm('POST /api/comms/sms', async (call) => {
   const number = internationalNumber(to)
   if (!number) return NO_NUMBER
   if (!body.trim()) return NO_TEXT
-  if (!(await isOwnProject(call, project_id))) return NO_JOB
+  const missing = project_id ? await findJob(call, project_id) : null
+  if (missing) return missing
   return send(call, { kind: channel ?? 'sms', party: number, body: body.trim(), projectId: project_id })
 })
 
@@ -198,36 +220,11 @@ const replyEmail = forFirm('POST /api/comms/email', async (call) => {
   })
 })
 
-export interface Draft {
-  kind: Kind
-  to: string
-  subject: string | null
-  body: string
-}
-
-/** Sends a reply that the assistant drafted, once: whoever approves it first. */
-export async function sendDraft(call: FirmCall, taskId: string, draft: Draft) {
-  const { context } = call
-  const party = draft.kind === 'email' ? emailKey(draft.to) : internationalNumber(draft.to)
-  if (!party) return draft.kind === 'email' ? refuse(400, 'This is not an email address.') : NO_NUMBER
-  const { data: claimed, error } = await context.db
-    .from('project_tasks')
-    .update({ draft_status: 'sent', draft: { ...draft } })
-    .eq('id', taskId)
-    .eq('draft_status', 'proposed')
-    .select('project_id')
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
-  if (!claimed) return refuse(409, 'This reply has been decided already.', 'already_decided')
-  const message = { kind: draft.kind, party, subject: draft.subject, body: draft.body, projectId: claimed.project_id }
-  await send(call, message)
-  return { ok: true }
-}
-
 const file = forFirm('POST /api/comms/classify', async (call) => {
-  demand(call, 'comms.view')
+  demand(call, 'comms.send')
   const message = await call.json({ kind: oneOf('sms', 'email'), id, project_id: id })
-  if (!(await isOwnProject(call, message.project_id))) return NO_JOB
+  const missing = await findJob(call, message.project_id)
+  if (missing) return missing
   const { affectedRows } = await call.backend.asService((sql) =>
     sql.query(
       `update platform.messages set project_id = $3

@@ -80,8 +80,14 @@ const addPerson = forFirm('POST /api/contacts/people', async (call) => {
     job_title: optional(text),
   })
   if (!name.trim()) return refuse(400, 'Give their name first.')
-  const { data: company } = await context.db.from('companies').select('id').eq('id', company_id).maybeSingle()
-  if (!company) return refuse(404, 'This company is not in your contacts any more.')
+  const company = await context.db
+    .from('companies')
+    .select('id')
+    .eq('organisation_id', context.orgId)
+    .eq('id', company_id)
+    .maybeSingle()
+  if (company.error) return refuse(500, company.error.message)
+  if (!company.data) return refuse(404, 'This company is not in your contacts any more.')
   const { data: person, error } = await context.db
     .from('contacts')
     .insert({
@@ -92,7 +98,7 @@ const addPerson = forFirm('POST /api/contacts/people', async (call) => {
       email: email?.trim() || null,
       job_title: job_title?.trim() || null,
     })
-    .select('id, name, company_id, is_primary, job_title, phone, email')
+    .select(PERSON)
     .single()
   return error ? refuse(500, error.message) : { person }
 })

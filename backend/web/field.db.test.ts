@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { commsApi } from '@/client/comms-api'
+import * as storedDocuments from '@/backend/web/stored-documents'
+import { commsApi, type DraftReply } from '@/client/comms-api'
 import { contactsApi } from '@/client/contacts-api'
 import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
@@ -119,6 +120,13 @@ test('messages are answered, filed and drafted in one conversation a person', as
   const [email] = before.messages
   if (!email) throw new Error('No email')
 
+  signIn('manager')
+  await firm.backend.asService((sql) =>
+    sql.query("insert into platform.member_grants values ($1, '{comms,-comms.send}')", [firm.people.manager]),
+  )
+  expect((await commsApi.load()).messages).toHaveLength(2)
+  await expect(commsApi.file(email, job.id)).rejects.toMatchObject({ status: 403 })
+  signIn('owner')
   await commsApi.file(email, job.id)
   await commsApi.replyEmail(email.id, ' Thanks ')
   await commsApi.sendText('0412 345 678', 'On our way', { projectId: job.id })
@@ -150,6 +158,33 @@ test('messages are answered, filed and drafted in one conversation a person', as
   expect(after.drafts).toEqual([])
   expect(after.conversations.map((one) => one.lastPreview)).toEqual(['Can you come on Friday?'])
   expect(said).toHaveLength(3)
+})
+
+test('of two people who decide a drafted reply at once, the first one counts', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const plan = await firm.add('documents', { name: 'Plan.pdf', project_id: job.id })
+  const decideBoth = async (decide: (draft: DraftReply) => Promise<unknown>) => {
+    const draft = { kind: 'sms', to: '+61412345678', body: 'When can you come?' }
+    const values = { title: 'Ask', project_id: job.id, draft_status: 'proposed', attachment_document_ids: [plan.id] }
+    const { id } = await firm.add('project_tasks', { ...values, draft })
+    const { drafts = [], messages } = await commsApi.load()
+    const drafted = drafts.find((one) => one.taskId === id)
+    if (!drafted) throw new Error('No draft')
+    const [approved, other] = await Promise.allSettled([commsApi.approveDraft(drafted), decide(drafted)])
+    const before = new Set(messages.map((message) => message.id))
+    const sent = (await commsApi.load()).messages.filter((message) => !before.has(message.id))
+    const { data } = await firm.admin.from('project_tasks').select('draft_status').eq('id', id).single()
+    return { approved: approved.status, other: other.status, sent, status: data?.draft_status }
+  }
+  const thrown = await decideBoth((draft) => commsApi.discardDraft(draft))
+  const isSent = thrown.approved === 'fulfilled'
+  expect(thrown.other).toBe(isSent ? 'rejected' : 'fulfilled')
+  expect([thrown.sent.length, thrown.status]).toEqual(isSent ? [1, 'sent'] : [0, 'discarded'])
+
+  const saved = await decideBoth((draft) => commsApi.saveDraft(draft, { subject: '', body: 'Come on Friday' }))
+  expect([saved.approved, saved.status]).toEqual(['fulfilled', 'sent'])
+  const body = saved.other === 'fulfilled' ? 'Come on Friday' : 'When can you come?'
+  expect(saved.sent).toMatchObject([{ body, attachments: [{ filename: 'Plan.pdf' }] }])
 })
 
 test('the directory is searched by words and numbers, also those of people', async () => {
@@ -216,9 +251,15 @@ test('a defect is logged, photographed and moved on', async () => {
   const { id } = await defectsApi.create(job.id, { description: 'Chipped edge', severity: 'minor' })
   await defectsApi.addPhotos(job.id, id, 'before', [photo])
   expect(await defectsApi.setStatus(job.id, id, 'rectified')).toMatchObject({ status: 'rectified' })
+  // Asked twice, because the first answer was lost.
+  expect(await defectsApi.setStatus(job.id, id, 'rectified')).toMatchObject({ status: 'rectified' })
   const [defect] = await defectsApi.list(job.id)
   expect(defect?.photo_set?.before).toHaveLength(1)
   expect(defect?.photo_set?.after).toEqual([])
+  await defectsApi.setStatus(job.id, id, 'verified')
+  // From a phone whose list is old.
+  await expect(defectsApi.setStatus(job.id, id, 'rectified')).rejects.toMatchObject({ status: 409 })
+  expect((await defectsApi.list(job.id))[0]?.status).toBe('verified')
   signIn('outsider')
   await expect(defectsApi.list(job.id)).rejects.toMatchObject({ status: 404 })
   await expect(defectsApi.setStatus(job.id, id, 'closed')).rejects.toMatchObject({ status: 404 })
@@ -260,7 +301,13 @@ test('a unit moves on through its label, and what happens once is told apart', a
     await labelsApi.arrived(token, 1),
     await labelsApi.arrived(token, 2),
   ]).toEqual([{ repeat: false }, { repeat: true }, { repeat: false }])
+  vi.spyOn(storedDocuments, 'storeDocument').mockRejectedValueOnce(new Error('The disk is full'))
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  await expect(labelsApi.complete(token, [photo])).rejects.toMatchObject({ status: 500 })
   expect(await labelsApi.complete(token, [photo])).toEqual({ repeat: false })
+  expect(await labelsApi.complete(token, [photo])).toEqual({ repeat: true })
+  const { data: taken } = await firm.admin.from('documents').select('id').eq('folder', 'Install')
+  expect(taken).toHaveLength(1)
   await labelsApi.install(token, 'defect_logged', { defect: 'Door rubs' })
   expect(await labelsApi.read(token, 'workshop', 2)).toMatchObject({
     tag: { copy: 2, unit: { production_status: 'qa' } },

@@ -2,17 +2,24 @@ import { isId, oneOf, optional, text } from '@/backend/web/bodies'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocument } from '@/backend/web/stored-documents'
-import { DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
+import { DEFECT_NEXT, DEFECT_STATUS_LABEL, DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
+import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 
 /** A job's defects and its documents. */
 
 const NO_JOB = refuse(404, 'This job is not here any more.')
+const NO_DEFECT = refuse(404, 'This defect is not here any more.')
 
 /** Whether the caller's firm has this job. */
 export async function findJob({ context }: FirmCall, projectId: string): Promise<Refusal | null> {
   if (!isId(projectId)) return NO_JOB
-  const { data, error } = await context.db.from('projects').select('id').eq('id', projectId).maybeSingle()
+  const { data, error } = await context.db
+    .from('projects')
+    .select('id')
+    .eq('organisation_id', context.orgId)
+    .eq('id', projectId)
+    .maybeSingle()
   if (error) return refuse(500, error.message)
   return data ? null : NO_JOB
 }
@@ -28,34 +35,46 @@ const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
   const missing = await findJob(call, params.id)
   if (missing) return missing
   const [defects, photos] = await Promise.all([
-    context.db
-      .from('defect_items')
-      .select('*')
-      .eq('project_id', params.id)
-      .order('created_at', { ascending: false })
-      .order('id'),
-    context.db
-      .from('documents')
-      .select('id, file_path, folder, source_id')
-      .eq('project_id', params.id)
-      .eq('source_type', 'defect_item')
-      .is('deleted_at', null)
-      .order('created_at')
-      .order('id'),
+    pageAll((first, last) =>
+      context.db
+        .from('defect_items')
+        .select('*')
+        .eq('project_id', params.id)
+        .order('created_at', { ascending: false })
+        .order('id')
+        .range(first, last),
+    ),
+    pageAll((first, last) =>
+      context.db
+        .from('documents')
+        .select('id, file_path, folder, source_id')
+        .eq('project_id', params.id)
+        .eq('source_type', 'defect_item')
+        .is('deleted_at', null)
+        .order('created_at')
+        .order('id')
+        .range(first, last),
+    ),
   ])
-  const error = defects.error ?? photos.error
-  if (error) return refuse(500, error.message)
+  if (defects.error) return refuse(500, defects.error.message)
+  if (photos.error) return refuse(500, photos.error.message)
   const links = await linksTo(
     call,
-    (photos.data ?? []).map((photo) => photo.file_path),
+    photos.data.map((photo) => photo.file_path),
   )
-  const photosOf = (defectId: string, phase: string) =>
-    (photos.data ?? [])
-      .filter((photo) => photo.source_id === defectId && photo.folder === `Defects/${phase}`)
-      .map((photo) => ({ id: photo.id, url: links.get(photo.file_path ?? '') ?? null }))
-  return (defects.data ?? []).map((defect) => ({
+  const photosOf = new Map<string, { id: string; url: string | null }[]>()
+  for (const { id, source_id, folder, file_path } of photos.data) {
+    const place = `${source_id} ${folder}`
+    const taken = photosOf.get(place) ?? []
+    taken.push({ id, url: links.get(file_path ?? '') ?? null })
+    photosOf.set(place, taken)
+  }
+  return defects.data.map((defect) => ({
     ...defect,
-    photo_set: { before: photosOf(defect.id, 'before'), after: photosOf(defect.id, 'after') },
+    photo_set: {
+      before: photosOf.get(`${defect.id} Defects/before`) ?? [],
+      after: photosOf.get(`${defect.id} Defects/after`) ?? [],
+    },
   }))
 })
 
@@ -87,20 +106,34 @@ const createDefect = forFirm('POST /api/projects/:id/defects', async (call) => {
   return error ? refuse(500, error.message) : data
 })
 
+/** One step at a time: a phone whose list is old must not take back what somebody has verified since. */
 const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => {
   demand(call, 'defects.edit')
   const { context, params, json } = call
   const { id, status } = await json({ id: text, status: oneOf(...DEFECT_STATUSES) })
-  if (!isId(id) || !isId(params.id)) return refuse(404, 'This defect is not here any more.')
+  if (!isId(id) || !isId(params.id)) return NO_DEFECT
+  // The step that it has just made may be asked for again, when the first answer was lost.
+  const before = DEFECT_STATUSES.filter((one) => one === status || DEFECT_NEXT[one] === status)
   const { data, error } = await context.db
     .from('defect_items')
     .update({ status })
     .eq('project_id', params.id)
     .eq('id', id)
+    .in('status', before)
     .select('*')
     .maybeSingle()
   if (error) return refuse(500, error.message)
-  return data ?? refuse(404, 'This defect is not here any more.')
+  if (data) return data
+  const now = await context.db
+    .from('defect_items')
+    .select('status')
+    .eq('project_id', params.id)
+    .eq('id', id)
+    .maybeSingle()
+  if (now.error) return refuse(500, now.error.message)
+  if (!now.data) return NO_DEFECT
+  const label = DEFECT_STATUS_LABEL[now.data.status] ?? now.data.status
+  return refuse(409, `This defect is ${label.toLowerCase()} by now. Load the list again to see it.`, 'moved_on')
 })
 
 const addDefectPhotos = forFirm('POST /api/projects/:id/defects/photos', async (call) => {
@@ -110,14 +143,15 @@ const addDefectPhotos = forFirm('POST /api/projects/:id/defects/photos', async (
   const defectId = form.text('defect_id')
   const phase = PHASES.find((one) => one === form.text('phase'))
   if (!phase) return refuse(400, '"phase" must be before or after.')
-  if (!isId(defectId) || !isId(params.id)) return refuse(404, 'This defect is not here any more.')
-  const { data: defect } = await context.db
+  if (!isId(defectId) || !isId(params.id)) return NO_DEFECT
+  const { data: defect, error } = await context.db
     .from('defect_items')
     .select('id')
     .eq('project_id', params.id)
     .eq('id', defectId)
     .maybeSingle()
-  if (!defect) return refuse(404, 'This defect is not here any more.')
+  if (error) return refuse(500, error.message)
+  if (!defect) return NO_DEFECT
   const photos = form.files('photo')
   if (photos.length === 0) return refuse(400, 'There is no photo in this.')
   const ids: string[] = []

@@ -49,6 +49,7 @@ async function keep(call: FirmCall, { token }: Label, action: string, copy = 0, 
   return Boolean(affectedRows)
 }
 
+/** The photos are kept before the rest: were they lost after it, trying again would record it twice, or say it is done. */
 async function keepPhotos(call: FirmCall, label: Label, photos: readonly File[], folder: string): Promise<string[]> {
   const about = { project_id: label.project_id, type: 'Workshop Photos', folder, source_type: 'label' }
   const ids: string[] = []
@@ -75,6 +76,8 @@ const read = forFirm('GET /api/q/:token', async (call) => {
       ),
     ),
   ])
+  const error = unit?.error ?? stages?.error ?? crate?.error
+  if (error) return refuse(500, error.message)
   const copy = copyFrom(query.get('c') ?? undefined) || null
   return {
     tag: {
@@ -175,14 +178,17 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
   if (!isId(stageId) || (checkId && !isId(checkId))) return refuse(400, 'A photo belongs to a stage.')
   if (files.length === 0) return refuse(400, 'There is no photo in this.')
   const { db } = call.context
-  const { data: found } = await db
-    .from('joinery_unit_stages')
-    .select('stage')
-    .eq('unit_id', unitId)
-    .eq('id', stageId)
-    .maybeSingle()
-  if (!found) return refuse(404, 'This stage is not on the unit any more.')
-  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`)
+  const [found, line] = await Promise.all([
+    db.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
+    checkId
+      ? db.from('joinery_stage_checks').select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle()
+      : null,
+  ])
+  const failed = found.error ?? line?.error
+  if (failed) return refuse(500, failed.message)
+  if (!found.data) return refuse(404, 'This stage is not on the unit any more.')
+  if (line && !line.data) return refuse(404, 'This line is not on the list any more.')
+  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.data.stage}`)
   if (checkId) {
     const { error } = await db
       .from('joinery_stage_checks')
@@ -194,6 +200,8 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
   return { id: documentId }
 })
 
+const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
+
 const note = forFirm('POST /api/q/:token/note', async (call) => {
   const label = await labelOf(call)
   const form = await call.form()
@@ -201,7 +209,9 @@ const note = forFirm('POST /api/q/:token/note', async (call) => {
   const body = form.text('body')?.trim()
   if (!Object.hasOwn(NOTE_KIND_WORDS, kind as NoteKind)) return refuse(400, 'This is no kind of note.')
   if (!body) return refuse(400, 'Write the note first.')
-  const parent = form.text('parent_id') ?? null
+  const parent = form.text('parent_id') || null
+  if (parent && !isId(parent)) return NO_NOTE
+  await keepPhotos(call, label, form.files('photo'), 'Label notes')
   const { rows } = await call.backend.asService((sql) =>
     sql.query<{ id: string }>(
       `insert into platform.label_notes (token, parent_id, kind, body, spot, author_name, created_at)
@@ -210,7 +220,7 @@ const note = forFirm('POST /api/q/:token/note', async (call) => {
        returning id`,
       [
         label.token,
-        isId(parent) ? parent : null,
+        parent,
         kind,
         body,
         copyFrom(form.text('spot')) || null,
@@ -219,9 +229,7 @@ const note = forFirm('POST /api/q/:token/note', async (call) => {
       ],
     ),
   )
-  if (!rows[0]) return refuse(404, 'The note you are answering is not here any more.')
-  await keepPhotos(call, label, form.files('photo'), 'Label notes')
-  return rows[0]
+  return rows[0] ?? NO_NOTE
 })
 
 const arrived = forFirm('POST /api/q/:token/arrived', async (call) => {
@@ -232,9 +240,12 @@ const arrived = forFirm('POST /api/q/:token/arrived', async (call) => {
 const complete = forFirm('POST /api/q/:token/complete', async (call) => {
   const label = await labelOf(call)
   const form = await call.form()
-  const isFirst = await keep(call, label, 'complete', 0, form.text('note'))
-  if (isFirst) await keepPhotos(call, label, form.files('photo'), 'Install')
-  return { repeat: !isFirst }
+  const { rows: earlier } = await call.backend.asService((sql) =>
+    sql.query("select from platform.label_records where token = $1 and action = 'complete'", [label.token]),
+  )
+  if (earlier.length > 0) return { repeat: true }
+  await keepPhotos(call, label, form.files('photo'), 'Install')
+  return { repeat: !(await keep(call, label, 'complete', 0, form.text('note'))) }
 })
 
 const install = forFirm('POST /api/q/:token/install', async (call) => {
@@ -242,17 +253,17 @@ const install = forFirm('POST /api/q/:token/install', async (call) => {
   const form = await call.form()
   const outcome = form.text('outcome') ?? ''
   if (!['installed', 'requires_rework', 'defect_logged'].includes(outcome)) return refuse(400, 'Say how it went.')
-  const description = form.text('defect_description')?.trim()
-  if (outcome === 'defect_logged') {
-    if (!description) return refuse(400, 'Describe the defect first.')
-    if (!label.project_id) return refuse(409, 'This label belongs to no job.')
+  const description = outcome === 'defect_logged' ? form.text('defect_description')?.trim() : null
+  if (description === undefined || description === '') return refuse(400, 'Describe the defect first.')
+  if (description && !label.project_id) return refuse(409, 'This label belongs to no job.')
+  await keepPhotos(call, label, form.files('photo'), 'Install')
+  if (description && label.project_id) {
     const { error } = await call.context.db
       .from('defect_items')
       .insert({ project_id: label.project_id, status: 'open', description, trade: 'Joinery' })
     if (error) return refuse(500, error.message)
   }
   await keep(call, label, outcome, copyFrom(form.text('spot')), form.text('note'))
-  await keepPhotos(call, label, form.files('photo'), 'Install')
   return { ok: true }
 })
 
@@ -263,12 +274,12 @@ const crate = forFirm('POST /api/q/:token/crate', async (call) => {
   const form = await call.form()
   const action = (['packed', 'dispatched', 'delivered'] as const).find((one) => one === form.text('action'))
   if (!action) return refuse(400, '"action" must be packed, dispatched or delivered.')
+  await keepPhotos(call, label, [...form.files('signature'), ...form.files('photo')], 'Deliveries')
   const now = call.context.now().toISOString()
   const times = { packed: { packed_at: now }, dispatched: { dispatched_at: now }, delivered: { delivered_at: now } }
   const { error } = await call.context.db.from('joinery_crates').update(times[action]).eq('id', label.crate_id)
   if (error) return refuse(500, error.message)
   await keep(call, label, action, 0, form.text('received_by_name'))
-  await keepPhotos(call, label, [...form.files('signature'), ...form.files('photo')], 'Deliveries')
   return { ok: true }
 })
 

@@ -1,0 +1,105 @@
+import type { Sql } from '@/backend/services'
+import { BadRequest } from '@/backend/web/bodies'
+import { keepMessage, type MessageKind, printMessage } from '@/backend/web/comms'
+import { demand } from '@/backend/web/permissions'
+import type { FirmCall } from '@/backend/web/route'
+import { internationalNumber } from '@/domain/inbox/conversations'
+import { emailKey } from '@/domain/shared/recipients'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { isRecord } from '@/domain/shared/schema'
+
+/** A reply that the assistant wrote hangs on a task until a person sends it or throws it away. */
+
+interface Draft {
+  kind: MessageKind
+  /** It may still lack somebody to go to. */
+  to: string | null
+  subject: string | null
+  body: string
+}
+
+function draftOf(value: unknown): Draft {
+  if (!isRecord(value)) throw new BadRequest('"draft" must be a record.')
+  const { to, subject, body } = value
+  // A "message" goes out as a text.
+  const kind = value.kind === 'message' ? 'sms' : value.kind
+  if (kind !== 'sms' && kind !== 'whatsapp' && kind !== 'email') throw new BadRequest('This is no kind of message.')
+  if (typeof body !== 'string' || !body.trim()) throw new BadRequest('Write the message first.')
+  return {
+    kind,
+    to: (typeof to === 'string' && to.trim()) || null,
+    subject: typeof subject === 'string' ? subject : null,
+    body,
+  }
+}
+
+function partyOf({ kind, to }: Draft): string {
+  if (!to) throw new BadRequest('A reply needs somebody to go to.')
+  const party = kind === 'email' ? emailKey(to) : internationalNumber(to)
+  if (party) return party
+  throw new BadRequest(kind === 'email' ? 'This is not an email address.' : 'This is not a phone number.')
+}
+
+const readAttachments = async (sql: Sql, orgId: string, documentIds: string[] | null) =>
+  (
+    await sql.query<{ filename: string }>(
+      `select name as filename from documents
+       where organisation_id = $1 and id = any($2::uuid[]) and deleted_at is null order by created_at, id`,
+      [orgId, documentIds ?? []],
+    )
+  ).rows
+
+/**
+ * Changes, sends or throws away the reply on a task that the caller sees. The task is locked meanwhile: of two people who
+ * decide at once the first one counts, what goes out is what was saved last, and a reply that can't be sent still waits.
+ */
+export async function changeDraft(
+  call: FirmCall,
+  taskId: string,
+  change: { draft?: unknown; decision?: unknown },
+): Promise<Refusal | null> {
+  demand(call, 'comms.send')
+  const { backend, context } = call
+  const { decision } = change
+  if (decision !== undefined && decision !== 'approved' && decision !== 'discarded') {
+    return refuse(400, '"draft_status" must be approved or discarded.')
+  }
+  const edited = change.draft === undefined ? null : draftOf(change.draft)
+
+  const outcome = await backend.asService(async (sql) => {
+    const { rows } = await sql.query<{
+      project_id: string | null
+      draft: unknown
+      draft_status: string | null
+      attachment_document_ids: string[] | null
+    }>(
+      `select project_id, draft, draft_status, attachment_document_ids from project_tasks
+       where organisation_id = $1 and id = $2 for update`,
+      [context.orgId, taskId],
+    )
+    const [task] = rows
+    if (!task?.draft) return refuse(404, 'There is no drafted reply on this task.')
+    if (task.draft_status !== 'proposed') return refuse(409, 'This reply has been decided already.', 'already_decided')
+    const write = (status: string, draft: unknown) =>
+      sql.query('update project_tasks set draft_status = $2, draft = $3, updated_at = $4 where id = $1', [
+        taskId,
+        status,
+        JSON.stringify(draft),
+        context.now(),
+      ])
+    if (decision !== 'approved') {
+      await write(decision ?? 'proposed', edited ?? task.draft)
+      return null
+    }
+    const draft = edited ?? draftOf(task.draft)
+    const { kind, subject, body } = draft
+    const attachments = await readAttachments(sql, context.orgId, task.attachment_document_ids)
+    const message = { kind, party: partyOf(draft), subject, body, projectId: task.project_id, attachments }
+    await write('sent', draft)
+    await keepMessage(sql, call, message)
+    return { message }
+  })
+  if (outcome && 'error' in outcome) return outcome
+  if (outcome) printMessage(outcome.message)
+  return null
+}
