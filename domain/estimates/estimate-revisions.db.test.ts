@@ -74,13 +74,13 @@ test('tags have two digits at least', () => {
   expect([3, 12, 123].map(revisionTag)).toEqual(['v03', 'v12', 'v123'])
 })
 
-/** The database as an older one answers, or without the procedure that gives numbers. */
 interface Answers {
   rpc?: object
   insertInto?: (columns: string[]) => object | undefined
   update?: (values: { is_contract_basis?: boolean }) => object | undefined
 }
 
+/** The database as an older one answers, one without the procedure that gives numbers, or one that fails. */
 const withAnswers = (answers: Answers): Database =>
   new Proxy(db, {
     get(target, name) {
