@@ -1,4 +1,4 @@
-import { countWorkdays, dayNumber, parseDate, type WorkingCalendar } from '@/domain/programme/calendar'
+import { countWorkdays, parseDay, type WorkingCalendar } from '@/domain/programme/calendar'
 import type { ProgrammeTask } from '@/domain/programme/programme-task'
 
 export interface BufferBurnInput {
@@ -48,7 +48,7 @@ export function bufferBurn({ tasks, deadline, baselineFinish, calendar }: Buffer
   if (!forecastFinish) return null
 
   const { between } = countWorkdays(calendar)
-  const workingDays = (from: string, to: string) => between(dayNumber(parseDate(from)), dayNumber(parseDate(to)))
+  const workingDays = (from: string, to: string) => between(parseDay(from), parseDay(to))
   const bufferDays = workingDays(forecastFinish, deadline)
   const usedDays = baselineFinish ? Math.max(0, workingDays(baselineFinish, forecastFinish)) : 0
   const pctUsed = percentUsed(usedDays, baselineFinish ? workingDays(baselineFinish, deadline) : bufferDays)

@@ -2,7 +2,7 @@ import {
   countWorkdays,
   dayNumber,
   dayText,
-  parseDate,
+  parseDay,
   type Workdays,
   type WorkingCalendar,
 } from '@/domain/programme/calendar'
@@ -120,18 +120,16 @@ export function topoSort(tasks: readonly ProgrammeTask[]): { order: ProgrammeTas
   return { order: order.map(({ task }) => task), cyclic: cyclic.map(({ task }) => task) }
 }
 
-const numberOfDay = (day: string) => dayNumber(parseDate(day))
-
 const durationOf = ({ is_milestone: isMilestone, duration_days: days }: ProgrammeTask) =>
   isMilestone ? 0 : Math.max(1, Number(days) || 1)
 
 /** Sets the early periods, from the first task to the last. */
 function passForwards(order: readonly Knot[], { next, shift }: Workdays, options: RecalcOptions): void {
   const { projectStart, pinnedTaskIds, forwardOnly } = options
-  const projectDay = next(projectStart ? numberOfDay(projectStart) : dayNumber(new Date()))
+  const projectDay = next(projectStart ? parseDay(projectStart) : dayNumber(new Date()))
 
   const startOf = ({ task, before }: Knot, duration: number): number => {
-    const ownStart = task.start_date ? numberOfDay(task.start_date) : null
+    const ownStart = task.start_date ? parseDay(task.start_date) : null
     if (ownStart !== null && pinnedTaskIds?.has(task.id)) return ownStart
     const starts = before.flatMap(({ other: { early }, type, lagDays }) => {
       if (!early) return []
@@ -199,7 +197,7 @@ export function recalcProgramme(tasks: readonly ProgrammeTask[], options: Recalc
     (latest, { early }) => Math.max(latest, early?.finish ?? latest),
     Number.NEGATIVE_INFINITY,
   )
-  const deadline = options.projectDeadline ? numberOfDay(options.projectDeadline) : null
+  const deadline = options.projectDeadline ? parseDay(options.projectDeadline) : null
   passBackwards(order, workdays, Math.max(deadline ?? finish, finish))
 
   const results = knots.flatMap(({ task, early, late }) =>

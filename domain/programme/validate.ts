@@ -1,10 +1,4 @@
-import {
-  countWorkdays,
-  DEFAULT_CALENDAR,
-  dayNumber,
-  parseDate,
-  type WorkingCalendar,
-} from '@/domain/programme/calendar'
+import { countWorkdays, DEFAULT_CALENDAR, parseDay, type WorkingCalendar } from '@/domain/programme/calendar'
 import type { ProgrammeTask } from '@/domain/programme/programme-task'
 import {
   effectiveDependencies,
@@ -120,9 +114,9 @@ export function validateProgramme(
 
     const problems: ProgrammeViolation[] = []
     if (!task.is_milestone) {
-      const first = dayNumber(parseDate(start))
+      const first = parseDay(start)
       const duration = Math.max(1, task.duration_days || 1)
-      const count = between(first, dayNumber(parseDate(end)))
+      const count = between(first, parseDay(end))
       if (count !== duration) {
         const span = `${name} spans ${count} working day(s) ${period(task)}`
         problems.push(problem('duration_span_mismatch', `${span} but duration_days=${duration}`))

@@ -54,6 +54,7 @@ test('items stand for open tasks by name or by title', () => {
     { title: 'Steel', task_id: ' steel ' },
     { title: 'Pour slab', task_id: 'closed' },
     { title: 'Paint' },
+    { task_id: 'gone' },
   ]
   expect(resolveWeekPlanItems(items, tasks)).toEqual({
     targets: [
@@ -61,10 +62,12 @@ test('items stand for open tasks by name or by title', () => {
       { taskId: 'steel', reason: 'named' },
       { taskId: null, reason: 'new' },
       { taskId: null, reason: 'new' },
+      { taskId: null, reason: 'new' },
     ],
     errors: [
       'items 0 and 1 are the same task — plan it once',
       'item "Pour slab" task_id closed is not an open task on this job — list_project_tasks shows them',
+      'item "" task_id gone is not an open task on this job — list_project_tasks shows them',
     ],
   })
 })
