@@ -1,6 +1,6 @@
 import { nudgedCents } from '@/domain/finance/supplier-invoice'
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 
 /** Whether a bill's figures hang together. One that doesn't is saved unapproved, with a note for a person. */
 
@@ -24,7 +24,7 @@ export interface BillMoneyCheck {
   note: string | null
 }
 
-export const billAmount = (value: unknown): number => nudgedCents(numberOrNull(value) ?? 0)
+export const billAmount = (value: unknown): number => nudgedCents(numberOrZero(value))
 
 /** Rounded amounts are compared in whole cents: to the machine, 8.05 less 8 is a little more than 0.05. */
 export const wholeCents = (dollars: number): number => Math.round(dollars * 100)

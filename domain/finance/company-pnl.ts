@@ -23,8 +23,10 @@ import {
   type PlannedOverhead,
 } from '@/domain/finance/overheads'
 import { PLANT_ENTRY_SUPPLIER } from '@/domain/finance/plant'
-import { readAmount, readDay } from '@/domain/finance/stored-values'
+import { readDay } from '@/domain/finance/stored-values'
+import { percentOf, totalOf } from '@/domain/finance/totals'
 import { addDays, dayOf } from '@/domain/shared/days'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -84,12 +86,7 @@ export interface OverheadLine {
   source: 'bills' | 'planned' | 'labour' | 'none'
 }
 
-const sumOf = <T>(rows: readonly T[], amountOf: (row: T) => number): number =>
-  rows.reduce((total, row) => total + amountOf(row), 0)
-
-const amountOf = (row: { amount?: unknown }): number => readAmount(row.amount)
-
-const percentOf = (part: number, whole: number): number | null => (whole > 0 ? cents((part / whole) * 100) : null)
+const amountOf = (row: { amount?: unknown }): number => numberOrZero(row.amount)
 
 type Books = 'job' | 'overhead' | 'xero_holding' | 'stock'
 
@@ -198,26 +195,26 @@ export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptio
     (note) =>
       (note.status === 'issued' || note.status === 'applied') && booksFor(note) === 'job' && inPeriod(note.issued_at),
   )
-  const recognised = cents(sumOf(claims, claimWorkValue))
-  const credits = cents(sumOf(creditNotes, amountOf))
+  const recognised = totalOf(claims, claimWorkValue)
+  const credits = totalOf(creditNotes, amountOf)
   const net = cents(recognised - credits)
 
   const bills = sortBills(
     rows.cost_entries.filter((entry) => countableCostEntry(entry) && inPeriod(entry.invoice_date, entry.created_at)),
     booksFor,
   )
-  const stockPurchases = sumOf(bills.stock, amountOf)
+  const directBills = [...bills.job, ...bills.stock]
   const byType = Object.fromEntries(FINANCE_COST_TYPES.map((type) => [type, 0])) as Record<FinanceCostType, number>
   for (const entry of bills.job) byType[costTypeOf(entry)] += amountOf(entry)
-  byType.material += stockPurchases
-  const directCost = cents(sumOf(bills.job, amountOf) + stockPurchases)
+  for (const entry of bills.stock) byType.material += amountOf(entry)
   for (const type of FINANCE_COST_TYPES) byType[type] = cents(byType[type])
-  const unallocated = cents(sumOf(bills.holding, amountOf))
-  const plantCharges = cents(sumOf(bills.ownPlant, amountOf))
+  const directCost = totalOf(directBills, amountOf)
+  const unallocated = totalOf(bills.holding, amountOf)
+  const plantCharges = totalOf(bills.ownPlant, amountOf)
 
   const planned = rows.business_overheads ?? []
   const lines = overheadLines(bills.overhead, planned, from, to)
-  const overheads = cents(sumOf(lines, (line) => line.used))
+  const overheads = totalOf(lines, (line) => line.used)
   const overheadLabour = bills.overhead.filter(isLabour)
   const overheadBills = bills.overhead.filter((entry) => !isLabour(entry))
 
@@ -243,15 +240,15 @@ export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptio
       total: directCost,
       by_type: byType,
       unallocated_holding: unallocated,
-      entries_counted: bills.job.length + bills.stock.length,
-      stock_purchases: cents(stockPurchases),
+      entries_counted: directBills.length,
+      stock_purchases: totalOf(bills.stock, amountOf),
     },
     gross_margin: grossMargin,
     gross_margin_pct: grossMarginPct,
     overheads: {
-      fixed_planned: cents(sumOf(lines, (line) => line.planned)),
-      from_bills: cents(sumOf(overheadBills, amountOf)),
-      non_billable_labour: cents(sumOf(overheadLabour, amountOf)),
+      fixed_planned: totalOf(lines, (line) => line.planned),
+      from_bills: totalOf(overheadBills, amountOf),
+      non_billable_labour: totalOf(overheadLabour, amountOf),
       total: overheads,
       lines: lines.filter(isShown),
       monthly_run_rate: monthlyRunRate(planned, today),

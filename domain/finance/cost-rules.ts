@@ -4,7 +4,7 @@ import { addDays } from '@/domain/finance/finance-days'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import { resolveTaxContext, type TaxContext, type TaxContextLike } from '@/domain/finance/tax-context'
 import { dayOf } from '@/domain/shared/days'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -37,8 +37,6 @@ export type FinanceCostEntry = CostEntryRow & {
   } | null
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-
 /** Whether the cost is an actual one. What a machine read or fetched waits for a person. */
 export function countableCostEntry(entry: FinanceCostEntry): boolean {
   if (entry.voided_at || isPossibleDuplicate(entry)) return false
@@ -47,13 +45,13 @@ export function countableCostEntry(entry: FinanceCostEntry): boolean {
 
 /** A part payment above the bill counts as the bill. */
 export function costEntryAmountPaid(entry: FinanceCostEntry): number {
-  const amount = amountOf(entry.amount)
-  return cents(entry.paid_at ? amount : Math.min(amount, Math.max(0, amountOf(entry.amount_paid))))
+  const amount = numberOrZero(entry.amount)
+  return cents(entry.paid_at ? amount : Math.min(amount, Math.max(0, numberOrZero(entry.amount_paid))))
 }
 
 export function costEntryAmountDue(entry: FinanceCostEntry): number {
   if (entry.voided_at || entry.paid_at) return 0
-  return cents(Math.max(0, amountOf(entry.amount) - costEntryAmountPaid(entry)))
+  return cents(Math.max(0, numberOrZero(entry.amount) - costEntryAmountPaid(entry)))
 }
 
 export const costEntryDueDate = (entry: FinanceCostEntry, termsDays: number): string | null =>
@@ -116,13 +114,13 @@ export const isReleaseClaim = (claim: ProgressClaimRow): boolean =>
  * `claimReceivedAmount`.
  */
 export function claimAmountPaid(claim: ProgressClaimRow, tax?: TaxContextLike): number {
-  const paid = amountOf(claim.amount_paid)
+  const paid = numberOrZero(claim.amount_paid)
   if (paid > 0) return cents(paid)
   return claim.status === 'paid' ? claimInvoiceTotal(claim, tax) : 0
 }
 
 export const claimAmountCredited = (claim: ProgressClaimRow): number =>
-  cents(Math.max(0, amountOf(claim.amount_credited)))
+  cents(Math.max(0, numberOrZero(claim.amount_credited)))
 
 export const claimDueDate = (claim: ProgressClaimRow, termsDays: number): string | null =>
   claim.payment_due_date ? dayOf(claim.payment_due_date) : addDays(claim.issue_date || claim.claim_date, termsDays)

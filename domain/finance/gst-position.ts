@@ -10,12 +10,13 @@ import {
 } from '@/domain/finance/cost-rules'
 import { type GstPeriod, gstPeriodFor } from '@/domain/finance/gst-period'
 import { describeGstSettings, type GstSettings } from '@/domain/finance/gst-settings'
-import { readAmount, readDay } from '@/domain/finance/stored-values'
+import { readDay } from '@/domain/finance/stored-values'
 import { standardRate } from '@/domain/finance/tax'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
+import { totalOf } from '@/domain/finance/totals'
 import { dayOf, daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -72,7 +73,7 @@ const numbered = (prefix: string, number: number | null | undefined): string | n
 
 function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTransaction | null {
   if (!isIssuedClaim(claim)) return null
-  const work = cents(Math.max(0, claimWorkValue(claim) - readAmount(claim.retention_held)))
+  const work = cents(Math.max(0, claimWorkValue(claim) - numberOrZero(claim.retention_held)))
   const { gst, basis } = claimGst(claim, tax)
   let date = readDay(claim.issue_date) ?? readDay(claim.claim_date)
   let share = 1
@@ -109,8 +110,8 @@ function fromCreditNote(note: Partial<Row<'credit_notes'>>): GstTransaction | nu
     party: null,
     reference: numbered('CN-', note.credit_number),
     project_id: note.project_id ?? null,
-    ex_gst: cents(-readAmount(note.amount)),
-    gst: cents(-readAmount(note.gst)),
+    ex_gst: cents(-numberOrZero(note.amount)),
+    gst: cents(-numberOrZero(note.gst)),
     gst_basis: 'invoice',
     known: true,
     bucket: 'taxable',
@@ -123,7 +124,7 @@ function bucketOf(basis: string): GstTransaction['bucket'] {
 }
 
 function fromCostEntry(entry: FinanceCostEntry, { isCash, tax }: Accounting): GstTransaction | null {
-  const amount = cents(readAmount(entry.amount))
+  const amount = cents(numberOrZero(entry.amount))
   if (!countableCostEntry(entry) || isInternalNonLabourCost(entry) || amount <= 0) return null
   let date = readDay(entry.invoice_date) ?? readDay(entry.created_at)
   let share = 1
@@ -153,7 +154,7 @@ function fromCostEntry(entry: FinanceCostEntry, { isCash, tax }: Accounting): Gs
 function fromSubcontractorClaim(claim: SubcontractorClaim, { isCash, tax }: Accounting): GstTransaction | null {
   const isPaid = claim.status === 'paid'
   if (!isPaid && (isCash || claim.status !== 'certified')) return null
-  const amount = cents(readAmount(claim.net_payable ?? claim.certified_amount))
+  const amount = cents(numberOrZero(claim.net_payable ?? claim.certified_amount))
   if (amount <= 0) return null
   const stated = numberOrNull(claim.gst)
   return {
@@ -188,9 +189,6 @@ function collect(rows: GstRows, { settings, tax }: GstPositionOptions): GstTrans
 
 const isWithin = (day: string | null, { start, end }: GstPeriod): boolean => !!day && day >= start && day <= end
 
-const sumOf = <T>(rows: readonly T[], amountOf: (row: T) => number): number =>
-  cents(rows.reduce((total, row) => total + amountOf(row), 0))
-
 const gstOf = (transaction: GstTransaction): number => transaction.gst
 const exGstOf = (transaction: GstTransaction): number => transaction.ex_gst
 
@@ -198,20 +196,20 @@ function totalsOf(transactions: readonly GstTransaction[]) {
   const sales = transactions.filter(({ direction }) => direction === 'in')
   const purchases = transactions.filter(({ direction }) => direction === 'out')
   const inBucket = (bucket: GstTransaction['bucket']) => purchases.filter((purchase) => purchase.bucket === bucket)
-  const collected = sumOf(sales, gstOf)
-  const paid = sumOf(purchases, gstOf)
+  const collected = totalOf(sales, gstOf)
+  const paid = totalOf(purchases, gstOf)
   return {
     sales: {
       gst_collected: collected,
-      taxable_sales: sumOf(
+      taxable_sales: totalOf(
         sales.filter(({ bucket }) => bucket !== 'gst_free'),
         exGstOf,
       ),
-      gst_free_sales: sumOf(
+      gst_free_sales: totalOf(
         sales.filter(({ bucket }) => bucket === 'gst_free'),
         exGstOf,
       ),
-      credits_gst: sumOf(
+      credits_gst: totalOf(
         sales.filter(({ kind }) => kind === 'credit_note'),
         gstOf,
       ),
@@ -219,9 +217,9 @@ function totalsOf(transactions: readonly GstTransaction[]) {
     },
     purchases: {
       gst_paid: paid,
-      taxable_purchases: sumOf(inBucket('taxable'), exGstOf),
-      gst_free_purchases: sumOf(inBucket('gst_free'), exGstOf),
-      bas_excluded: sumOf(inBucket('bas_excluded'), exGstOf),
+      taxable_purchases: totalOf(inBucket('taxable'), exGstOf),
+      gst_free_purchases: totalOf(inBucket('gst_free'), exGstOf),
+      bas_excluded: totalOf(inBucket('bas_excluded'), exGstOf),
       count: purchases.length,
     },
     net: cents(collected - paid),
@@ -260,7 +258,7 @@ function withheldIn(rows: GstRows, period: GstPeriod): number {
     ...rows.cost_entries.filter((entry) => !entry.voided_at),
     ...(rows.subcontractor_claims ?? []).filter((claim) => claim.status === 'paid'),
   ].filter((row) => isWithin(readDay(row.paid_at), period))
-  return sumOf(paid, (row) => Math.max(0, readAmount(row.withheld_amount)))
+  return totalOf(paid, (row) => Math.max(0, numberOrZero(row.withheld_amount)))
 }
 
 const compareDays = (one: GstTransaction, other: GstTransaction): number => {
@@ -282,7 +280,7 @@ export function computeGstPosition(rows: GstRows, options: GstPositionOptions) {
   const { sales, purchases, net } = totalsOf(transactions)
   const previous = totalsOf(all.filter(({ date }) => isWithin(date, previousPeriod)))
   const withheld = withheldIn(rows, period)
-  const undatedTotals = { count: undated.length, gst: sumOf(undated, gstOf) }
+  const undatedTotals = { count: undated.length, gst: totalOf(undated, gstOf) }
 
   return {
     period,
@@ -304,7 +302,7 @@ export function computeGstPosition(rows: GstRows, options: GstPositionOptions) {
       ? cents(Math.max(0, net) * (1 + settings.set_aside_buffer_pct / 100))
       : 0,
     by_project: byProject(transactions),
-    unknown_gst: { count: assumed.length, amount: sumOf(assumed, exGstOf), gst: sumOf(assumed, gstOf) },
+    unknown_gst: { count: assumed.length, amount: totalOf(assumed, exGstOf), gst: totalOf(assumed, gstOf) },
     undated: undatedTotals,
     transactions: [...transactions].sort(compareDays).concat(undated),
     payg_withheld_w4: withheld,

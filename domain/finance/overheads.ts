@@ -1,5 +1,6 @@
-import { readAmount, readDay } from '@/domain/finance/stored-values'
+import { readDay } from '@/domain/finance/stored-values'
 import { dayOf, daysBetween } from '@/domain/shared/days'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -59,7 +60,7 @@ export type PlannedOverhead = Partial<Row<'business_overheads'>>
 
 /** Not rounded. What comes once has no month's share. */
 export function overheadMonthlyEquivalent(amount: unknown, frequency: string | null | undefined): number {
-  const each = readAmount(amount)
+  const each = numberOrZero(amount)
   switch (frequency) {
     case 'once':
       return 0
@@ -92,7 +93,8 @@ export function accrueOverhead(line: PlannedOverhead, from: string, to: string):
   const opens = later(start ?? from, from)
   const closes = earlier(readDay(line.end_date) ?? to, to)
   if (opens > closes) return 0
-  if (line.frequency === 'once') return start && start >= opens && start <= closes ? cents(readAmount(line.amount)) : 0
+  if (line.frequency === 'once')
+    return start && start >= opens && start <= closes ? cents(numberOrZero(line.amount)) : 0
 
   const monthly = overheadMonthlyEquivalent(line.amount, line.frequency)
   let total = 0

@@ -1,5 +1,6 @@
-import { financeBlock, isId, type Rejection, readAmount, readNumber, reject } from '@/domain/finance/stored-values'
+import { financeBlock, isId, type Rejection, readNumber, reject } from '@/domain/finance/stored-values'
 import { dayOf, mondayOf } from '@/domain/shared/days'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -270,7 +271,7 @@ export function plantHireAccrued(
       unpriced += 1
       continue
     }
-    amount += readAmount(use.quantity) * rate
+    amount += numberOrZero(use.quantity) * rate
     priced += 1
   }
   return { amount: cents(amount), uses: priced, unpriced }

@@ -1,5 +1,5 @@
 import { deriveRecoveryPct, type RecoveryBasis, type XeroAccountClass } from '@/domain/finance/overhead-recovery'
-import { readAmount } from '@/domain/finance/stored-values'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -76,7 +76,7 @@ export function summariseXeroPnl<Line extends XeroPnlLine>(
   const accounts = lines.map((line) => {
     const id = (line.account_id ?? '').toLowerCase()
     const accountClass = (Object.hasOwn(map, id) ? map[id] : null) ?? line.default_class
-    totals[accountClass] += readAmount(line.amount)
+    totals[accountClass] += numberOrZero(line.amount)
     return { ...line, class: accountClass, overridden: accountClass !== line.default_class }
   })
   const revenue = cents(totals.revenue)

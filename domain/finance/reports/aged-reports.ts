@@ -17,14 +17,12 @@ import {
 } from '@/domain/finance/cost-rules'
 import { AGE_BUCKETS, type AgeBucket, bucketFor, daysBetween } from '@/domain/finance/finance-days'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
+import { totalOf } from '@/domain/finance/totals'
 import { dayOf } from '@/domain/shared/days'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** What clients owe the firm, what it owes its suppliers, how late each is, and what is left when all is settled. */
-
-export const totalOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
-  cents(rows.reduce((total, row) => total + amount(row), 0))
 
 interface Ageing {
   due_date: string | null
@@ -170,7 +168,7 @@ function payableRow(
   tax: TaxContextLike,
 ): PayableRow {
   const costType = costEntryCostType(entry)
-  const termsDays = typeof terms === 'number' ? terms : (numberOrNull(terms[costType]) ?? 0)
+  const termsDays = typeof terms === 'number' ? terms : numberOrZero(terms[costType])
   const amountDue = costEntryAmountDue(entry)
   const gstDue = costEntryGstDue(entry, tax)
   const gst = costEntryGst(entry, tax)
@@ -248,7 +246,7 @@ export function cashPosition({
   payables: AgedPayables
   bank?: number | string | null
 }): CashPosition {
-  const balance = bank === undefined || bank === null ? null : cents(numberOrNull(bank) ?? 0)
+  const balance = bank === undefined || bank === null ? null : cents(numberOrZero(bank))
   const netWorking = cents(receivables.total - payables.total_inc_gst)
   return {
     receivable: receivables.total,

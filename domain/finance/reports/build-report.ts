@@ -18,7 +18,6 @@ import {
   agedReceivables,
   type CashPosition,
   cashPosition,
-  totalOf,
 } from '@/domain/finance/reports/aged-reports'
 import { type ProjectProfitAndLoss, projectProfitAndLoss } from '@/domain/finance/reports/project-pnl'
 import {
@@ -39,6 +38,7 @@ import {
 } from '@/domain/finance/reports/report-catalogue'
 import { readAmount } from '@/domain/finance/stored-values'
 import type { TaxContext } from '@/domain/finance/tax-context'
+import { totalOf } from '@/domain/finance/totals'
 import { buildTparReport, defaultTparYear, type TparReport, type TparReportInput } from '@/domain/finance/tpar-report'
 import { dayOf } from '@/domain/shared/days'
 

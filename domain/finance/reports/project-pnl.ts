@@ -11,9 +11,9 @@ import {
   isProgressClaim,
   isReleaseClaim,
 } from '@/domain/finance/cost-rules'
-import { totalOf } from '@/domain/finance/reports/aged-reports'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { percentOf, totalOf } from '@/domain/finance/totals'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** What a job, or several, earned and cost, and the margin they are heading for. Ex GST but where a figure says otherwise. */
@@ -73,9 +73,7 @@ export interface ProfitAndLossInputs {
   tax?: TaxContextLike
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-const entryAmount = (entry: FinanceCostEntry): number => amountOf(entry.amount)
-const percentOf = (part: number, whole: number): number | null => (whole > 0 ? cents((part / whole) * 100) : null)
+const entryAmount = (entry: FinanceCostEntry): number => numberOrZero(entry.amount)
 
 function revenueOf(claims: readonly ProgressClaimRow[], tax: TaxContextLike): ProjectProfitAndLoss['revenue'] {
   const issued = claims.filter(isIssuedClaim)
@@ -83,7 +81,7 @@ function revenueOf(claims: readonly ProgressClaimRow[], tax: TaxContextLike): Pr
   const progressIn = (status: string) => claims.filter((claim) => claim.status === status && isProgressClaim(claim))
   const billed = totalOf(issued, (claim) => claimInvoiceTotal(claim, tax))
   const received = totalOf(issued, (claim) => claimAmountPaid(claim, tax))
-  const held = totalOf(issuedProgress, (claim) => amountOf(claim.retention_held))
+  const held = totalOf(issuedProgress, (claim) => numberOrZero(claim.retention_held))
   const released = totalOf(issued.filter(isReleaseClaim), claimWorkValue)
   return {
     recognised: totalOf(issuedProgress, claimWorkValue),
@@ -132,15 +130,15 @@ function amountsByCode(entries: readonly FinanceCostEntry[]): CostCodeGroup[] {
 
 export function projectProfitAndLoss(inputs: ProfitAndLossInputs): ProjectProfitAndLoss {
   const { budget_lines: lines, cost_entries: entries } = inputs
-  const original = cents(amountOf(inputs.contract_sum))
-  const variations = cents(amountOf(inputs.approved_variations))
+  const original = cents(numberOrZero(inputs.contract_sum))
+  const variations = cents(numberOrZero(inputs.approved_variations))
   const revised = cents(original + variations)
   const revenue = revenueOf(inputs.claims, inputs.tax)
 
   const counted = entries.filter(countableCostEntry)
   const excluded = entries.filter((entry) => !countableCostEntry(entry))
   const actual = totalOf(counted, entryAmount)
-  const estimated = totalOf(lines, (line) => amountOf(line.estimated_cost))
+  const estimated = totalOf(lines, (line) => numberOrZero(line.estimated_cost))
   const money = computeJobMoney({
     lines,
     entries,
@@ -162,9 +160,9 @@ export function projectProfitAndLoss(inputs: ProfitAndLossInputs): ProjectProfit
       by_type: amountsByType(counted),
       by_code: amountsByCode(counted),
       estimated,
-      committed: totalOf(lines, (line) => amountOf(line.committed_cost)),
+      committed: totalOf(lines, (line) => numberOrZero(line.committed_cost)),
       committed_not_spent: totalOf(lines, (line) =>
-        Math.max(0, amountOf(line.committed_cost) - amountOf(line.actual_cost)),
+        Math.max(0, numberOrZero(line.committed_cost) - numberOrZero(line.actual_cost)),
       ),
       forecast: cents(money.expected_final),
       excluded_unapproved: totalOf(excluded, entryAmount),

@@ -12,15 +12,13 @@ import {
   isIssuedClaim,
   isProgressClaim,
 } from '@/domain/finance/cost-rules'
-import { totalOf } from '@/domain/finance/reports/aged-reports'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /** Lists of all retention, claims and bills, with their totals. */
-
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 
 /** Names of the jobs in scope, by id. */
 export type ProjectLabels = Readonly<Record<string, { name: string | null; project_number: string | null }>>
@@ -60,7 +58,7 @@ function retentionRow(project: Partial<Row<'projects'>>, claims: readonly Progre
   const issued = claims.filter((claim) => isProgressClaim(claim) && isIssuedClaim(claim))
   const position = computeRetentionPosition({
     releases: retentionReleaseRows(claims),
-    heldToDate: totalOf(issued, (claim) => amountOf(claim.retention_held)),
+    heldToDate: totalOf(issued, (claim) => numberOrZero(claim.retention_held)),
     pcReleasePct: 50,
     hasCloseout: false,
     dlpEnded: false,
@@ -71,9 +69,9 @@ function retentionRow(project: Partial<Row<'projects'>>, claims: readonly Progre
     project: project.name ?? '',
     project_number: project.project_number ?? null,
     status: project.status ?? null,
-    contract_sum: cents(amountOf(project.contract_sum)),
-    retention_pct: amountOf(project.retention_pct),
-    retention_cap_pct: amountOf(project.retention_cap_pct),
+    contract_sum: cents(numberOrZero(project.contract_sum)),
+    retention_pct: numberOrZero(project.retention_pct),
+    retention_cap_pct: numberOrZero(project.retention_cap_pct),
     ...(figures as Pick<RetentionPosition, (typeof RETENTION_FIGURES)[number]>),
     claims_counted: issued.length,
   }
@@ -153,8 +151,8 @@ export function claimsRegister(
       due_date: claimDueDate(claim, termsDays),
       invoice_number: claim.invoice_number ?? null,
       work_value: claimWorkValue(claim),
-      retention_held: cents(amountOf(claim.retention_held)),
-      gst: cents(amountOf(claim.total_gst)),
+      retention_held: cents(numberOrZero(claim.retention_held)),
+      gst: cents(numberOrZero(claim.total_gst)),
       total,
       amount_paid: paid,
       outstanding: Math.max(0, cents(total - paid)),
@@ -206,7 +204,7 @@ export function billsRegister(entries: readonly FinanceCostEntry[], projects: Pr
   const rows = entries
     .filter((entry) => !isInternalCost(entry))
     .map((entry): BillsRegisterRow => {
-      const amount = cents(amountOf(entry.amount))
+      const amount = cents(numberOrZero(entry.amount))
       const counts = countableCostEntry(entry)
       return {
         entry_id: entry.id ?? '',

@@ -1,0 +1,9 @@
+import { cents } from '@/domain/shared/rounding'
+
+/** How every finance report adds up its rows: as they are, and rounded once at the end. */
+export const totalOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
+  cents(rows.reduce((total, row) => total + amount(row), 0))
+
+/** Of nothing, or of less, there is no percentage. */
+export const percentOf = (part: number, whole: number): number | null =>
+  whole > 0 ? cents((part / whole) * 100) : null
