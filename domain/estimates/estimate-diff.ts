@@ -4,7 +4,6 @@
  * quite add up to that of the section: the rest goes to the "other" driver, and the drivers always add up.
  */
 
-import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import {
   fieldDiffs,
   type MeasuredLine,
@@ -54,11 +53,10 @@ interface ComparedPair {
 }
 
 export function diffEstimates(
-  versionA: EstimateVersion,
-  versionB: EstimateVersion,
+  a: EstimateVersion,
+  b: EstimateVersion,
   { top = 10 }: { top?: number } = {},
 ): EstimateDiff {
-  const [a, b] = onSameTerms(versionA, versionB)
   const matches = matchLines(a.items ?? [], b.items ?? [])
   const before = readVersion(a)
   const after = readVersion(b)

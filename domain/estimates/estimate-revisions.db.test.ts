@@ -104,6 +104,22 @@ const withAnswers = (answers: Answers): Database =>
     },
   })
 
+test('a revision whose sections could not be read is not taken: it would lose their mark-ups', async () => {
+  const projectId = await newJob()
+  const error = { code: '57014', message: 'canceling statement due to statement timeout' }
+  const failing = { select: () => failing, eq: () => failing, order: () => failing, range: async () => ({ error }) }
+  const unread = new Proxy(db, {
+    get: (target, name) =>
+      name === 'from'
+        ? (table: 'estimate_items') => ((table as string) === 'estimate_sections' ? failing : target.from(table))
+        : Reflect.get(target, name),
+  })
+  expect(await takeEstimateRevision(unread, { orgId, projectId, source: 'manual' })).toMatchObject({
+    ok: false,
+    code: 'read_failed',
+  })
+})
+
 test('two revisions at once get a number each, and an older database keeps them too', async () => {
   const projectId = await newJob()
   const uncounted = withAnswers({ rpc: { data: null, error: { message: 'no such procedure' } } })

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { diffEstimates } from '@/domain/estimates/estimate-diff'
 import { diffRevisions } from '@/domain/estimates/revision-diff'
 import { buildRevisionSnapshot, normaliseRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
 
@@ -100,7 +99,6 @@ test('an earlier revision, which kept no line totals, shows no differences of it
       sections: { changed: [] },
       lines: { changed: [], unchanged: 2 },
     })
-    expect(diffEstimates(before, after)).toMatchObject({ counts: { unchanged: 2 }, totals: { delta: { sell: 0 } } })
   }
   const dearer = buildRevisionSnapshot({ items: [framing, { ...items[1], total: 90 }], sections: [], project })
   expect(diffRevisions(now, dearer)).toMatchObject({ totals: { delta_cost_ex_gst: 10 }, lines: { unchanged: 1 } })

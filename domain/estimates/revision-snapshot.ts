@@ -12,7 +12,7 @@ import {
 } from '@/domain/estimates/estimate-records'
 import { estimateTotalsExGst, type ProjectMarkups, type TotalledEstimate } from '@/domain/estimates/estimate-totals'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -196,11 +196,13 @@ export async function loadWorkingSnapshot(
           .range(first, last) as never,
     )
   const [items, sections] = await Promise.all([read('estimate_items'), read('estimate_sections')])
-  if (items.error) return refuse(500, `Could not read the estimate: ${items.error.message}`, 'read_failed')
+  // Without its sections a revision would lose their mark-ups, and restoring it would take them from the estimate.
+  const failure = items.error ?? (isMissingTableError(sections.error) ? null : sections.error)
+  if (failure) return refuse(500, `Could not read the estimate: ${failure.message}`, 'read_failed')
   return {
     ok: true,
     snapshot: buildRevisionSnapshot({
-      items: items.data,
+      items: items.data ?? [],
       sections: sections.error ? [] : sections.data,
       project: found.project,
       meta,
