@@ -102,6 +102,7 @@ function useRequests({ talk, voice }: Chat): void {
       return
     }
     talk.newChat()
+    Keyboard.dismiss()
     if (send === '1' && prompt) talk.send({ spoken: prompt })
     else voice.start()
   }, [threadId, projectId, prompt, nonce])

@@ -39,7 +39,7 @@ export function timeLabel(thread: Times): string {
   if (time === 0) return ''
   const date = new Date(time)
   const today = midnight()
-  if (time >= today) return date.toLocaleTimeString('en-AU', { hour: '2-digit', minute: '2-digit', hour12: false })
+  if (time >= today) return date.toLocaleTimeString('en-AU', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   if (time >= today - DAY_MS) return 'Yesterday'
   if (time >= today - 6 * DAY_MS) return date.toLocaleDateString('en-AU', { weekday: 'short' })
   const isThisYear = date.getFullYear() === new Date().getFullYear()

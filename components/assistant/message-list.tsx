@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
@@ -22,6 +22,7 @@ const STEP = 30
 const NEAR_TOP = 600
 /** Above the person's message, when the list has scrolled as far as a growing reply takes it. */
 const ABOVE_SENT = 12
+const LAID_OUT_MS = 200
 
 /** The messages of one conversation: give it a new key with each opening. */
 export function MessageList({ chat: { talk } }: { chat: Chat }) {
@@ -39,12 +40,22 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
   const sent = isStreaming ? messages.length - 1 : null
 
   const list = useRef<ScrollView>(null)
+  /** `sentAt`: where the person's message stands while its reply comes. */
   const scroll = useRef({ follows: true, height: 0, sentAt: null as number | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message that is sent comes into view
-  useEffect(() => {
-    scroll.current.follows = true
+  useLayoutEffect(() => {
+    Object.assign(scroll.current, { follows: true, sentAt: null })
   }, [startedAt])
+
+  // The last words of a reply are laid out a moment after its end.
+  useEffect(() => {
+    if (isStreaming) return
+    const timer = setTimeout(() => {
+      scroll.current.sentAt = null
+    }, LAID_OUT_MS)
+    return () => clearTimeout(timer)
+  }, [isStreaming])
 
   const release = () => {
     scroll.current.follows = false
@@ -53,7 +64,7 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
     const { follows, height, sentAt } = scroll.current
     if (!follows) return
     const end = Math.max(0, contentHeight - height)
-    const target = isStreaming && sentAt !== null ? Math.max(0, sentAt - ABOVE_SENT) : end
+    const target = sentAt !== null ? Math.max(0, sentAt - ABOVE_SENT) : end
     list.current?.scrollTo({ y: Math.min(end, target), animated: true })
   }
   const showEarlier = ({ nativeEvent: { contentOffset } }: NativeSyntheticEvent<NativeScrollEvent>) => {

@@ -1,4 +1,3 @@
-import { Keyboard } from 'react-native'
 import { ensureAiConsent } from '@/client/ai-consent'
 import { showAlert } from '@/client/platform/dialogs'
 import { canListen, listen, NO_RECOGNISER, type StopListening } from '@/client/speech/listen'
@@ -116,7 +115,6 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
       }),
 
     start: async () => {
-      Keyboard.dismiss()
       if (!(await ensureAiConsent())) return
       if (canListen()) {
         change({ on: true })

@@ -1,0 +1,145 @@
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pace } from '@/backend/web/assistant-run'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const button = (name: string | RegExp) => screen.findByRole('button', { name })
+const press = async (name: string | RegExp) => fireEvent.click(await button(name))
+const box = () => screen.findByPlaceholderText('Ask Tarnel anything…')
+
+async function ask(text: string) {
+  fireEvent.change(await box(), { target: { value: text } })
+  await press('Send')
+}
+
+const replied = () => waitFor(() => expect(screen.queryByRole('button', { name: 'Stop' })).toBeNull())
+
+beforeEach(async () => {
+  pace.pause = 0
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  const firm = currentFirm()
+  const agreed = Object.values(firm.people).map((id) =>
+    keyValueStore.setItem(`tarnel.aiConsent.${id}`, AI_CONSENT_VERSION),
+  )
+  await Promise.all(agreed)
+  const job = await firm.add('projects', { name: 'Kedron', status: 'in_progress' })
+  await firm.add('project_tasks', {
+    project_id: job.id,
+    title: 'Order the windows',
+    status: 'in_progress',
+    due_date: '2026-03-09',
+    assignee_user_id: firm.people.owner,
+  })
+  await firm.add('contacts', { name: 'Fatima Siddiqui', phone: '+61491570006' })
+})
+
+const stored = async () => {
+  const { data } = await currentFirm().admin.from('project_tasks').select('title, status, draft_status').order('title')
+  return data?.map(({ title, status, draft_status }) => `${title}: ${draft_status ?? status}`)
+}
+
+test('a question is answered with a card whose tasks can be ticked', async () => {
+  await openApp('/chat', { as: 'owner' })
+  await ask('What is due this week?')
+  const task = await screen.findByRole('checkbox', { name: 'Order the windows' })
+  await replied()
+  screen.getByText('1d overdue')
+
+  failNext('/api/projects', 500, 'Not now.')
+  fireEvent.click(task)
+  await screen.findByText("Couldn't update the task")
+  await press('OK')
+  await waitFor(() => expect(task.getAttribute('aria-checked')).toBe('false'))
+  fireEvent.click(task)
+  screen.getByText('1/1')
+  await waitFor(async () => expect(await stored()).toEqual(['Order the windows: done']))
+})
+
+test('an answer to a question goes out with the next message', async () => {
+  await openApp('/chat', { as: 'owner' })
+  await ask('hello')
+  await screen.findByRole('radio', { name: 'Write to somebody' })
+  await replied()
+  fireEvent.click(screen.getByRole('radio', { name: 'Write to somebody' }))
+  await screen.findByText('1 answer ready — send to reply')
+  await press('Send')
+  await screen.findByText('Who should it go to?')
+  await screen.findByLabelText('Answered')
+  await replied()
+  fireEvent.click(screen.getByRole('radio', { name: 'Fatima Siddiqui' }))
+  await press('Send')
+
+  await press('Edit')
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Six is fine.' } })
+  await press('Save')
+  await screen.findByText('Six is fine.')
+  await press('Approve & send')
+  const question = await screen.findByRole('alertdialog')
+  within(question).getByText('To 0491 570 006')
+  fireEvent.click(within(question).getByRole('button', { name: 'Send' }))
+  await screen.findByText('SENDING')
+  expect((await stored())?.[0]).toMatch(/^Message to Fatima Siddiqui: (approved|sending|sent)$/)
+})
+
+test.each([
+  ['refused', 'The assistant is resting. Try again in a minute.'],
+  ['network', 'Network error — check your connection.'],
+  ['queued', 'added to the run in progress'],
+])('fail: %s', async (fault, sentence) => {
+  await openApp('/chat', { as: 'owner' })
+  await ask(`fail: ${fault}`)
+  await screen.findByText(sentence)
+  await replied()
+  await ask('How does Kedron stand?')
+  await screen.findByText('Open job')
+})
+
+test('an older conversation is opened, and a new one begun', async () => {
+  const firm = currentFirm()
+  const thread = await firm.add('chat_threads', {
+    user_id: firm.people.owner,
+    title: 'Windows',
+    kind: 'chat',
+    mode: 'programme',
+    updated_at: '2026-03-09T22:00:00Z',
+  })
+  await firm.add('chat_messages', { thread_id: thread.id, role: 'assistant', content: 'Nine weeks.' })
+  await openApp('/chat', { as: 'owner' })
+  await press('Conversations')
+  const drawer = await screen.findByRole('dialog', { name: 'Conversations' })
+  expect((await within(drawer).findByRole('tab', { name: /Chats/ })).textContent).toBe('Chats1')
+  fireEvent.click(within(drawer).getByText('Windows'))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  await screen.findByText('Nine weeks.')
+  screen.getByText('programme')
+  expect(screen.queryByRole('button', { name: /^Mode/ })).toBeNull()
+  await press('New conversation')
+  await button('Mode: Programme. Change')
+})
+
+test('other screens fill the composer, choose the job, or ask at once', async () => {
+  const { unmount } = await openApp('/chat?prompt=Who%20is%20Sam%3F', { as: 'owner' })
+  await waitFor(async () => expect(await box()).toHaveProperty('value', 'Who is Sam?'))
+  unmount()
+  const about = await openApp('/chat?projectId=7&projectName=Kedron', { as: 'owner' })
+  await screen.findByText('ask tarnel · Kedron')
+  about.unmount()
+  await openApp('/ask?q=How%20does%20Kedron%20stand%3F', { as: 'owner' })
+  await screen.findByText('Open job')
+  await replied()
+  expect(await box()).toHaveProperty('value', '')
+  const { data } = await currentFirm().admin.from('chat_messages').select('id').eq('role', 'user')
+  expect(data).toHaveLength(1)
+})
+
+test('where nothing listens, the microphone has replies read aloud', async () => {
+  await openApp('/chat', { as: 'owner' })
+  await press('Talk to Tarnel')
+  await screen.findByText('Replies will be read aloud')
+  await press('OK')
+  await press('Stop reading replies aloud')
+  await button('Read replies aloud')
+})
