@@ -1,3 +1,4 @@
+import type { AuState } from '@/domain/finance/au-address'
 import {
   IDENTITY_KIND_LABELS,
   IDENTITY_KINDS,
@@ -144,8 +145,6 @@ export const qbccRelevant = (states: {
   [states.orgState, states.subjectState, ...(states.projectStates ?? [])].some(
     (state) => state?.toUpperCase() === 'QLD',
   )
-
-export type AuState = 'QLD' | 'NSW' | 'VIC' | 'SA' | 'WA' | 'TAS' | 'NT' | 'ACT'
 
 const STATE_NAMES: readonly [RegExp, AuState][] = [
   [/\bqueensland\b/i, 'QLD'],

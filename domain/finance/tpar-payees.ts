@@ -201,7 +201,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
   const claims = rows.claims ?? []
   const entries = rows.costEntries ?? []
   const byId = new Map(companies.map((company) => [company.id, company]))
-  const byName = companiesByName(companies)
+  const byName = companiesByName([...byId.values()])
   const registered = registerResults(rows.identity ?? [], byId)
 
   const payees = new Map<string, PayeeSum>()

@@ -125,6 +125,12 @@ describe('a bill counts when it pays a contractor', () => {
   })
 })
 
+it('of a company that is given twice, the later row holds for claims and bills alike', () => {
+  const companies = [company({ tpar_reportable: false }), company({ tpar_reportable: true })]
+  const { payees, excluded } = report({ companies, claims: [claim()], costEntries: [bill()] })
+  expect([payees.length, excluded.length]).toEqual([1, 0])
+})
+
 describe('the ABN register settles the GST', () => {
   const looked = { company_id: 'slab', identifier: ABN.replaceAll(' ', '') }
 
