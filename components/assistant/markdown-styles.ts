@@ -46,4 +46,8 @@ export const markdownStyles = {
 export type MarkdownStyles = typeof markdownStyles
 
 /** How a person's own message is set. */
-export const ownMarkdownStyles: MarkdownStyles = { ...markdownStyles, text: { ...body, fontSize: 15, lineHeight: 21 } }
+export const ownMarkdownStyles: MarkdownStyles = {
+  ...markdownStyles,
+  text: { ...body, fontSize: 15, lineHeight: 21 },
+  blocks: { gap: 0 },
+}
