@@ -7,8 +7,8 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
 const SITE_START = 'site_start'
-const PROJECT_MIGRATION = '20260301000300_projects'
-const GATE_MIGRATION = '20260301000500_programme_and_site'
+/** The one to bring a database up to: by then the columns of the job are there too. */
+const MIGRATION = '20260301000500_programme_and_site'
 
 export interface EnsureGateFormsInput {
   orgId: string
@@ -96,7 +96,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     .select('id')
   if (notSwitched) {
     if (!isMissing(notSwitched)) throw new Error(notSwitched.message)
-    const skipped = `projects.gate_forms_enabled is not there yet (${PROJECT_MIGRATION})`
+    const skipped = `projects.gate_forms_enabled is not there yet (${MIGRATION})`
     return { enabled: false, seeded: false, skipped }
   }
   const enabled = switched.length > 0
@@ -108,7 +108,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     .limit(1)
   if (unread) {
     if (!isMissing(unread)) throw new Error(unread.message)
-    return { enabled, seeded: false, skipped: `site_gate_forms is not there yet (${GATE_MIGRATION})` }
+    return { enabled, seeded: false, skipped: `site_gate_forms is not there yet (${MIGRATION})` }
   }
   if (rules.length > 0) return { enabled, seeded: false }
 

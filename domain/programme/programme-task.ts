@@ -20,6 +20,18 @@ export interface ProgrammeTask extends Partial<Omit<Columns, 'id' | 'predecessor
   predecessors?: readonly (Pick<EffectiveDependency, 'predecessorId'> & Partial<EffectiveDependency>)[] | null
 }
 
+const DONE_STATUSES = ['complete', 'completed', 'done', 'cancelled']
+
+/**
+ * Whether nobody has to come for it any more: a cancelled task is done too. This is for owners and the site; the engine
+ * and the phone's glance count fewer tasks as done, each by a rule of its own.
+ */
+export const isTaskDone = ({
+  status,
+  completion_pct: percent,
+}: Pick<Partial<Columns>, 'status' | 'completion_pct'>): boolean =>
+  DONE_STATUSES.includes((status ?? '').toLowerCase()) || (percent ?? 0) >= 100
+
 /** The database keeps links in another form: a row must come through here, or the engine sees none of its links. */
 export function programmeTask<Stored extends Pick<Columns, 'id'> & Partial<Columns>>(
   row: Stored,

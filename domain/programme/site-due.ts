@@ -7,7 +7,7 @@ import {
   holdPointUrgency,
   isHoldPoint,
 } from '@/domain/programme/hold-points'
-import type { ProgrammeTask } from '@/domain/programme/programme-task'
+import { isTaskDone, type ProgrammeTask } from '@/domain/programme/programme-task'
 import { isSupplyOrder, OPEN_SUPPLY_ORDER_STATUSES, supplyOrderExpected } from '@/domain/programme/supply-orders'
 import { addDays, daysBetween } from '@/domain/shared/days'
 import { collator, numberedCollator } from '@/domain/shared/locale'
@@ -109,11 +109,6 @@ export interface SiteDue {
   rfis: DueQuestion[]
 }
 
-const DONE = ['complete', 'completed', 'done', 'cancelled']
-
-const isDone = ({ status, completion_pct: percent }: DueTask) =>
-  DONE.includes((status ?? '').toLowerCase()) || (percent ?? 0) >= 100
-
 const LONGEST_TITLE = 70
 
 function titleOf({ section, scope }: DueOrder): string {
@@ -148,14 +143,14 @@ export function planSiteDue(input: SiteDueInput): SiteDue {
 
   const inspections = tasks.flatMap((task): DueInspection[] => {
     const date = storedDay(task.start_date)
-    if (!task.is_gate || isDone(task) || !isInReach(date)) return []
+    if (!task.is_gate || isTaskDone(task) || !isInReach(date)) return []
     return [{ task_id: task.id, name: task.name || 'Inspection', date, late: date < from }]
   })
 
   const taskById = new Map(tasks.map((task) => [task.id, task]))
   const holdPoints = (input.constraints ?? []).flatMap((constraint): DueHoldPoint[] => {
     const task = taskById.get(constraint.task_id)
-    if (!isHoldPoint(constraint) || constraint.status !== 'open' || !task || isDone(task)) return []
+    if (!isHoldPoint(constraint) || constraint.status !== 'open' || !task || isTaskDone(task)) return []
     const due = holdPointDue(constraint, task)
     if (!isInReach(due)) return []
     const started = holdPointStarted(task)

@@ -1,5 +1,5 @@
 import type { BookingCommitment, BookingState } from '@/domain/programme/booking-triggers'
-import type { ProgrammeTask } from '@/domain/programme/programme-task'
+import { isTaskDone, type ProgrammeTask } from '@/domain/programme/programme-task'
 import {
   type DueConstraint,
   type DueOrder,
@@ -177,11 +177,6 @@ function groupCrew(crew: readonly CrewMember[], away: ReadonlySet<string>) {
   }
 }
 
-const DONE = ['complete', 'completed', 'done', 'cancelled']
-
-const isDone = ({ status, completion_pct: percent }: LookaheadTask) =>
-  DONE.includes((status ?? '').toLowerCase()) || (percent ?? 0) >= 100
-
 const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
 /** Adds the task to the row of that key, which the first task makes. */
@@ -217,7 +212,7 @@ export function planSiteLookahead(input: SiteLookaheadInput): SiteLookahead {
 
   // In the order of their start, so that the first task of a row has its earliest day.
   const dated = input.tasks
-    .flatMap((task) => (task.start_date && !isDone(task) ? [{ task, start: task.start_date }] : []))
+    .flatMap((task) => (task.start_date && !isTaskDone(task) ? [{ task, start: task.start_date }] : []))
     .sort((a, b) => byText(a.start, b.start))
 
   for (const { task, start } of dated) {

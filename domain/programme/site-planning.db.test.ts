@@ -11,20 +11,25 @@ import { NOW, testFirm } from '@/tests/firm'
 const firm = await testFirm()
 const { db, orgId, userId } = firm.as('manager')
 
-/** The manager's client on a database that lacks what the texts name, in the address or the body of a request. */
-const lacking = (texts: string[], code = '42703'): Database =>
+/** The manager's client. `intercept` sees the address and the body of each request first, and may answer it. */
+const managerWith = (intercept: (request: string) => Promise<Response | undefined>): Database =>
   createClient<Schema>('http://local.test', firm.publicKey, {
     accessToken: async () => firm.token('manager'),
     global: {
       fetch: async (input, init) => {
         const { pathname, search } = new URL(String(input))
-        const request = `${pathname}${search}${init?.body ?? ''}`
-        const text = texts.find((part) => request.includes(part))
-        if (text) return Response.json({ code, message: `${text} does not exist` }, { status: 400 })
-        return firm.fetch(pathname + search, init)
+        const answer = await intercept(`${pathname}${search}${init?.body ?? ''}`)
+        return answer ?? firm.fetch(pathname + search, init)
       },
     },
     realtime: { transport: class {} as never },
+  })
+
+/** On a database that lacks what the texts name. */
+const lacking = (texts: string[], code = '42703'): Database =>
+  managerWith(async (request) => {
+    const text = texts.find((part) => request.includes(part))
+    return text ? Response.json({ code, message: `${text} does not exist` }, { status: 400 }) : undefined
   })
 
 async function heldTask(values: Partial<Row<'programme_task_constraints'>> = {}) {
@@ -233,6 +238,28 @@ describe('a client selection', () => {
     expect(events.map((event) => event.idempotencyKey)).toEqual([`programme_task_ready:${taskId}:2026-03-10`])
     expect(await stored(constraintId)).toMatchObject({ status: 'cleared', cleared_by: userId })
     expect((await settle({ constraintId, action: 'waive' })).result).toMatchObject({ ok: false, code: 'not_open' })
+  })
+
+  test('stays confirmed when somebody else closes it at that moment', async () => {
+    const { constrain, stored } = await heldTask()
+    const constraintId = await constrain('selection')
+    const grey = await pick(constraintId, 'Grey tiles')
+    const overtaken = managerWith(async (request) => {
+      if (request.includes('"status":"confirmed"'))
+        await firm.admin.from('programme_task_constraints').update({ status: 'waived' }).eq('id', constraintId)
+      return undefined
+    })
+    const { result, events } = await settle({ constraintId }, overtaken)
+    expect(result).toMatchObject({
+      ok: true,
+      status: 'cleared',
+      pick_status: 'confirmed',
+      open_constraints_remaining: null,
+      task_ready: false,
+    })
+    expect(events).toEqual([])
+    expect(await pickById(grey)).toMatchObject({ status: 'confirmed' })
+    expect(await stored(constraintId)).toMatchObject({ status: 'waived' })
   })
 
   test('is closed by hand where clients have no portal picks yet', async () => {

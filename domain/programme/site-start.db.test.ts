@@ -95,7 +95,7 @@ test('a database without gate forms lets the site start; other errors are told',
   expect(await start('gate_forms_enabled', 'PGRST204')).toEqual({
     enabled: false,
     seeded: false,
-    skipped: expect.stringMatching(/^projects\.gate_forms_enabled is not there yet \(\d{14}_projects\)$/),
+    skipped: expect.stringMatching(/^projects\.gate_forms_enabled is not there yet \(\d{14}_programme_and_site\)$/),
   })
   expect(await start('site_gate_forms', 'PGRST205')).toEqual({
     enabled: true,

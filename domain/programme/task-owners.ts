@@ -1,5 +1,6 @@
 import type { BookingCommitment, BookingState } from '@/domain/programme/booking-triggers'
 import { OWN_CREW } from '@/domain/programme/party-codes'
+import { isTaskDone } from '@/domain/programme/programme-task'
 import { taskWorkPlace } from '@/domain/programme/work-place'
 import { withWriteSource } from '@/domain/programme/write-source'
 import type { Database } from '@/domain/shared/context'
@@ -41,11 +42,6 @@ export interface EngagedCompany {
   trades: readonly (string | null | undefined)[]
 }
 
-const FINISHED = ['complete', 'completed', 'done', 'cancelled']
-
-const isFinished = ({ status, completion_pct: percent }: OwnedTask) =>
-  FINISHED.includes((status ?? '').toLowerCase()) || (percent ?? 0) >= 100
-
 /** General labour is nobody's own trade. */
 function ownTradeKey(trade: string | null | undefined): TradeKey | null {
   const key = tradeKey(trade)
@@ -54,7 +50,7 @@ function ownTradeKey(trade: string | null | undefined): TradeKey | null {
 
 /** The trade by which a task may be given to a company, or null where it may not. */
 function stampKey(task: OwnedTask): TradeKey | null {
-  if (task.responsible_company_id || isFinished(task) || task.responsible === OWN_CREW) return null
+  if (task.responsible_company_id || isTaskDone(task) || task.responsible === OWN_CREW) return null
   const place = taskWorkPlace(task)
   return place === 'milestone' || place === 'others' ? null : ownTradeKey(task.trade)
 }
@@ -158,7 +154,7 @@ export async function releaseAwardedTrade(
   const key = tradeKey(trade)
   if (!key) return 0
   const held = (await loadOwnedTasks(db, orgId, projectId)).filter(
-    (task) => task.responsible_company_id === companyId && tradeKey(task.trade) === key && !isFinished(task),
+    (task) => task.responsible_company_id === companyId && tradeKey(task.trade) === key && !isTaskDone(task),
   )
   if (held.length === 0) return 0
   const { data, error } = await inIdBatches(
