@@ -101,6 +101,11 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
   const { read } = await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
     work_order_id: order.id,
     complete: true,
+    lines: [
+      { description: 'Formply 17 mm', quantity: 24 },
+      { description: 'Steel pegs', quantity: 50 },
+      { description: 'steel pegs', quantity: '30' },
+    ],
   })
   expect(read.unmatched).toEqual({ work_order_id: 'PO-99' })
   const { data } = await firm.admin.from('work_order_deliveries').select('*').single()

@@ -2,6 +2,7 @@ import { BadRequest } from '@/backend/web/bodies'
 import type { FirmCall } from '@/backend/web/route'
 import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
+import { findCompanyMatch } from '@/domain/finance/companies'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import { nameKey } from '@/domain/shared/company-keys'
 import { raiseEvent } from '@/domain/shared/events'
@@ -59,13 +60,6 @@ async function budgetLineOf({ call, projectId, values }: CheckedPaper): Promise<
   return data.id
 }
 
-async function companyCalled({ call }: CheckedPaper, name: string): Promise<string | null> {
-  const { context } = call
-  const { data, error } = await context.db.from('companies').select('id, name').order('created_at').order('id')
-  fail(error)
-  return data?.find((company) => nameKey(company.name) === nameKey(name))?.id ?? null
-}
-
 /** The invoice rules know a few faults that the form's own check lets pass. */
 function invoiceOf({ form, values }: CheckedPaper): SupplierInvoice {
   try {
@@ -93,16 +87,16 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   const { db, orgId, now } = call.context
   const isReceipt = form.kind === 'receipt'
   const invoice = invoiceOf(paper)
-  const [order, budgetLineId, companyId] = await Promise.all([
+  const [order, budgetLineId, supplier] = await Promise.all([
     orderOf(paper),
     budgetLineOf(paper),
-    companyCalled(paper, invoice.supplier_name),
+    findCompanyMatch(db, { organisation_id: orgId, name: invoice.supplier_name }),
   ])
   const { error } = await db.from('cost_entries').insert({
     ...invoice,
     organisation_id: orgId,
     project_id: projectId,
-    company_id: companyId,
+    company_id: supplier?.company.id ?? null,
     work_order_id: order?.id ?? null,
     budget_line_id: budgetLineId ?? order?.budget_line_id ?? null,
     source: isReceipt ? 'receipt' : 'manual',
@@ -133,9 +127,12 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
     line: ordered.data?.find((line) => nameKey(line.description) === nameKey(textOf(item.description))),
   }))
   const others = items.filter(({ line }) => !line)
-  const received = items.flatMap(({ item, line }) =>
-    line ? [{ id: line.id, before: line.received_qty ?? 0, quantity: Number(item.quantity) }] : [],
-  )
+  // A docket may list one item twice, from two pallets.
+  const received = (ordered.data ?? []).flatMap(({ id, received_qty }) => {
+    const ofLine = items.filter(({ line }) => line?.id === id)
+    const quantity = ofLine.reduce((sum, { item }) => sum + Number(item.quantity), 0)
+    return ofLine.length > 0 ? [{ id, before: received_qty ?? 0, quantity }] : []
+  })
   const receivedOn = textOf(values.delivered_on) ?? ''
   const { error } = await db.from('work_order_deliveries').insert({
     organisation_id: orgId,
