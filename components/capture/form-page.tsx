@@ -7,7 +7,7 @@ export interface FormPageProps {
   header: ReactNode
   /** The scrolling part. */
   children: ReactNode
-  /** The main button, always within reach of the thumb, above the keyboard too. */
+  /** The main button, always within reach of the thumb, above the keyboard too; and why it failed. */
   foot: ReactNode
 }
 
@@ -24,6 +24,7 @@ export const FormPage = ({ header, children, foot }: FormPageProps) => (
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   foot: {
+    gap: 12,
     paddingHorizontal: spacing.md,
     paddingVertical: 12,
     borderTopWidth: 1,

@@ -1,14 +1,15 @@
-import { router } from 'expo-router'
+import { type Href, router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { loggedWhere } from '@/components/capture/capture-model'
 import { Outcome } from '@/components/capture/outcome'
 import type { Done } from '@/components/capture/use-capture'
+import { placeTarget } from '@/components/projects/job-home-model'
 import { Button, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 
 const VIEWS = {
-  defect: { headline: 'Defect logged', open: 'Open defects', page: '/project/[id]/defects' },
-  progress: { headline: "On today's diary", open: 'Open the diary', page: '/project/[id]/diary' },
+  defect: { headline: 'Defect logged', open: 'Open defects', place: 'defects' },
+  progress: { headline: "On today's diary", open: 'Open the diary', place: 'diary' },
 } as const
 
 export interface LoggedProps {
@@ -20,8 +21,8 @@ export interface LoggedProps {
 }
 
 export function Logged({ done, onAnother, onRetry, retrying }: LoggedProps) {
-  const { headline, open, page } = VIEWS[done.kind]
-  const params = { id: done.projectId, name: done.projectName }
+  const { headline, open, place } = VIEWS[done.kind]
+  const target = placeTarget(place, { id: done.projectId, name: done.projectName })
   return (
     <Outcome headline={headline}>
       <Text style={[type.bodySmall, styles.where]}>{loggedWhere(done.projectName, done.unsent ? 0 : done.photos)}</Text>
@@ -39,7 +40,7 @@ export function Logged({ done, onAnother, onRetry, retrying }: LoggedProps) {
           disabled={retrying}
           onPress={onAnother}
         />
-        <Button variant="secondary" label={open} onPress={() => router.replace({ pathname: page as never, params })} />
+        <Button variant="secondary" label={open} onPress={() => router.replace(target as Href)} />
       </View>
     </Outcome>
   )

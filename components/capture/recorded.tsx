@@ -1,7 +1,8 @@
-import { router } from 'expo-router'
+import { type Href, router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import type { SavedEntry } from '@/client/entries-api'
 import { Outcome } from '@/components/capture/outcome'
+import { isOnWeb, placeTarget } from '@/components/projects/job-home-model'
 import { Button, Notice } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import { type } from '@/components/ui/theme'
@@ -16,18 +17,15 @@ export interface RecordedProps {
   onAnother: () => void
 }
 
-const SCREENS = { defects: '/project/[id]/defects', orders: '/project/[id]/orders' } as const
-
-function open(link: PhoneLink, projectName: string): void {
-  if ('web' in link) openWeb(link.web)
-  else {
-    const params = { id: link.projectId, name: projectName }
-    router.replace({ pathname: SCREENS[link.native] as never, params })
-  }
+/** A page whose screen is still to come opens on the web app. */
+function open(link: PhoneLink, href: string, projectName: string): void {
+  if ('web' in link || isOnWeb(link.native)) openWeb(href)
+  else router.replace(placeTarget(link.native, { id: link.projectId, name: projectName }) as Href)
 }
 
 export function Recorded({ headline, result, projectName, withoutPhoto, onAnother }: RecordedProps) {
-  const link = phoneLinkFor(result.link?.href)
+  const { href = '', label = '' } = result.link ?? {}
+  const link = phoneLinkFor(href)
   return (
     <Outcome headline={headline}>
       <Text style={[type.body, styles.centred]}>{result.message}</Text>
@@ -39,9 +37,7 @@ export function Recorded({ headline, result, projectName, withoutPhoto, onAnothe
       )}
       <View style={styles.buttons}>
         <Button icon="camera-outline" label="Capture another" onPress={onAnother} />
-        {link && (
-          <Button variant="secondary" label={`Open ${result.link?.label}`} onPress={() => open(link, projectName)} />
-        )}
+        {link && <Button variant="secondary" label={`Open ${label}`} onPress={() => open(link, href, projectName)} />}
       </View>
     </Outcome>
   )

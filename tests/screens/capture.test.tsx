@@ -102,6 +102,8 @@ test('a defect whose photo did not upload is logged, and the photo can be sent a
   await screen.findByText('Pier · 1 photo')
   expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile', severity: 'major' }])
   expect(await rowsOf('documents')).toHaveLength(1)
+  press('Open defects')
+  await screen.findByText('Chipped tile')
 })
 
 test('a receipt: photographed, read, checked, corrected and saved', async () => {
