@@ -80,7 +80,12 @@ async function main(): Promise<void> {
     for (const path of paths) {
       const page = await openPage(browser, address + path, asked.as === 'nobody' ? null : { email: asked.as, backend })
       page.on('pageerror', (error) => console.log(`The page failed: ${error.message}`))
-      const rest = () => page.waitForLoadState('networkidle', { timeout: LONGEST_REST_MS }).catch(() => undefined)
+      // A slow machine can be quiet between two requests: what still turns says that more is coming.
+      const rest = async () => {
+        await page.waitForLoadState('networkidle', { timeout: LONGEST_REST_MS }).catch(() => undefined)
+        const nothingTurns = () => !document.querySelector('[role=progressbar]')
+        await page.waitForFunction(nothingTurns, null, { timeout: LONGEST_REST_MS }).catch(() => undefined)
+      }
       await rest()
       for (const text of asked.click) {
         const named = page.getByText(text).or(page.getByLabel(text)).filter({ visible: true })
