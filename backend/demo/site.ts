@@ -204,42 +204,42 @@ function diaryEntry(one: Job, workday: number) {
 }
 
 const DEFECTS = tableOf(
-  ['job', 'status', 'severity', 'trade', 'location', 'description', 'fixBy', 'by'],
+  ['job', 'status', 'severity', 'trade', 'location', 'description', 'fixBy', 'by', 'company'],
   `
   8 | open      | major    | Stone & Benchtops | Bar                 | Chipped edge on the benchtop next to the till          | 2   | client
   8 | open      | minor    | Painting          | Dining room         | Roller marks on the feature wall, seen from the door   | 4   | client
-  8 | assigned  | minor    | Carpentry         | Cool room           | Door doesn't latch without a push                      | 1   | org_inspection
-  8 | rectified | major    | Plumbing          | Kitchen             | Floor waste holds water, 5 mm low on the left          | -1  | independent_inspector
-  8 | rectified | minor    | Electrical        | Toilets             | Sensor light goes off after 20 seconds                 | -2  | org_inspection
+  8 | assigned  | minor    | Carpentry         | Cool room           | Door doesn't latch without a push                      | 1   | org_inspection        | Pitch & Purlin
+  8 | rectified | major    | Plumbing          | Kitchen             | Floor waste holds water, 5 mm low on the left          | -1  | independent_inspector | Tidemark
+  8 | rectified | minor    | Electrical        | Toilets             | Sensor light goes off after 20 seconds                 | -2  | org_inspection        | Boreal
   8 | verified  | minor    | Joinery           | Banquette           | Seat lid catches on the panel                          | -5  | org_inspection
-  8 | closed    | critical | Fire Services     | Rear exit           | Exit light not wired to the emergency circuit          | -9  | independent_inspector
-  8 | closed    | minor    | Cleaning          | Shopfront           | Silicone smears on the glass                           | -8  | client
+  8 | closed    | critical | Fire Services     | Rear exit           | Exit light not wired to the emergency circuit          | -9  | independent_inspector | Halcyon
+  8 | closed    | minor    | Cleaning          | Shopfront           | Silicone smears on the glass                           | -8  | client                | Mopside
   9 | open      | major    | Flooring          | Consulting room 2   | Vinyl weld open for 300 mm behind the door             | 3   | org_inspection
   9 | open      | minor    | Painting          | Corridor            | Scuffs from moving the desks in                        | 5   | client
   9 | open      | minor    | Glazing           | Reception           | Film bubble at eye height                              | -2  | client
-  9 | assigned  | critical | Plumbing          | Treatment room      | Tempering valve sends 58 degrees to the hand basin     | 0   | independent_inspector
+  9 | assigned  | critical | Plumbing          | Treatment room      | Tempering valve sends 58 degrees to the hand basin     | 0   | independent_inspector | Copperline
   9 | rectified | minor    | Joinery           | Staff kitchen       | Drawer front out of line                               | -1  | org_inspection
-  9 | verified  | major    | HVAC              | Waiting area        | Supply air whistles on high                            | -4  | client
-  9 | closed    | minor    | Signage           | Lift lobby          | Level number on the wrong side                         | -7  | centre_management
+  9 | verified  | major    | HVAC              | Waiting area        | Supply air whistles on high                            | -4  | client                | Polar Gum
+  9 | closed    | minor    | Signage           | Lift lobby          | Level number on the wrong side                         | -7  | centre_management     | Sugarglider
   3 | open      | major    | Plumbing          | Surgery 1           | Suction line 60 mm off the drawing                     | 1   | org_inspection
   3 | open      | minor    | Plastering        | Steri room          | Crack at the bulkhead joint                            | 6   | org_inspection
-  3 | rectified | minor    | Electrical        | Surgery 3           | Power point behind the chair, should be at the side    | -1  | client
+  3 | rectified | minor    | Electrical        | Surgery 3           | Power point behind the chair, should be at the side    | -1  | client                | Sparrowhawk
   7 | open      | major    | Carpentry         | Stair               | Third tread 8 mm higher than the rest                  | 2   | org_inspection
   7 | open      | minor    | Roofing           | Garage              | Scratched sheet near the gutter                        | 9   | org_inspection
-  7 | assigned  | minor    | Glazing           | Bedroom 2           | Window flyscreen missing                               | 7   | org_inspection
-  7 | closed    | major    | Concrete          | Alfresco            | Slab falls towards the door by 6 mm                    | -20 | independent_inspector
+  7 | assigned  | minor    | Glazing           | Bedroom 2           | Window flyscreen missing                               | 7   | org_inspection        | Wattlepane
+  7 | closed    | major    | Concrete          | Alfresco            | Slab falls towards the door by 6 mm                    | -20 | independent_inspector | Kerb & Castle
   1 | open      | minor    | Plastering        | Upstairs hall       | Popped screw over the linen cupboard                   | 5   | org_inspection
   1 | open      | major    | Roofing           | Valley over kitchen | Damp patch on the ceiling after Tuesday's rain         | -1  | client
-  1 | rectified | minor    | Carpentry         | Back deck           | Two boards cupped                                      | -3  | client
+  1 | rectified | minor    | Carpentry         | Back deck           | Two boards cupped                                      | -3  | client                | Pitch & Purlin
   2 | open      | major    | Plumbing          | Unit 4              | Waste 90 mm from the wall, pan needs 140               | 1   | org_inspection
-  2 | assigned  | minor    | Carpentry         | Unit 2              | Bowed stud in the living room wall                     | 4   | org_inspection
-  2 | closed    | minor    | Concrete          | Driveway            | Honeycombing at the kerb                               | -15 | org_inspection
+  2 | assigned  | minor    | Carpentry         | Unit 2              | Bowed stud in the living room wall                     | 4   | org_inspection        | Pitch & Purlin
+  2 | closed    | minor    | Concrete          | Driveway            | Honeycombing at the kerb                               | -15 | org_inspection        | Kerb & Castle
   5 | open      | minor    | Tiling            | Splashback          | Grout colour doesn't match the sample                  | 3   | client
   6 | open      | critical | Glazing           | Playroom            | Temporary panel not safety glass                       | 0   | independent_inspector
   6 | rectified | minor    | Joinery           | Nappy change        | Sharp edge under the bench                             | -2  | org_inspection
   20 | closed   | minor    | Carpentry         | Pergola             | Bolt heads not painted                                 | -50 | client
-  21 | rectified | major   | Stainless Steel   | Bakery              | Canopy drips over the proving racks                    | -3  | client
-  22 | verified | minor    | Tiling            | Shower              | Missing silicone at the niche                          | -20 | client`,
+  21 | rectified | major   | Stainless Steel   | Bakery              | Canopy drips over the proving racks                    | -3  | client                | Tusk
+  22 | verified | minor    | Tiling            | Shower              | Missing silicone at the niche                          | -20 | client                | Sixside`,
 )
 
 /** Who of our own people is on which job these weeks; the workshop's hours belong to no job until they are split. */
@@ -384,6 +384,9 @@ export const site = (): DemoRows => {
       rectification_due_date: demoDay(Number(row.fixBy)),
       created_at: demoTime(demoDay(Math.min(-1, Number(row.fixBy) - 9)), `1${at % 5}:2${at % 10}`),
     })),
+    'platform.defect_companies': DEFECTS.flatMap((row, at) =>
+      row.company ? [{ defect_id: demoId('defect_items', at + 1), company_id: company(row.company) }] : [],
+    ),
     shifts: signedIn,
     plant_items: PLANT.map((row) => ({
       name: row.name,

@@ -29,6 +29,20 @@ export async function findJob({ context }: FirmCall, projectId: string): Promise
 /** The phase stands in the folder of the photo. */
 const PHASES = ['before', 'after'] as const
 
+/** The company that a defect was assigned to, by the defect. */
+async function companiesOfDefects({ backend, context }: FirmCall, projectId: string) {
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ id: string; name: string | null }>(
+      `select defect.id, company.name from platform.defect_companies assigned
+       join defect_items defect on defect.id = assigned.defect_id
+       join companies company on company.id = assigned.company_id
+       where defect.project_id = $1 and company.organisation_id = $2`,
+      [projectId, context.orgId],
+    ),
+  )
+  return new Map(rows.map(({ id, name }) => [id, { name }]))
+}
+
 const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
   demand(call, 'defects.view')
   const { context, params } = call
@@ -62,6 +76,7 @@ const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
     call,
     photos.data.map((photo) => photo.file_path),
   )
+  const companies = await companiesOfDefects(call, params.id)
   const photosOf = new Map<string, { id: string; url: string | null }[]>()
   for (const { id, source_id, folder, file_path } of photos.data) {
     const place = `${source_id} ${folder}`
@@ -71,6 +86,7 @@ const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
   }
   return defects.data.map((defect) => ({
     ...defect,
+    companies: companies.get(defect.id) ?? null,
     photo_set: {
       before: photosOf.get(`${defect.id} Defects/before`) ?? [],
       after: photosOf.get(`${defect.id} Defects/after`) ?? [],

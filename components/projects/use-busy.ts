@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
 import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
+import { useKept } from './use-kept'
 
 export interface Busy {
   /** Whether the action of a row, or of a form, is on its way. */
@@ -9,25 +9,29 @@ export interface Busy {
   run: (key: string, failure: string, action: () => Promise<unknown>) => Promise<void>
 }
 
-/** Several rows may be busy at once: on a slow connection people go on to the next. */
-export function useBusy(sentenceOf: (failure: unknown) => string = errorMessage): Busy {
-  const running = useRef<ReadonlySet<string>>(new Set())
-  const [shown, setShown] = useState(running.current)
-  const change = (next: ReadonlySet<string>) => {
-    running.current = next
-    setShown(next)
-  }
+const NOTHING: ReadonlySet<string> = new Set()
+
+/**
+ * Several rows may be busy at once: on a slow connection people go on to the next. The name says whose rows they are, so
+ * that they are still busy for somebody who has left the screen and comes back.
+ */
+export function useBusy(name: string, sentenceOf: (failure: unknown) => string = errorMessage): Busy {
+  const [running, setRunning] = useKept(`${name} busy`, NOTHING)
   return {
-    has: (key) => shown.has(key),
+    has: (key) => running.has(key),
     run: async (key, title, action) => {
-      if (running.current.has(key)) return
-      change(new Set([...running.current, key]))
+      let isFree = false
+      setRunning((now) => {
+        isFree = !now.has(key)
+        return new Set(now).add(key)
+      })
+      if (!isFree) return
       try {
         await action()
       } catch (failure) {
         showAlert(title, sentenceOf(failure))
       } finally {
-        change(new Set([...running.current].filter((other) => other !== key)))
+        setRunning((now) => new Set([...now].filter((other) => other !== key)))
       }
     },
   }

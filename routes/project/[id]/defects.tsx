@@ -17,6 +17,7 @@ import {
   photoPhase,
 } from '@/components/projects/defects-model'
 import { useBusy } from '@/components/projects/use-busy'
+import { useKept, useShownLoad } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -29,7 +30,10 @@ interface Unsent {
   photos: readonly PhotoFile[]
 }
 
+const NONE: readonly Unsent[] = []
+
 const NEW = 'new'
+const EMPTY_DRAFT = { isOpen: false, form: EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
 
 export default function DefectsScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
@@ -38,13 +42,13 @@ export default function DefectsScreen() {
 }
 
 function Defects({ id = '', name }: { id?: string; name?: string }) {
+  const place = `defects ${id}`
   const defects = useLoad(id ? () => defectsApi.list(id) : null, [id])
-  const busy = useBusy()
+  const shownDefects = useShownLoad(place, defects)
+  const busy = useBusy(place)
   const [filter, setFilter] = useState<DefectFilter>('open')
-  const [logging, setLogging] = useState(false)
-  const [form, setForm] = useState(EMPTY_DEFECT)
-  const [staged, setStaged] = useState<readonly PhotoFile[]>([])
-  const [unsent, setUnsent] = useState<readonly Unsent[]>([])
+  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, busy.has(NEW))
+  const [unsent, setUnsent] = useKept(`${place} unsent`, NONE)
   const list = useRef<FlatList<Defect>>(null)
 
   /** The camera keeps no copy of a photo taken here, so one that didn't get through is kept to be sent again. */
@@ -60,27 +64,25 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   }
 
   const toggleForm = () => {
-    setLogging(!logging)
-    if (!logging) list.current?.scrollToOffset({ offset: 0, animated: false })
+    setDraft({ ...draft, isOpen: !draft.isOpen })
+    if (!draft.isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
   }
   const stage = async () => {
     const photos = await choosePhotos()
-    setStaged((before) => [...before, ...photos])
+    setDraft((now) => ({ ...now, photos: [...now.photos, ...photos] }))
   }
   const log = () => {
-    const defect = newDefect(form)
+    const defect = newDefect(draft.form)
     if (!defect.description) return showAlert('Describe the defect first')
     return busy.run(NEW, "Couldn't log the defect", async () => {
       const { id: defectId } = await defectsApi.create(id, defect)
-      if (staged.length > 0) {
-        await send({ defectId, phase: 'before', photos: staged }).catch((failure) => {
+      if (draft.photos.length > 0) {
+        await send({ defectId, phase: 'before', photos: draft.photos }).catch((failure) => {
           showAlert('Logged, but the photo did not upload', errorMessage(failure))
         })
       }
-      setForm(EMPTY_DEFECT)
-      setStaged([])
-      setLogging(false)
-      await defects.reload()
+      setDraft(EMPTY_DRAFT)
+      await shownDefects().reload()
     })
   }
 
@@ -89,7 +91,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     if (!next) return
     busy.run(defect.id, "Couldn't update it", async () => {
       const changed = await defectsApi.setStatus(id, defect.id, next)
-      defects.show((shown = []) =>
+      shownDefects().show((shown = []) =>
         shown.map((one) => (one.id === defect.id ? { ...one, ...changed, photo_set: one.photo_set } : one)),
       )
     })
@@ -97,7 +99,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   const sendAll = (defectId: string, photos: readonly Unsent[]) =>
     busy.run(defectId, "Couldn't add the photo", async () => {
       for (const some of photos) await send(some)
-      await defects.reload()
+      await shownDefects().reload()
     })
   const addPhoto = async (defect: Defect) => {
     const photos = await choosePhotos()
@@ -127,7 +129,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
         back
         eyebrow="defects"
         title={name || 'Defects'}
-        right={<IconButton icon="add" label="Log a defect" active={logging} onPress={toggleForm} />}
+        right={<IconButton icon="add" label="Log a defect" active={draft.isOpen} onPress={toggleForm} />}
       />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
         <Loaded from={defects}>
@@ -139,12 +141,12 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
               renderItem={({ item }) => card(item)}
               ListHeaderComponent={
                 <View style={styles.head}>
-                  {logging && (
+                  {draft.isOpen && (
                     <DefectForm
-                      form={form}
-                      photos={staged}
+                      form={draft.form}
+                      photos={draft.photos}
                       sending={busy.has(NEW)}
-                      onChange={(change) => setForm((typed) => ({ ...typed, ...change }))}
+                      onChange={(change) => setDraft((now) => ({ ...now, form: { ...now.form, ...change } }))}
                       onPhoto={stage}
                       onSubmit={log}
                     />

@@ -7,16 +7,16 @@ import { choosePhotos, type PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
-import { type Diary, type DiaryForm, diaryItem, diaryOf, EMPTY_FORM } from '@/components/projects/diary-model'
+import { type Diary, diaryItem, diaryOf, EMPTY_FORM } from '@/components/projects/diary-model'
+import { Unsent } from '@/components/projects/unsent'
+import { useKept, useShownLoad } from '@/components/projects/use-kept'
 import {
   Badge,
-  Button,
   EmptyState,
   Eyebrow,
   GlassPane,
   Group,
   Header,
-  IconButton,
   LoadedScroll,
   Notice,
   Screen,
@@ -32,6 +32,9 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
   { kind: 'delay', label: 'Delay', icon: 'time-outline' },
   { kind: 'instruction', label: 'Instruction', icon: 'megaphone-outline' },
 ]
+
+const NO_PHOTOS: readonly PhotoFile[] = []
+const EMPTY_DRAFT = { kind: null as DiaryItem['kind'] | null, form: EMPTY_FORM }
 
 export default function DiaryScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
@@ -116,14 +119,15 @@ interface AddToTodayProps {
 
 /** A note, a delay, an instruction or photos. The first of them opens the day. */
 function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
-  const [kind, setKind] = useState<DiaryItem['kind'] | null>(null)
-  const [form, setForm] = useState<DiaryForm>(EMPTY_FORM)
-  const [adding, setAdding] = useState(false)
-  const [uploads, setUploads] = useState(0)
+  const place = `diary ${projectId}`
+  const shownDiary = useShownLoad(place, diary)
+  const [adding, setAdding] = useKept(`${place} adding`, false)
+  const [{ kind, form }, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, adding)
+  const [uploads, setUploads] = useKept(`${place} uploads`, 0)
   // Taken, but not in the diary yet: what the camera took is nowhere else.
-  const [unsent, setUnsent] = useState<readonly PhotoFile[]>([])
+  const [unsent, setUnsent] = useKept(`${place} unsent`, NO_PHOTOS)
 
-  const showToday = (todayEntry: DiaryEntry) => diary.show((now = shown) => ({ ...now, todayEntry }))
+  const showToday = (todayEntry: DiaryEntry) => shownDiary().show((now = shown) => ({ ...now, todayEntry }))
 
   const ensureToday = async (): Promise<DiaryEntry> => {
     if (shown.todayEntry) return shown.todayEntry
@@ -139,9 +143,8 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
       const today = await ensureToday()
       const { entry } = await diaryApi.add(projectId, today.id, diaryItem(kind, form))
       showToday(entry)
-      setKind(null)
-      setForm(EMPTY_FORM)
-      diary.reload()
+      setDraft(EMPTY_DRAFT)
+      shownDiary().reload()
     } catch (failure) {
       showAlert("Couldn't add that", errorMessage(failure))
     } finally {
@@ -154,7 +157,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     try {
       const today = await ensureToday()
       await diaryApi.addPhotos(projectId, today.id, photos)
-      await diary.reload()
+      await shownDiary().reload()
     } catch (failure) {
       setUnsent((kept) => [...kept, ...photos])
       showAlert("Couldn't add the photos", errorMessage(failure))
@@ -167,7 +170,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     if (photos.length > 0) await send(photos)
   }
   const sendAgain = () => {
-    setUnsent([])
+    setUnsent(NO_PHOTOS)
     send(unsent)
   }
 
@@ -180,21 +183,19 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
             icon={quick.icon}
             label={quick.label}
             active={quick.kind === kind}
-            onPress={() => setKind(quick.kind === kind ? null : quick.kind)}
+            onPress={() => setDraft({ form, kind: quick.kind === kind ? null : quick.kind })}
           />
         ))}
         <QuickButton icon="camera-outline" label="Photo" busy={uploads > 0} onPress={addPhotos} />
       </View>
       {unsent.length > 0 && (
-        <View style={styles.unsent}>
-          <Text role="status" style={[type.bodySmall, styles.fill]}>
-            {unsent.length === 1
-              ? "1 photo isn't in the diary yet."
-              : `${unsent.length} photos aren't in the diary yet.`}
-          </Text>
-          <Button compact variant="secondary" label="Send again" onPress={sendAgain} />
-          <IconButton icon="close" label="Leave them out" onPress={() => setUnsent([])} />
-        </View>
+        <Unsent
+          text={
+            unsent.length === 1 ? "1 photo isn't in the diary yet." : `${unsent.length} photos aren't in the diary yet.`
+          }
+          onSend={sendAgain}
+          onLeaveOut={() => setUnsent(NO_PHOTOS)}
+        />
       )}
       {kind && (
         <AddForm
@@ -202,7 +203,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
           key={kind}
           kind={kind}
           form={form}
-          onChange={(change) => setForm((typed) => ({ ...typed, ...change }))}
+          onChange={(change) => setDraft((now) => ({ ...now, form: { ...now.form, ...change } }))}
           sending={adding}
           busy={adding || uploads > 0}
           onSubmit={submit}
@@ -219,5 +220,4 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   headTexts: { gap: 3 },
   quick: { flexDirection: 'row', gap: 8 },
-  unsent: { flexDirection: 'row', alignItems: 'center', gap: 8 },
 })

@@ -5,6 +5,7 @@ import { confirm } from '@/client/platform/dialogs'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { LedgerStat } from '@/components/projects/home-tiles'
 import { useBusy } from '@/components/projects/use-busy'
+import { useKept, useShownLoad } from '@/components/projects/use-kept'
 import { VariationForm } from '@/components/projects/variation-form'
 import { VariationRow } from '@/components/projects/variation-row'
 import {
@@ -24,6 +25,7 @@ import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
 
 const NEW = 'new'
+const EMPTY_DRAFT = { isOpen: false, form: EMPTY_VARIATION }
 
 const openPage = (projectId: string) => openWeb(`/projects/${encodeURIComponent(projectId)}/variations`)
 
@@ -34,26 +36,26 @@ export default function VariationsScreen() {
 }
 
 function Variations({ id = '', name }: { id?: string; name?: string }) {
+  const place = `variations ${id}`
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
-  const busy = useBusy()
+  const shownVariations = useShownLoad(place, variations)
+  const busy = useBusy(place)
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const [raising, setRaising] = useState(false)
-  const [form, setForm] = useState(EMPTY_VARIATION)
+  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, busy.has(NEW))
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<FlatList<Variation>>(null)
 
   const toggleForm = () => {
-    setRaising(!raising)
-    if (!raising) list.current?.scrollToOffset({ offset: 0, animated: false })
+    setDraft({ ...draft, isOpen: !draft.isOpen })
+    if (!draft.isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
   }
   const raise = () => {
-    const variation = newVariation(form)
+    const variation = newVariation(draft.form)
     if (!id || !variation.title) return
     busy.run(NEW, "Couldn't raise it", async () => {
       const raised = await variationsApi.raise(id, variation)
-      setForm(EMPTY_VARIATION)
-      setRaising(false)
-      await variations.reload()
+      setDraft(EMPTY_DRAFT)
+      await shownVariations().reload()
       setExpanded(raised.id)
     })
   }
@@ -70,7 +72,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     if (!sure) return
     await busy.run(variation.id, "Couldn't change it", async () => {
       await variationsApi.setStatus(variation, to)
-      await variations.reload()
+      await shownVariations().reload()
     })
   }
 
@@ -80,7 +82,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
         back
         eyebrow="variations"
         title={name || 'Variations'}
-        right={<IconButton icon="add" label="Raise a variation" active={raising} onPress={toggleForm} />}
+        right={<IconButton icon="add" label="Raise a variation" active={draft.isOpen} onPress={toggleForm} />}
       />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
         <Loaded from={variations}>
@@ -105,11 +107,11 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                 ListHeaderComponent={
                   <View style={styles.head}>
                     <Figures variations={shown} />
-                    {raising && (
+                    {draft.isOpen && (
                       <VariationForm
-                        form={form}
+                        form={draft.form}
                         sending={busy.has(NEW)}
-                        onChange={(change) => setForm((typed) => ({ ...typed, ...change }))}
+                        onChange={(change) => setDraft((now) => ({ ...now, form: { ...now.form, ...change } }))}
                         onSubmit={raise}
                       />
                     )}
