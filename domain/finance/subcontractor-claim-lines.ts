@@ -444,7 +444,7 @@ type ClaimWithLines = SubcontractorClaim & { lines?: readonly StoredLine[] | nul
 
 /** What a screen shows beside a claim's lines: earlier claims that no item shows, and what was claimed after a disputed one. */
 export function claimLinesBeside(
-  claim: SubcontractorClaim,
+  claim: ClaimWithLines,
   claims: readonly ClaimWithLines[],
 ): { one_total_before: { count: number; amount: number }; claimed_since: Record<string, number> } {
   const numberOf = (one: SubcontractorClaim) => numberOrNull(one.claim_number) ?? 0
