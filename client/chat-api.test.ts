@@ -120,10 +120,15 @@ test('a stopped reply says nothing more, and a silent one ends', async () => {
   expect([await early.done, sent]).toEqual([{ queued: false }, []])
 
   vi.useFakeTimers()
-  answerWith([], 'silence')
-  const asked = ask()
-  await vi.advanceTimersByTimeAsync(600_000)
-  expect((await asked).ended).toEqual(new Error(TOO_SLOW))
+  for (const [status, ended] of [
+    [200, new Error(TOO_SLOW)],
+    [503, new ApiError('Chat failed (503)', 503)],
+  ] as const) {
+    answerWith([], 'silence', status)
+    const asked = ask()
+    await vi.advanceTimersByTimeAsync(600_000)
+    expect((await asked).ended).toEqual(ended)
+  }
 })
 
 test('a message says what is known about it, and no more', async () => {

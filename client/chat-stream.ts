@@ -1,6 +1,6 @@
 import { ApiError, fieldOf, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
-import { type StreamedAnswer, streamedRequest } from '@/client/platform/streamed-request'
+import { streamedRequest } from '@/client/platform/streamed-request'
 import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 import { authHeaders } from '@/client/web'
 
@@ -83,7 +83,7 @@ export function sendMessage(
         signal: controller.signal,
       }),
     )
-    if (answer.status >= 400) throw await refusal(answer)
+    if (answer.status >= 400) throw refusal(answer.status, await next(answer.text()).catch(() => ''))
 
     const events = eventReader(handlers, () => isStopped)
     const decoder = new TextDecoder()
@@ -134,10 +134,7 @@ export function timezone(): string | undefined {
   }
 }
 
-async function refusal(answer: StreamedAnswer): Promise<ApiError> {
-  const body = await answer.text().catch(() => '')
-  return new ApiError(errorText(body) ?? `Chat failed (${answer.status})`, answer.status)
-}
+const refusal = (status: number, body: string) => new ApiError(errorText(body) ?? `Chat failed (${status})`, status)
 
 /** The sentence in the body of a refusal, if it has one. */
 export function errorText(body: string): string | null {

@@ -218,6 +218,8 @@ async function standingOf(call: FirmCall, job: Job) {
       .eq('project_id', job.id)
       .in('status', TASK_OPEN_STATUSES),
   ])
+  const failure = defects.error ?? tasks.error
+  if (failure) throw new Error(failure.message)
   const left = programme.filter((task) => !task.isDone)
   const late = left.filter((task) => task.end_date && task.end_date < now)
   const status = PROJECT_STATUS_LABEL[job.status ?? ''] ?? 'Without a status'

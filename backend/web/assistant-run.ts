@@ -1,4 +1,5 @@
 import type { Reply } from '@/backend/web/assistant-answers'
+import { withoutHalfTag } from '@/domain/assistant/reply-grammar'
 
 /**
  * Writes a reply as the API service does: line by line while it comes, in pieces that end anywhere, also inside a tag or
@@ -65,9 +66,6 @@ function* piecesOf(text: string): Generator<string> {
   }
 }
 
-/** What was stopped may end in half a tag, which would show as text. */
-const withoutHalfTag = (text: string) => text.replace(/<[^<>]*$/, '')
-
 export function streamReply({ run, fault, answer, keep }: Job): ReadableStream<Uint8Array> {
   let isHeard = true
   let isLeftAlone = false
@@ -114,7 +112,8 @@ export function streamReply({ run, fault, answer, keep }: Job): ReadableStream<U
       if (!fault) console.error('[assistant]', error)
       tell({ error: HALF_WAY })
     }
-    await keep(run.isStopped ? withoutHalfTag(written) : written, isHeard)
+    // What was stopped may end in half a tag, which would show as text.
+    await keep(run.isStopped ? withoutHalfTag(written.replace(/<$/, '')) : written, isHeard)
     tell({ idle: true })
     tell('[DONE]')
     if (isHeard) wire.end()

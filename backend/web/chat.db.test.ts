@@ -108,6 +108,29 @@ test('a reply can be stopped, and a message sent meanwhile joins it', async () =
   expect(reply.startsWith(messages[2]?.content ?? 'nothing')).toBe(true)
 })
 
+test.each([
+  ['manager', 404],
+  ['outsider', 404],
+  ['client', 403],
+] as const)('a conversation is closed to the %s', async (name, refused) => {
+  await ask('Hello')
+  const before = await chatApi.getThread(thread.id)
+  const call = (method: string, path = '', body?: string) =>
+    firm.fetch(`/chat/threads${path}`, { method, body, headers: { authorization: `Bearer ${firm.token(name)}` } })
+  const own = `/${thread.id}`
+  const answers = [
+    await call('GET', own),
+    await call('POST', `${own}/messages`, '{"content":"Hi"}'),
+    await call('POST', `${own}/read`),
+    await call('POST', `${own}/stop`),
+    await call('DELETE', own),
+  ]
+  expect(answers.map(({ status }) => status)).toEqual(answers.map(() => refused))
+  expect(await (await call('GET')).text()).not.toContain(thread.id)
+  expect((await firm.as(name).db.from('chat_messages').select('id')).data).toEqual([])
+  expect(await chatApi.getThread(thread.id)).toEqual(before)
+})
+
 test('conversations belong to their person, and go when they are archived', async () => {
   const job = await firm.add('projects', { name: 'Camp Hill' })
   const elsewhere = await firm.add('projects', { name: 'Not ours', organisation_id: firm.other.id })
@@ -126,7 +149,5 @@ test('conversations belong to their person, and go when they are archived', asyn
   await chatApi.archiveThread(id)
   expect(await read()).toBeUndefined()
 
-  const asColleague = { headers: { authorization: `Bearer ${firm.token('manager')}` } }
-  expect((await firm.fetch(`/chat/threads/${thread.id}`, asColleague)).status).toBe(404)
   expect((await loadChatModes()).map(({ slug }) => slug)).toEqual(['chat', 'commercial-takeoff', 'programme'])
 })

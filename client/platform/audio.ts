@@ -18,11 +18,12 @@ export const audio = {
     const done = new Promise<void>((resolve) => {
       end = resolve
     })
+    let release = end
     try {
       const player = createAudioPlayer({ uri: address })
-      const release = () => {
+      release = () => {
         try {
-          subscription.remove()
+          player.removeAllListeners('playbackStatusUpdate')
           player.pause()
           player.remove()
         } catch {
@@ -30,15 +31,14 @@ export const audio = {
         }
         end()
       }
-      const subscription = player.addListener('playbackStatusUpdate', ({ didJustFinish, error }) => {
+      player.addListener('playbackStatusUpdate', ({ didJustFinish, error }) => {
         if (didJustFinish || error) release()
       })
       player.play()
-      return { done, stop: release }
     } catch {
-      end()
-      return { done, stop: end }
+      release()
     }
+    return { done, stop: release }
   },
 
   /** Settles when it was said, stopped or failed. */

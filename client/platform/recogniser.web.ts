@@ -27,9 +27,12 @@ const maker = (): Maker | undefined => {
 }
 
 let running: BrowserRecogniser | null = null
-let listener: RecogniserEvents | null = null
+const listeners = new Set<RecogniserEvents>()
 
-function tellHeard({ resultIndex, results }: Parameters<BrowserRecogniser['onresult']>[0]): void {
+function tellHeard(
+  listener: RecogniserEvents | undefined,
+  { resultIndex, results }: Parameters<BrowserRecogniser['onresult']>[0],
+): void {
   let interim = ''
   for (const heard of Array.from(results).slice(resultIndex)) {
     const words = heard[0]?.transcript ?? ''
@@ -55,13 +58,16 @@ export const recogniser = {
   start: (_phrases: string[]): void => {
     const Recogniser = maker()
     if (!Recogniser) throw new Error('This browser does not recognise speech.')
+    // One that was stopped may end after the next has begun: its last words and its end are not the next one's.
+    const starter = [...listeners].at(-1)
+    const listener = () => (starter && listeners.has(starter) ? starter : undefined)
     running = Object.assign(new Recogniser(), {
       lang: 'en-AU',
       interimResults: true,
       continuous: true,
-      onresult: tellHeard,
-      onerror: ({ error, message = '' }: { error: string; message?: string }) => listener?.onError(error, message),
-      onend: () => listener?.onEnd(),
+      onresult: (event: Parameters<typeof tellHeard>[1]) => tellHeard(listener(), event),
+      onerror: ({ error, message = '' }: { error: string; message?: string }) => listener()?.onError(error, message),
+      onend: () => listener()?.onEnd(),
     })
     running.start()
   },
@@ -69,9 +75,9 @@ export const recogniser = {
   stop: (): void => running?.stop(),
 
   subscribe: (events: RecogniserEvents): (() => void) => {
-    listener = events
+    listeners.add(events)
     return () => {
-      if (listener === events) listener = null
+      listeners.delete(events)
     }
   },
 }

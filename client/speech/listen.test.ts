@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as appState from '@/client/platform/app-state'
 import { type RecogniserEvents, recogniser } from '@/client/platform/recogniser'
 import { listen } from '@/client/speech/listen'
 
@@ -107,6 +108,18 @@ test('after a phone call the turn begins anew, once', async () => {
   events.onError('interrupted', 'A call')
   events.onEnd()
   expect(told).toEqual(['! A call', 'end'])
+})
+
+test('a turn that waits for the app ends after its silence', async () => {
+  const { told } = await turn()
+  await vi.advanceTimersByTimeAsync(5000)
+  const inFront = vi.spyOn(appState, 'isInFront').mockReturnValue(false)
+  events.onError('interrupted', 'A call')
+  events.onEnd()
+  await vi.advanceTimersByTimeAsync(2990)
+  expect([inFront.mock.calls.length, told]).toEqual([1, []])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([starts, told]).toEqual([1, ['end']])
 })
 
 test('without the permission nothing begins', async () => {

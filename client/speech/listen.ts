@@ -127,7 +127,6 @@ function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
 
   async function resumeInFront(): Promise<void> {
     isWaitingForApp = true
-    clearTimeout(silence)
     await whenAppActive()
     isWaitingForApp = false
     if (isOver) return

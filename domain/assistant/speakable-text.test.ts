@@ -5,6 +5,7 @@ test.each([
   ['<think>Hm.</think>**Two** jobs. <choice id="a', 'Two jobs. '],
   ['## Due\n- [Slab](https://x) `A1`\n2. Roof\n> said ![x](y)', 'Due\nSlab A1\nRoof\nsaid '],
   ['Look:\n```js\nlet a\n``` so ```b', 'Look:\n so '],
+  [' - Slab\n  1. Roof', 'Slab\n 1. Roof'],
   ['| Job | Days |', ', Job , Days , '],
   ['A <b>bold</b> file_name', 'A bold filename'],
 ])('%j is spoken as %j', (reply, spoken) => {

@@ -14,7 +14,7 @@ export const speakableText = (reply: string): string =>
     .replace(/<[^>]*>/g, ' ')
     .replace(/^\s{0,3}#{1,6}\s+/gm, '')
     .replace(/^\s*[-*+]\s+/gm, '')
-    .replace(/^\s*\d+\.\s+/gm, '')
+    .replace(/^\d+\.\s+/gm, '')
     .replace(/^> ?/gm, '')
     .replaceAll('|', ', ')
     .replace(/[*_~]/g, '')
