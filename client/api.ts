@@ -25,10 +25,12 @@ export interface ApiOptions {
   body?: unknown
   /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
   long?: boolean
+  /** For what nobody should wait a minute for: the longest wait in milliseconds. */
+  limit?: number
 }
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, long } = options
+  const { method = 'GET', query = {}, body, long, limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
   const address = `${API_URL}${path.startsWith('/') ? '' : '/'}${path}${queryText(query, '')}`
   const response = await stepUpFetch(async () =>
     timedFetch(
@@ -38,7 +40,7 @@ export async function api<Answer = unknown>(path: string, options: ApiOptions = 
         headers: await authHeaders(body !== undefined),
         body: body === undefined ? undefined : JSON.stringify(body),
       },
-      long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
+      limit,
     ),
   )
   if (!response.ok) throw await apiRefusal(response)

@@ -68,9 +68,12 @@ export interface CommsList {
 let lastLoaded: { projectId: string | null; list: CommsList } | null = null
 const listeners = new Set<() => void>()
 
-// Nobody sees the messages of the person who used this phone before.
+/** Nobody sees the messages of the person who used this phone before: not even those still on their way. */
+let signOuts = 0
 supabase.auth.onAuthStateChange((event) => {
-  if (event === 'SIGNED_OUT') lastLoaded = null
+  if (event !== 'SIGNED_OUT') return
+  signOuts++
+  lastLoaded = null
 })
 
 export const cachedComms = (projectId: string | null = null): CommsList | null =>
@@ -87,7 +90,9 @@ const changeDraft = ({ projectId, taskId }: DraftReply, body: object): Promise<u
 
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
+    const before = signOuts
     const list = await web<CommsList>(`/api/comms${projectId ? `?project=${encodeURIComponent(projectId)}` : ''}`)
+    if (before !== signOuts) return list
     lastLoaded = { projectId, list }
     for (const listener of listeners) listener()
     return list

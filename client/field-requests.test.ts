@@ -131,6 +131,21 @@ test('the last loaded messages are shared, until another load', async () => {
   expect([cachedComms('p'), cachedComms(), heard.mock.calls.length]).toEqual([null, list, 1])
 })
 
+test('messages that arrive after somebody signed out are not there for the next person', async () => {
+  let arrive = () => {}
+  const answer = new Promise<Response>((resolve) => {
+    arrive = () => resolve(Response.json({ messages: [] }))
+  })
+  const asked = vi.fn(() => answer)
+  vi.stubGlobal('fetch', asked)
+  const late = commsApi.load('job')
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+  await supabase.auth.signOut({ scope: 'local' })
+  arrive()
+  await late
+  expect(cachedComms('job')).toBeNull()
+})
+
 test('an answer without items is an empty list, and a kind without a spec shows its own words', async () => {
   expect(await needsYouApi.list()).toEqual([])
   expect([proposalKindLabel('raise_claim'), proposalKindLabel('pay_supplier_bill')]).toEqual([

@@ -58,8 +58,8 @@ interface DeviceAnswer {
   turned_off?: boolean
 }
 
-const registerDevice = (device: Record<string, unknown>) =>
-  api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device } })
+const registerDevice = (device: Record<string, unknown>, limit?: number) =>
+  api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device }, limit })
 
 /** `prompt`: the person asked for alerts now, so the system's question may be shown. */
 export async function syncPushRegistration({ prompt }: { prompt: boolean }): Promise<PushRegistration> {
@@ -106,15 +106,19 @@ async function storedDevice(): Promise<{ token?: string; id?: string } | null> {
 
 export const thisPhoneId = async (): Promise<string | null> => (await storedDevice())?.id ?? null
 
+/** Nobody who signs out waits a minute for a connection that is not there. */
+const SIGN_OUT_LIMIT_MS = 10_000
+
 /** Signing out always goes on; turning alerts off fails when the platform could not be told. */
 export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<void> {
   const device = await storedDevice()
   if (device?.token) {
     try {
-      const { id, turned_off } = await registerDevice({ token: device.token })
+      const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : undefined
+      const { id, turned_off } = await registerDevice({ token: device.token }, limit)
       if (turned_off !== true) {
         const query = why === 'sign_out' ? '?sign_out=1' : ''
-        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE' })
+        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', limit })
       }
     } catch (failure) {
       if (why === 'turn_off') throw failure

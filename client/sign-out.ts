@@ -1,9 +1,19 @@
 import { forgetThisPhone } from '@/client/push'
-import { supabase } from '@/client/supabase'
+import { accessToken, supabase } from '@/client/supabase'
 
-/** Ends the session on this phone only, which from then on gets no alerts. Gives the failure when it could not end. */
-export async function signOutOfThisPhone(): Promise<Error | null> {
+/** Ends the session on this phone only, which from then on gets no alerts. */
+export async function signOutOfThisPhone(): Promise<void> {
   await forgetThisPhone('sign_out').catch(() => undefined)
-  const { error } = await supabase.auth.signOut({ scope: 'local' })
-  return error
+  await endSession()
+}
+
+/**
+ * Whoever signs out is signed out, also where there is no connection. The auth client's own `signOut` would keep the
+ * session until its service has answered, so the session goes first and the service hears of it afterwards. Never fails.
+ */
+export async function endSession(): Promise<void> {
+  const token = await accessToken().catch(() => null)
+  // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no public way to end a session without an answer
+  await supabase.auth['_removeSession']().catch(() => undefined)
+  if (token) supabase.auth.admin.signOut(token, 'local').catch(() => undefined)
 }

@@ -5,7 +5,7 @@ import { SUPPORT_EMAIL } from '@/client/build-settings'
 import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { openLink } from '@/client/platform/link-opener'
-import { supabase } from '@/client/supabase'
+import { endSession } from '@/client/sign-out'
 import { web } from '@/client/web'
 import { Button, Field, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
 import { Press } from '@/components/ui/press'
@@ -54,7 +54,7 @@ export default function AccountDeleteScreen() {
           ? `${preview.business?.name || 'Your business'} is closed. Its records are deleted after ${preview.graceDays} days.`
           : 'Thanks for using Tarnel.',
       )
-      await supabase.auth.signOut({ scope: 'local' }).catch(() => undefined)
+      await endSession()
     } catch (failure) {
       showAlert("Couldn't delete your account", errorMessage(failure))
     } finally {

@@ -20,7 +20,7 @@ export function TwoStepSigninGate({ kind, onCheck, staff = false }: TwoStepSigni
   const [leaving, setLeaving] = useState(false)
   const signOut = async () => {
     setLeaving(true)
-    await signOutOfThisPhone().catch(() => undefined)
+    await signOutOfThisPhone()
     setLeaving(false)
   }
   return (

@@ -1,10 +1,9 @@
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native'
-import { errorMessage } from '@/client/api-error'
 import { SUPPORT_EMAIL } from '@/client/build-settings'
 import { appVersion } from '@/client/platform/app-constants'
-import { confirm, showAlert } from '@/client/platform/dialogs'
+import { confirm } from '@/client/platform/dialogs'
 import { signOutOfThisPhone } from '@/client/sign-out'
 import { supabase } from '@/client/supabase'
 import { TarnelWordmark } from '@/components/brand/wordmark'
@@ -149,9 +148,8 @@ export default function MoreScreen() {
     const message = 'Sign out of Tarnel on this phone?'
     if (!(await confirm({ title: 'Sign out', message, action: 'Sign out', destructive: true }))) return
     setLeaving(true)
-    const failure = await signOutOfThisPhone().catch((thrown: unknown) => thrown)
+    await signOutOfThisPhone()
     setLeaving(false)
-    if (failure) showAlert("Couldn't sign out", errorMessage(failure))
   }
 
   return (
