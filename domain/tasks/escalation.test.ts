@@ -74,4 +74,5 @@ test('a task that somebody moves is chased from the start again', () => {
   expect(taskEscalationResets({ due_date: late.due_date }, late)).toBe(false)
   expect(taskEscalationResets({ due_date: null })).toBe(true)
   expect(taskEscalationResets({}, late)).toBe(false)
+  expect(taskEscalationResets({ title: 'New title', priority: 'high' }, late)).toBe(false)
 })

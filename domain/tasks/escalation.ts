@@ -94,7 +94,7 @@ export function taskEscalationStep(task: Chased, context: TaskEscalationContext)
 
 /** What the person who is asked reads; null for a step that isn't known. */
 export function taskChaseMessage(
-  { step, reason }: { step: string; reason: string },
+  { step, reason }: { step: string; reason: string; to?: string },
   task: Pick<PartialTask, 'title' | 'due_date'>,
   ownerName?: string | null,
 ): string | null {
@@ -112,8 +112,7 @@ export function taskChaseMessage(
 }
 
 const RESETTING = ['due_date', 'assignee_user_id', 'assignee', 'status'] as const
-type Resetting = Pick<PartialTask, (typeof RESETTING)[number]>
 
 /** Whether a change means that somebody has moved the task, so that the chase starts over. */
-export const taskEscalationResets = (change: Resetting, before?: Resetting | null): boolean =>
+export const taskEscalationResets = (change: PartialTask, before?: PartialTask | null): boolean =>
   RESETTING.some((column) => column in change && (!before || (change[column] ?? null) !== (before[column] ?? null)))
