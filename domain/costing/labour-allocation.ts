@@ -235,13 +235,18 @@ export interface LabourMove {
   to: Place & { budget_line_id: string | null }
 }
 
+/** What a move reads of the row whose hours it moves. */
+type PostedHours = Place &
+  Pick<Allocation, 'id' | 'organisation_id' | 'project_id' | 'shift_id' | 'crew_member_id' | 'cost_entry_id'> &
+  Pick<Allocation, 'budget_line_id' | 'hours' | 'amount'>
+
 export type Correction = Omit<Allocation, 'id' | 'created_at' | 'cost_entry_id'>
 
 const LONGEST_REASON = 500
 
 /** The two rows that move posted hours: off where they were, and on where they go. */
 export function correctionRows(
-  allocation: Omit<Allocation, 'created_at'>,
+  allocation: PostedHours,
   move: LabourMove,
 ): { ok: true; rows: [Correction, Correction] } | { ok: false; error: string } {
   const refused = (error: string) => ({ ok: false as const, error })

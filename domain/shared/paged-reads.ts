@@ -40,6 +40,7 @@ export interface PagedQuery<T> extends PromiseLike<ReadResult<T>> {
 }
 
 export const PGRST_PAGE_SIZE = 1000
+/** With 200 ids and a query's columns, an address can pass the 8,000 characters that gateways take. */
 export const ID_BATCH_SIZE = 150
 
 /** Reads pages until a short one comes. When a page fails, its own result is the answer, without the rows before it. */
