@@ -1,4 +1,4 @@
-import { company, companyName } from '@/backend/demo/companies'
+import { company, companyName, contact } from '@/backend/demo/companies'
 import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isLive, JOBS, type Job, job } from '@/backend/demo/job-list'
 import { CREW, crew, NEWCOMERS, person } from '@/backend/demo/people'
@@ -298,12 +298,13 @@ function shifts() {
     2 | Kerb & Castle | Dean Ribeiro   | -2 | 06:00 | 8.5
     7 | Boreal       | Craig Boland    | 0  | 07:40 | 0
     7 | Tidemark     | Wes Mulholland  | -1 | 07:10 | 0
-    7 | Mangrove     | Owen Baptiste   | -1 | 06:45 | 11.25`,
+    7 | Mangrove     | Bill Tarrant    | -1 | 06:45 | 11.25`,
   ).map((row) => {
     const start = demoTime(demoWorkday(Number(row.workday)), row.from)
     return {
       project_id: job(Number(row.job)),
       subcontractor_company_id: company(row.company),
+      contact_id: contact(row.name),
       visitor_name: row.name,
       visitor_company: companyName(row.company),
       activity: 'project',

@@ -253,7 +253,12 @@ test('a defect is logged, photographed and moved on', async () => {
   expect(await defectsApi.setStatus(job.id, id, 'rectified')).toMatchObject({ status: 'rectified' })
   // Asked twice, because the first answer was lost.
   expect(await defectsApi.setStatus(job.id, id, 'rectified')).toMatchObject({ status: 'rectified' })
+  const mender = await firm.add('companies', { name: 'Rivergum Stoneworks' })
+  await firm.backend.asService((sql) =>
+    sql.query('insert into platform.defect_companies (defect_id, company_id) values ($1, $2)', [id, mender.id]),
+  )
   const [defect] = await defectsApi.list(job.id)
+  expect(defect?.companies).toEqual({ name: 'Rivergum Stoneworks' })
   expect(defect?.photo_set?.before).toHaveLength(1)
   expect(defect?.photo_set?.after).toEqual([])
   await defectsApi.setStatus(job.id, id, 'verified')

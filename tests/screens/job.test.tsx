@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import type { Row } from '@/domain/shared/tables'
 import { failNext, openApp } from '@/tests/screens/app'
@@ -63,20 +64,33 @@ test('a note opens the day; one that fails stays as it was typed', async () => {
   screen.getByText('Slab poured')
 })
 
-test('photos that could not be sent are kept, and go with the next try', async () => {
+test('photos that fail after the diary was left are there again, and go with the next try', async () => {
   const job = await addJob()
   vi.spyOn(camera, 'askPermission').mockResolvedValue(true)
-  vi.spyOn(camera, 'pick').mockResolvedValue([
-    { uri: `${location.origin}/slab.png`, type: 'image/png', name: 'slab.png' },
-  ] as never)
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:slab', type: 'image/png', name: 'slab.png' }] as never)
+  const photo = new File(['picture'], 'slab.png', { type: 'image/png' })
+  let fail = () => {}
+  vi.spyOn(fileParts, 'sendablePart')
+    .mockResolvedValue(photo)
+    .mockReturnValueOnce(new Promise((_, reject) => (fail = () => reject(new Error('Connection lost')))))
   await keyValueStore.setItem(`tarnel.aiConsent.${currentFirm().people.manager}`, AI_CONSENT_VERSION)
-  await openApp(`/project/${job.id}/diary`, { as: 'manager' })
-  await screen.findByText('Not started')
-  failNext(`/api/projects/${job.id}/diary`, 0)
+  await openApp(`/project/${job.id}`, { as: 'manager' })
+  await screen.findByText('Hill Street')
+  const openDiary = async () => {
+    press(/^Diary/)
+    await screen.findByText(/^today · /)
+  }
+  await openDiary()
   press('Photo')
   fireEvent.click(await screen.findByText('Take photo'))
+  await screen.findByText('In progress')
+  press('Back')
+  await waitFor(() => expect(screen.queryByText(/^today · /)).toBeNull())
+  fail()
   await screen.findByText("Couldn't add the photos")
   press('OK')
+
+  await openDiary()
   screen.getByText("1 photo isn't in the diary yet.")
   press('Send again')
   await screen.findByLabelText('Photo 1')

@@ -93,24 +93,26 @@ export default function DocumentsScreen() {
         right={<IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />}
       />
       {/* Above the list and not in it, so that it is in sight wherever the list has been scrolled to. */}
-      {uploading !== null && (
-        <View style={styles.upload}>
-          <Notice tone="blue" icon="cloud-upload-outline">
-            {`Uploading ${uploading}…`}
-          </Notice>
-        </View>
-      )}
-      {id && uploading === null && unsent.length > 0 && (
-        <View style={styles.upload}>
-          {unsent.map((filing) => (
-            <Unsent
-              key={filing.files[0]?.uri}
-              text={`${labelOf(filing)} didn't upload.`}
-              onSend={() => file(id, filing)}
-              onLeaveOut={() => forget(filing)}
-            />
-          ))}
-        </View>
+      {id && (uploading !== null || unsent.length > 0) && (
+        <>
+          <View style={styles.uploads}>
+            {uploading !== null ? (
+              <Notice tone="blue" icon="cloud-upload-outline">
+                {`Uploading ${uploading}…`}
+              </Notice>
+            ) : (
+              unsent.map((filing) => (
+                <Unsent
+                  key={filing.files[0]?.uri}
+                  text={`${labelOf(filing)} didn't upload.`}
+                  onSend={() => file(id, filing)}
+                  onLeaveOut={() => forget(filing)}
+                />
+              ))
+            )}
+          </View>
+          <Rule />
+        </>
       )}
       <Loaded from={documents}>{(shown) => <DocumentList documents={shown} from={documents} />}</Loaded>
     </Screen>
@@ -183,7 +185,7 @@ function DocumentList({ documents, from }: DocumentListProps) {
 }
 
 const styles = StyleSheet.create({
-  upload: { gap: 8, paddingHorizontal: spacing.md, paddingTop: spacing.md },
+  uploads: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
   head: { gap: 12, padding: spacing.md },
   content: { flexGrow: 1, paddingBottom: spacing.xl },
 })
