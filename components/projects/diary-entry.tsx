@@ -1,15 +1,18 @@
-import { Image, ScrollView, StyleSheet, Text, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import type { DiaryEntry } from '@/client/diary-api'
 import { Badge, Eyebrow } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
-import { colors, glass, radius, type } from '@/components/ui/theme'
+import { colors, glass, type } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import { daySummary, diaryRows } from './diary-model'
+import { Thumbnails } from './thumbnails'
 
 /** Everything that a day of the diary holds. */
 export function EntryBody({ entry }: { entry: DiaryEntry }) {
-  const photos = (entry.photos ?? []).filter((photo) => photo.url)
+  const photos = (entry.photos ?? [])
+    .flatMap(({ document_id: id, url }) => (url ? [{ id, url }] : []))
+    .map((photo, index) => ({ ...photo, label: `Photo ${index + 1}` }))
   return (
     <View style={styles.body}>
       {diaryRows(entry).map(({ label, text }) => (
@@ -18,20 +21,7 @@ export function EntryBody({ entry }: { entry: DiaryEntry }) {
           <Text style={[type.bodySmall, styles.text]}>{text}</Text>
         </View>
       ))}
-      {photos.length > 0 && (
-        <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.photos}>
-          {photos.map(({ document_id: id, url }, index) => (
-            <Image
-              key={id}
-              source={{ uri: url ?? undefined }}
-              resizeMethod="resize"
-              accessible
-              accessibilityLabel={`Photo ${index + 1}`}
-              style={styles.photo}
-            />
-          ))}
-        </ScrollView>
-      )}
+      {photos.length > 0 && <Thumbnails photos={photos} />}
     </View>
   )
 }
@@ -72,8 +62,6 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
   label: { width: 72 },
   text: { flex: 1 },
-  photos: { gap: 8 },
-  photo: { width: 96, height: 96, borderRadius: radius.md, backgroundColor: colors.bgElevated },
   day: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -3,8 +3,9 @@ import { useRef, useState } from 'react'
 import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type Defect, defectsApi } from '@/client/defects-api'
-import { choosePhotos, type PhotoFile } from '@/client/photos'
+import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
+import { photosToAdd } from '@/components/projects/added-photos'
 import { DefectCard } from '@/components/projects/defect-card'
 import { DefectForm } from '@/components/projects/defect-form'
 import {
@@ -33,6 +34,7 @@ interface Unsent {
 const NONE: readonly Unsent[] = []
 
 const NEW = 'new'
+const NO_PHOTO_ADDED = "Couldn't add the photo"
 const EMPTY_DRAFT = { isOpen: false, form: EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
 
 export default function DefectsScreen() {
@@ -68,7 +70,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     if (!draft.isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
   }
   const stage = async () => {
-    const photos = await choosePhotos()
+    const photos = await photosToAdd(NO_PHOTO_ADDED)
     setDraft((now) => ({ ...now, photos: [...now.photos, ...photos] }))
   }
   const log = () => {
@@ -97,12 +99,12 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     })
   }
   const sendAll = (defectId: string, photos: readonly Unsent[]) =>
-    busy.run(defectId, "Couldn't add the photo", async () => {
+    busy.run(defectId, NO_PHOTO_ADDED, async () => {
       for (const some of photos) await send(some)
       await shownDefects().reload()
     })
   const addPhoto = async (defect: Defect) => {
-    const photos = await choosePhotos()
+    const photos = await photosToAdd(NO_PHOTO_ADDED)
     if (photos.length > 0) await sendAll(defect.id, [{ defectId: defect.id, phase: photoPhase(defect), photos }])
   }
 

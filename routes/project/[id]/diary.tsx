@@ -3,8 +3,9 @@ import { useState } from 'react'
 import { KeyboardAvoidingView, StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type DiaryEntry, type DiaryItem, diaryApi } from '@/client/diary-api'
-import { choosePhotos, type PhotoFile } from '@/client/photos'
+import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
+import { photosToAdd } from '@/components/projects/added-photos'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
 import { type Diary, diaryItem, diaryOf, EMPTY_FORM } from '@/components/projects/diary-model'
@@ -33,6 +34,7 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
   { kind: 'instruction', label: 'Instruction', icon: 'megaphone-outline' },
 ]
 
+const NO_PHOTOS_ADDED = "Couldn't add the photos"
 const NO_PHOTOS: readonly PhotoFile[] = []
 const EMPTY_DRAFT = { kind: null as DiaryItem['kind'] | null, form: EMPTY_FORM }
 
@@ -160,13 +162,13 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
       await shownDiary().reload()
     } catch (failure) {
       setUnsent((kept) => [...kept, ...photos])
-      showAlert("Couldn't add the photos", errorMessage(failure))
+      showAlert(NO_PHOTOS_ADDED, errorMessage(failure))
     } finally {
       setUploads((count) => count - 1)
     }
   }
   const addPhotos = async () => {
-    const photos = await choosePhotos()
+    const photos = await photosToAdd(NO_PHOTOS_ADDED)
     if (photos.length > 0) await send(photos)
   }
   const sendAgain = () => {
