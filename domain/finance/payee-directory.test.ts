@@ -64,7 +64,7 @@ it.each<[string, PayeeCompany[]]>([
   ],
   ['the first', [company('yes'), company('no')]],
 ])('of companies with one name takes %s', (_, companies) => {
-  const { byId, byName } = payeeDirectory([...companies, company('nameless', { name: ' ' })])
+  const { byId, byName } = payeeDirectory([...companies, company('nameless', { name: ' ' })], null)
   expect([...byName.keys()]).toEqual(['slab & sons'])
   expect(byName.get('slab & sons')?.id).toBe('yes')
   expect(byId.size).toBe(companies.length + 1)

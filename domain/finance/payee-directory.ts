@@ -90,10 +90,10 @@ const since = (company: PayeeCompany): string => company.created_at || '~'
 /** A name that several companies share leads to the one with bank details, then to the supplier, then to the oldest. */
 export function payeeDirectory(
   companies: readonly PayeeCompany[],
-  contacts: readonly PayeeContact[] = [],
+  contacts?: readonly PayeeContact[] | null,
 ): { byId: Map<string, Payee>; byName: Map<string, Payee> } {
   const contactsOf = new Map<string, PayeeContact[]>()
-  for (const contact of contacts) {
+  for (const contact of contacts ?? []) {
     if (!contact.company_id) continue
     const known = contactsOf.get(contact.company_id)
     if (known) known.push(contact)
