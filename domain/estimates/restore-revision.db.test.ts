@@ -110,6 +110,21 @@ test('a line that an order depends on stops the restore, and every line stays', 
   expect(await whole()).toEqual(before)
 })
 
+test('without a backup nothing is restored, and the refusal says why', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const line = await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })
+  const revisionId = await take(projectId)
+  expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId, userId: 'nobody' })).toEqual({
+    ok: false,
+    status: 500,
+    code: 'backup_failed',
+    error: expect.stringMatching(
+      /^Nothing was changed — .* saved as a revision first \(Could not save the revision: .*\)\.$/,
+    ),
+  })
+  expect((await db.from('estimate_items').select('id')).data).toEqual([{ id: line.id }])
+})
+
 test('a restore waits for an unlock, and for a job whose quote is not accepted', async () => {
   const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
   await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })

@@ -98,7 +98,7 @@ export async function restoreEstimateRevision(
     meta: { restored_from_revision_id: revision.id },
   })
   if (!backup.ok) {
-    const error = `Nothing was changed — the current estimate could not be saved as a revision first (${backup.error})`
+    const error = `Nothing was changed — the current estimate could not be saved as a revision first (${backup.error}).`
     return refuse(500, error, 'backup_failed')
   }
 
