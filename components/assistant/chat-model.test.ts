@@ -13,7 +13,7 @@ const nudge = (key: string): Nudge => ({ key, text: key, prompt: key, tone: 'gre
 
 test.each([
   [null, null, 'What are we working on today?', ['site', 'urgent']],
-  [null, nearest, 'You’re at Kedron. What do you need?', ['site', 'urgent']],
+  [null, nearest, "You're at Kedron. What do you need?", ['site', 'urgent']],
   [{ id: 'here', name: null }, nearest, 'What do you need on this job?', ['site', 'urgent']],
   [{ id: 'there', name: 'Wynnum' }, nearest, 'What do you need on Wynnum?', ['urgent']],
 ])('about %j, standing at %j', (focus, place, question, keys) => {

@@ -17,7 +17,7 @@ interface Job {
 /** The question in three parts; the middle one is stressed. */
 export function openingQuestion(focus: Job | null, nearest: NearestJob | null): [string, string, string] {
   if (focus) return ['What do you need on ', focus.name || 'this job', '?']
-  if (nearest) return ['You’re at ', nearest.project.name || 'this job', '. What do you need?']
+  if (nearest) return ["You're at ", nearest.project.name || 'this job', '. What do you need?']
   return ['What are we ', 'working on', ' today?']
 }
 

@@ -114,6 +114,8 @@ const styles = StyleSheet.create({
     fontSize: 15,
     lineHeight: 21,
     color: colors.textBody,
+    // The frame shows the focus.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },

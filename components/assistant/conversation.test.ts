@@ -21,6 +21,7 @@ const THREAD = { id: 'new', title: null, mode: 'chat', project_id: null, created
 const settled = (ms = 5) => new Promise((resolve) => setTimeout(resolve, ms))
 
 let talk: Conversation
+let files: Attachments
 let voice: VoiceMode
 let heard: RecogniserEvents
 let spoken: string[]
@@ -67,11 +68,16 @@ beforeEach(async () => {
     return () => undefined
   })
 
-  const files: Attachments = {
-    ...liveState<{ files: readonly ChatAttachment[] }>({ files: [] }),
+  const attached = liveState<{ files: readonly ChatAttachment[] }>({ files: [] })
+  files = {
+    ...attached,
     attach: async () => undefined,
     remove: () => undefined,
-    take: () => [],
+    take: () => {
+      const taken = attached.now().files
+      attached.change({ files: [] })
+      return taken
+    },
   }
   voice = voiceMode({
     isReplying: () => talk.isReplying(),
@@ -154,12 +160,21 @@ test('a connection that breaks at any byte leaves what has come, once, and the n
   expect([...seen]).toEqual([`${NO_CONNECTION} error`, 'Grüße', 'Grüße an **alle**. ', expect.stringContaining('End.')])
 })
 
-test('two taps send once, and a message without a thread comes back when none can be made', async () => {
-  createThread = async () => Response.json({ error: 'Full.' }, { status: 500 })
+test('two taps send once, and all of a message comes back when no thread can be made for it', async () => {
+  const file = (filename: string) => ({ filename, mimeType: 'image/png', data: '' })
+  const answer = { question: 'Which job?', selected: ['Kedron'] }
+  createThread = async () => {
+    files.change({ files: [file('added meanwhile')] })
+    return Response.json({ error: 'Full.' }, { status: 500 })
+  }
   talk.change({ text: 'Hello' })
+  talk.answer('job', answer)
+  files.change({ files: [file('plan')] })
   await Promise.all([talk.send(), talk.send()])
   expect(requests.filter((call) => call === 'POST /chat/threads')).toHaveLength(1)
   expect([talk.now().text, shown(), talk.now().reply]).toEqual(['Hello', [], null])
+  expect([...talk.now().answers.values()]).toEqual([answer])
+  expect(files.now().files.map(({ filename }) => filename)).toEqual(['plan', 'added meanwhile'])
   expect(currentDialog()).toMatchObject({ title: "Couldn't start a conversation", message: 'Full.' })
 })
 

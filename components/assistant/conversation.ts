@@ -1,6 +1,13 @@
 import { ensureAiConsent } from '@/client/ai-consent'
 import { errorMessage } from '@/client/api-error'
-import { CHAT_MODES, type ChatMode, type ChatThread, chatApi, loadChatModes } from '@/client/chat-api'
+import {
+  CHAT_MODES,
+  type ChatAttachment,
+  type ChatMode,
+  type ChatThread,
+  chatApi,
+  loadChatModes,
+} from '@/client/chat-api'
 import type { NearestJob } from '@/client/nearest-job'
 import { showAlert } from '@/client/platform/dialogs'
 import { stopSpeaking } from '@/client/speech/read-aloud'
@@ -47,10 +54,12 @@ export interface ConversationState {
   isDrawerOpen: boolean
 }
 
+type Taken = Pick<ConversationState, 'text' | 'answers'> & { files: readonly ChatAttachment[] }
+
 /** A message on its way. */
 interface Send {
-  /** What goes back to the composer if it never left the phone. */
-  typed: string
+  /** What it took from the composer, and gives back if it never leaves the phone. */
+  taken?: Taken
   isSent: boolean
   /** Nothing more comes, but its last words may not wait to be spoken yet. */
   isOver: boolean
@@ -135,16 +144,19 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     if (!left || left.isOver) return
     left.abort()
     if (left.isSent) settle(...assistant(withoutHalfTag(left.reply)))
-    else if (now().reply !== null) takeBack(left)
+    else if (left.taken) takeBack(left.taken)
   }
 
-  function takeBack({ typed }: Send): void {
-    const { messages, text } = now()
+  /** What was written, answered or attached meanwhile stays too. */
+  function takeBack(taken: Taken): void {
+    const { messages, text, answers } = now()
     change({
       messages: messages.slice(0, -1),
       reply: null,
-      text: [typed, text].filter(Boolean).join('\n\n'),
+      text: [taken.text, text].filter(Boolean).join('\n\n'),
+      answers: new Map([...taken.answers, ...answers]),
     })
+    files.change({ files: [...taken.files, ...files.now().files] })
   }
 
   function newChat(): void {
@@ -194,7 +206,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     const typed = (spoken ?? suggestion ?? now().text).trim()
     const content = formatChoiceAnswers([...now().answers.values()], typed)
     if ((running && !running.isOver) || (content === '' && files.now().files.length === 0)) return
-    const mine: Send = { typed: '', isSent: false, isOver: false, reply: '', abort: () => undefined }
+    const mine: Send = { isSent: false, isOver: false, reply: '', abort: () => undefined }
     const isMine = () => running === mine
     running = mine
     moves++
@@ -206,9 +218,9 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     }
     if (!isMine()) return
 
-    if (spoken === undefined) mine.typed = typed
-    const attachments = files.take()
-    const { messages, thread: current, mode, project } = now()
+    const { messages, answers, thread: current, mode, project } = now()
+    const taken = { text: spoken === undefined ? typed : '', answers, files: files.take() }
+    mine.taken = taken
     change({
       messages: [...messages, { role: 'user', content: content || '(attachment)' }],
       reply: '',
@@ -226,7 +238,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       } catch (failure) {
         if (!isMine()) return
         running = null
-        takeBack(mine)
+        takeBack(taken)
         voice.rest()
         showAlert("Couldn't start a conversation", errorMessage(failure))
         return
@@ -251,7 +263,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
         onPhase: ({ label }) => change({ phase: label || null }),
       },
       {
-        attachments,
+        attachments: taken.files,
         projectId: project?.id ?? thread.project_id ?? undefined,
         voiceMode: spoken !== undefined || voice.now().on,
         onSite: site ? { projectId: site.project.id, distanceM: site.distanceM } : undefined,

@@ -64,6 +64,12 @@ function blocksOf(nodes: readonly Node[], styles: MarkdownStyles): ReactNode[] {
   return drawn
 }
 
+/** As wide as the last number of the list, so that the words of all items begin in one line. */
+function numberAt({ start = 1, items }: MarkdownToJSX.OrderedListNode, index: number): string {
+  const widest = String(start + items.length - 1).length
+  return `${String(start + index).padStart(widest)}.`
+}
+
 function Block({ node, styles }: { node: Node; styles: MarkdownStyles }) {
   switch (node.type) {
     case RuleType.paragraph:
@@ -85,7 +91,7 @@ function Block({ node, styles }: { node: Node; styles: MarkdownStyles }) {
             // biome-ignore lint/suspicious/noArrayIndexKey: items have nothing else to tell them apart
             <View key={index} style={styles.item}>
               {node.type === RuleType.orderedList ? (
-                <Text style={styles.number}>{`${(node.start ?? 1) + index}.`}</Text>
+                <Text style={styles.number}>{numberAt(node, index)}</Text>
               ) : (
                 item[0]?.type !== RuleType.gfmTask && <Text style={styles.bullet}>•</Text>
               )}

@@ -1,4 +1,4 @@
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
@@ -22,7 +22,6 @@ const STEP = 30
 const NEAR_TOP = 600
 /** Above the person's message, when the list has scrolled as far as a growing reply takes it. */
 const ABOVE_SENT = 12
-const LAID_OUT_MS = 200
 
 /** The messages of one conversation: give it a new key with each opening. */
 export function MessageList({ chat: { talk } }: { chat: Chat }) {
@@ -40,22 +39,16 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
   const sent = isStreaming ? messages.length - 1 : null
 
   const list = useRef<ScrollView>(null)
-  /** `sentAt`: where the person's message stands while its reply comes. */
+  /**
+   * `sentAt`: where the message stands that the person sent last. It stays in sight after the reply too, when its cards
+   * load or the person opens a part of it.
+   */
   const scroll = useRef({ follows: true, height: 0, sentAt: null as number | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message that is sent comes into view
   useLayoutEffect(() => {
     Object.assign(scroll.current, { follows: true, sentAt: null })
   }, [startedAt])
-
-  // The last words of a reply are laid out a moment after its end.
-  useEffect(() => {
-    if (isStreaming) return
-    const timer = setTimeout(() => {
-      scroll.current.sentAt = null
-    }, LAID_OUT_MS)
-    return () => clearTimeout(timer)
-  }, [isStreaming])
 
   const release = () => {
     scroll.current.follows = false

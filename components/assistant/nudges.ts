@@ -36,7 +36,8 @@ export function nudges(): Nudges {
       )
       try {
         const nearest = await nearestJob({ ask })
-        change({ nearest, site: nearest && (await siteNudge(nearest).catch(() => null)) })
+        change({ nearest })
+        change({ site: nearest && (await siteNudge(nearest).catch(() => null)) })
       } catch {
         // What was known stays.
       }

@@ -84,7 +84,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
         <Text style={{ color: colors.textBody }}>{recipient}</Text>
         {draft.attachmentCount > 0 && `  ·  ${draft.attachmentCount} attached`}
       </Text>
-      {edits ? (
+      {edits && isOpen ? (
         <>
           {isEmail && (
             <Field
