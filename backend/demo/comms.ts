@@ -1,5 +1,5 @@
 import { companyName } from '@/backend/demo/companies'
-import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
+import { demoDay, demoId, demoPast } from '@/backend/demo/ids-and-days'
 import { JOBS, job } from '@/backend/demo/job-list'
 import { paidClaims } from '@/backend/demo/money'
 import { person } from '@/backend/demo/people'
@@ -111,7 +111,7 @@ export const comms = (): DemoRows => ({
   user_notifications: notices().map((row, at) => {
     // Today's came early, so that they aren't ahead of the clock.
     const hour = row.age === 0 ? 5 + (at % 2) : 8 + (at % 9)
-    const created = demoTime(demoDay(-row.age), `${String(hour).padStart(2, '0')}:${10 + (at % 45)}`)
+    const created = demoPast(demoDay(-row.age), `${String(hour).padStart(2, '0')}:${10 + (at % 45)}`)
     const isRead = row.age >= READ_AFTER_DAYS || at % 7 === 5
     return {
       user_id: person(row.who),

@@ -1,9 +1,10 @@
-import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
+import { demoDay, demoId, demoPast } from '@/backend/demo/ids-and-days'
 import { JOBS, type Job } from '@/backend/demo/job-list'
 import { money } from '@/backend/demo/money'
 import { PEOPLE, person } from '@/backend/demo/people'
 import { proposalExpiry } from '@/domain/inbox/money-proposal-keys'
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, PROPOSAL_EXPIRY_DAYS } from '@/domain/inbox/money-proposal-kinds'
+import { shortDate } from '@/domain/shared/format'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 
@@ -43,6 +44,10 @@ function proposals(): Proposed[] {
     .filter((bill) => !bill.approved && bill.work_order_id && !claimed.has(bill.id))
     .sort((one, other) => Number(other.amount) - Number(one.amount))
     .slice(0, 7)
+  const toPay = costs
+    .filter((bill) => bill.approved && !bill.paid_at)
+    .sort((one, other) => String(one.due_date).localeCompare(String(other.due_date)))
+    .slice(0, 11)
   const claims = subcontractor_claims
     .map((claim, at) => ({ ...claim, id: demoId('subcontractor_claims', at + 1) }))
     .filter((claim) => claim.status === 'received')
@@ -66,7 +71,7 @@ function proposals(): Proposed[] {
         reasoning: 'The claim is within the order, and the programme shows the work as done. Retention of 5 % is held.',
         evidence: [
           ...line('Claimed', `${dollars(amount)} ex GST`),
-          ...line('Answer due', claim.response_due_date),
+          ...line('Answer due', claim.response_due_date && shortDate(claim.response_due_date)),
           ...line('Reference', claim.claim_reference),
         ],
       }
@@ -82,8 +87,8 @@ function proposals(): Proposed[] {
         evidence: [
           ...line('For', bill.description),
           ...line('Invoice', bill.invoice_number),
-          ...line('Dated', bill.invoice_date),
-          ...line('Due', bill.due_date),
+          ...line('Dated', bill.invoice_date && shortDate(bill.invoice_date)),
+          ...line('Due', bill.due_date && shortDate(bill.due_date)),
           ...line('GST', dollars(Number(bill.gst_amount))),
         ],
       }),
@@ -109,6 +114,13 @@ function proposals(): Proposed[] {
       summary: 'Draft the next progress claim for the Latrobe Terrace extension',
       reasoning: 'The programme has moved on since the last claim, and the client pays within 14 days.',
     },
+    // The one that asks for an authenticator code.
+    {
+      kind: 'approve_payment_run',
+      amount: cents(toPay.reduce((sum, bill) => sum + Number(bill.amount) + Number(bill.gst_amount), 0)),
+      summary: `Pay ${toPay.length} approved bills in one run`,
+      reasoning: 'Each is approved and matches its order. The bank details are those of the last run.',
+    },
   ]
 }
 
@@ -118,7 +130,7 @@ export const decisions = () => ({
     grants: GRANTS[one.key]?.split(',') ?? [],
   })),
   'platform.money_proposals': proposals().map((one, at) => {
-    const created = demoTime(demoDay(-(at % 6)), `0${4 + (at % 3)}:${10 + at}`)
+    const created = demoPast(demoDay(-(at % 6)), `0${4 + (at % 3)}:${10 + at}`)
     const spec = MONEY_PROPOSAL_SPECS[one.kind]
     return {
       proposed_by: 'agent',

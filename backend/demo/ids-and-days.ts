@@ -47,3 +47,14 @@ export function demoWorkday(days: number): string {
 
 /** An instant on a day, by the clock in Brisbane: `demoTime(demoDay(-1), '06:45')`. */
 export const demoTime = (day: string, clock = '09:00'): string => new Date(`${day}T${clock}:00+10:00`).toISOString()
+
+const MORNING_MS = 7 * 3_600_000
+
+/** The same for what has happened. Today it happened before seven; earlier than that, it moves closer to midnight. */
+export function demoPast(day: string, clock?: string): string {
+  const time = demoTime(day, clock)
+  const midnight = Date.parse(demoTime(day, '00:00'))
+  const passed = Date.now() - midnight
+  if (day !== demoToday() || passed < 0 || passed > MORNING_MS) return time
+  return new Date(midnight + (Date.parse(time) - midnight) * (passed / MORNING_MS)).toISOString()
+}

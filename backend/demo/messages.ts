@@ -1,5 +1,5 @@
 import { reach } from '@/backend/demo/companies'
-import { demoDay, demoTime } from '@/backend/demo/ids-and-days'
+import { demoDay, demoPast } from '@/backend/demo/ids-and-days'
 import { job } from '@/backend/demo/job-list'
 import { person } from '@/backend/demo/people'
 import { tableOf } from '@/backend/demo/rows'
@@ -91,7 +91,7 @@ export const messages = () => ({
     const filename = ATTACHED.get(row.subject)
     const isUnsure = row.job.endsWith('?')
     const place = row.job ? job(Number.parseInt(row.job, 10)) : null
-    const created = demoTime(demoDay(-Number(row.age)), row.clock)
+    const created = demoPast(demoDay(-Number(row.age)), row.clock)
     return {
       kind: row.subject ? 'email' : BY_WHATSAPP.includes(row.with) ? 'whatsapp' : 'sms',
       direction: row.from ? 'outbound' : 'inbound',

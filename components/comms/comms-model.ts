@@ -21,13 +21,13 @@ export function listConversations({ conversations, messages, drafts = [] }: Comm
   const drafted = new Set(drafts.map((draft) => draft.conversationKey))
   return [...conversations].sort(newestFirst).map((conversation) => {
     const { key, title, subtitle, lastPreview, addresses, numbers, messageIds } = conversation
-    const isEmail = messageIds.map((id) => kinds.get(id)).filter((kind) => kind !== undefined)
+    const used = new Set(messageIds.map((id) => kinds.get(id)))
     return {
       ...conversation,
       id: key,
       hasDraft: drafted.has(key),
-      hasTexts: isEmail.some((kind) => kind !== 'email'),
-      hasEmails: isEmail.includes('email'),
+      hasTexts: used.has('sms') || used.has('whatsapp'),
+      hasEmails: used.has('email'),
       searched: [title, subtitle, lastPreview, ...addresses, ...numbers].join(' ').toLowerCase(),
     }
   })

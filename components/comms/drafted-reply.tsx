@@ -36,6 +36,7 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
       if (action === 'approve') {
         await commsApi.approveDraft(draft)
         setStatus('sending')
+        setEditing(false)
       }
       if (action === 'discard') {
         await commsApi.discardDraft(draft)

@@ -19,9 +19,11 @@ export interface ReplyComposerProps {
   placeholder: string
   /** Whether it was sent: what was typed stays until it has been. */
   onSend: (text: string) => Promise<boolean>
+  /** Shows what was sent. */
+  onSent: () => Promise<unknown>
 }
 
-export function ReplyComposer({ channels, channel, onChannel, placeholder, onSend }: ReplyComposerProps) {
+export function ReplyComposer({ channels, channel, onChannel, placeholder, onSend, onSent }: ReplyComposerProps) {
   const [text, setText] = useState('')
   const [sending, setSending] = useState(false)
   const hasText = text.trim() !== ''
@@ -30,7 +32,10 @@ export function ReplyComposer({ channels, channel, onChannel, placeholder, onSen
     if (!hasText || sending) return
     setSending(true)
     // What was typed meanwhile is the beginning of the next message.
-    if (await onSend(text.trim())) setText((now) => (now.startsWith(text) ? now.slice(text.length) : ''))
+    if (await onSend(text.trim())) {
+      setText((now) => (now.startsWith(text) ? now.slice(text.length) : ''))
+      await onSent()
+    }
     setSending(false)
   }
 
@@ -76,7 +81,7 @@ export function ReplyComposer({ channels, channel, onChannel, placeholder, onSen
           aria-busy={sending}
           disabled={!hasText || sending}
           onPress={send}
-          style={[styles.send, hasText && { backgroundColor: colors.accent }]}
+          style={[styles.send, (hasText || sending) && { backgroundColor: colors.accent }]}
         >
           {sending ? (
             <ActivityIndicator size="small" color={colors.bgBase} />

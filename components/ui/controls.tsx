@@ -1,3 +1,4 @@
+import type { Ref } from 'react'
 import {
   ActivityIndicator,
   ScrollView,
@@ -169,6 +170,7 @@ export const UnderlineTabs = <Id extends string>({ tabs, value, onChange }: Unde
 
 export interface FieldProps extends TextInputProps {
   label?: string
+  ref?: Ref<TextInput>
 }
 
 export function Field({ label, style, multiline, ...input }: FieldProps) {

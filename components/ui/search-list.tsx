@@ -16,12 +16,13 @@ export interface SearchFieldProps {
 /** Keeps its own text, so that letters appear as they are typed; what they change follows when there is time. */
 export function SearchField({ placeholder, onSearch }: SearchFieldProps) {
   const [text, setText] = useState('')
+  const [focused, setFocused] = useState(false)
   const change = (next: string) => {
     setText(next)
     startTransition(() => onSearch(next))
   }
   return (
-    <View style={styles.search}>
+    <View style={[styles.search, focused && { borderColor: colors.borderFocus }]}>
       <Icon name="search" size={17} color={colors.textFaint} />
       <TextInput
         role="searchbox"
@@ -30,6 +31,8 @@ export function SearchField({ placeholder, onSearch }: SearchFieldProps) {
         placeholderTextColor={colors.textGhost}
         value={text}
         onChangeText={change}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         autoCorrect={false}
         autoCapitalize="none"
         returnKeyType="search"
@@ -117,7 +120,9 @@ const styles = StyleSheet.create({
     fontFamily: fonts.sans,
     fontSize: 14,
     color: colors.textBody,
-    outlineColor: 'transparent',
+    // The whole box shows the focus.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
   },
   clear: { width: 40, height: 44, alignItems: 'center', justifyContent: 'center' },
   head: { gap: 12, padding: spacing.md },

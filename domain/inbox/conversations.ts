@@ -27,7 +27,7 @@ const partyKey = (party: string): string => (party.includes('@') ? emailKey(part
 export function partyFinder(directory: readonly Reachable[]): (party: string) => Party {
   const known = new Map<string, Party>()
   for (const { id, name, phone, email, company } of directory) {
-    const party = { key: id, title: name ?? '', subtitle: company }
+    const party = { key: id, title: name ?? '', subtitle: company === name ? null : company }
     for (const key of [phoneKey(phone), emailKey(email)]) if (key && !known.has(key)) known.set(key, party)
   }
   return (party) => known.get(partyKey(party)) ?? { key: partyKey(party), title: '', subtitle: null }

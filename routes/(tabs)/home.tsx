@@ -214,6 +214,7 @@ const SetupNotice = ({ tone, icon, text, onPress }: SetupNoticeProps) => (
 
 function AskBox() {
   const [text, setText] = useState('')
+  const [focused, setFocused] = useState(false)
   const prompt = text.trim()
   const send = () => {
     if (!prompt) return
@@ -221,7 +222,7 @@ function AskBox() {
     router.push({ pathname: '/(tabs)/chat', params: { prompt } })
   }
   return (
-    <View style={styles.ask}>
+    <View style={[styles.ask, focused && { borderColor: colors.borderFocus }]}>
       <GlassFill />
       <Icon name="sparkles-outline" size={18} color={colors.accent} />
       {/* Of its own view: a browser would draw the glass over a bare input. */}
@@ -232,6 +233,8 @@ function AskBox() {
           placeholderTextColor={colors.textGhost}
           value={text}
           onChangeText={setText}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
           onSubmitEditing={send}
           returnKeyType="send"
           style={styles.askInput}
@@ -372,7 +375,8 @@ const styles = StyleSheet.create({
     fontFamily: fonts.sans,
     fontSize: 14,
     color: colors.textBody,
-    outlineColor: 'transparent',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
   },
   actions: { flexDirection: 'row', gap: 10, marginTop: 10 },
   action: {

@@ -74,7 +74,11 @@ export default function InboxScreen() {
     { side: 'decide', data: (proposals ?? []).map((proposal) => ({ id: proposal.id, proposal })) },
     { side: 'updates', data: (notices.data ?? []).map((notice) => ({ id: notice.id, notice })) },
   ]
-  const hasFailed = decisions.data === undefined && notices.data === undefined
+  const hasNothing = decisions.data === undefined && notices.data === undefined
+  // Only the first look waits for both: one side that is tried again leaves the other where it is.
+  const [hasLooked, setHasLooked] = useState(false)
+  const isLooking = isWaiting(decisions) || isWaiting(notices)
+  if (!isLooking && !hasLooked) setHasLooked(true)
   return (
     <Screen>
       <Header
@@ -97,9 +101,9 @@ export default function InboxScreen() {
           onChange={setFilter}
         />
       </View>
-      {isWaiting(decisions) || isWaiting(notices) ? (
+      {isLooking && (hasNothing || !hasLooked) ? (
         <Loading />
-      ) : hasFailed ? (
+      ) : hasNothing ? (
         <ErrorState
           message={decisions.error}
           onRetry={() => {
@@ -146,7 +150,7 @@ function DecideHead({ from }: { from: Load<Decisions> }) {
     return (
       <>
         <SectionLabel>decide</SectionLabel>
-        <ErrorState message={from.error} onRetry={from.reload} />
+        {from.error === null ? <Loading /> : <ErrorState message={from.error} onRetry={from.reload} />}
       </>
     )
   }
@@ -167,7 +171,7 @@ function UpdatesHead({ from }: { from: Load<Notification[]> }) {
     return (
       <>
         <SectionLabel>updates</SectionLabel>
-        <ErrorState message={from.error} onRetry={from.reload} />
+        {from.error === null ? <Loading /> : <ErrorState message={from.error} onRetry={from.reload} />}
       </>
     )
   }

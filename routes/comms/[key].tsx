@@ -213,12 +213,11 @@ function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
   const send = async (text: string) => {
     try {
       await deliver(text)
+      return true
     } catch (failure) {
       showAlert("Couldn't send", errorMessage(failure))
       return false
     }
-    await reload()
-    return true
   }
 
   if (channels.length === 0) return null
@@ -234,6 +233,7 @@ function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
       onChannel={(id) => setPicked({ channel: id, after: thread.length })}
       placeholder={placeholders[channel]}
       onSend={send}
+      onSent={reload}
     />
   )
 }

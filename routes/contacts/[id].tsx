@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { MAPS_URL } from '@/client/build-settings'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
-import { AddPersonForm } from '@/components/contacts/add-person-form'
+import { AddPersonForm, NO_PERSON } from '@/components/contacts/add-person-form'
 import { rolesText, sortedPeople, websiteLink } from '@/components/contacts/directory-model'
 import { PersonRow } from '@/components/contacts/person-row'
 import { call, openQuietly, sendMail, sendText } from '@/components/contacts/reach'
@@ -168,6 +168,7 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
 
 function People({ company, onAdded }: { company: ContactCompany; onAdded: () => void }) {
   const [adding, setAdding] = useState(false)
+  const [typed, setTyped] = useState(NO_PERSON)
   return (
     <>
       <SectionLabel
@@ -182,7 +183,10 @@ function People({ company, onAdded }: { company: ContactCompany; onAdded: () => 
       {adding && (
         <AddPersonForm
           company={company}
+          typed={typed}
+          onChange={setTyped}
           onAdded={() => {
+            setTyped(NO_PERSON)
             setAdding(false)
             onAdded()
           }}

@@ -39,8 +39,11 @@ test('a company is found, called, and given a person', async () => {
   await screen.findByText("Couldn't add them")
   press('OK')
   expect(screen.getByPlaceholderText('Name')).toHaveProperty('value', ' Craig Boland ')
-  await waitFor(() => expect(add.getAttribute('aria-disabled')).toBeNull())
-  fireEvent.click(add)
+  // What was typed is still there after a look at who is known.
+  press('Cancel')
+  press('+ Add person')
+  expect(screen.getByPlaceholderText('Name')).toHaveProperty('value', ' Craig Boland ')
+  press('Add')
   await screen.findByText('Craig Boland')
   screen.getByText('No contact details')
   const { data } = await firm.admin.from('contacts').select('name, phone, email, job_title').eq('company_id', boreal.id)

@@ -86,6 +86,8 @@ test('the inbox: a failure is no empty inbox, and another side still works', asy
   screen.getByText('The windows are late')
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
   press('Retry')
+  // The side that came stays while the other is asked for again.
+  screen.getByText('The windows are late')
   await screen.findByText('Nothing waiting on you.')
 })
 
