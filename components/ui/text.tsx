@@ -1,4 +1,4 @@
-import { Children, type ReactNode } from 'react'
+import { Children, type ReactNode, useState } from 'react'
 import { type StyleProp, Text, type TextStyle } from 'react-native'
 import { type as textStyles } from './theme'
 
@@ -26,14 +26,34 @@ export interface NumProps {
   style?: StyleProp<TextStyle>
 }
 
-/** A figure. Where its lines are limited, phones shrink it before they cut it off: half an amount is a wrong amount. */
-export const Num = ({ children, size = 'md', color, numberOfLines, style }: NumProps) => (
-  <Text
-    style={[numerals[size], color !== undefined && { color }, style]}
-    numberOfLines={numberOfLines}
-    adjustsFontSizeToFit={numberOfLines !== undefined}
-    minimumFontScale={0.6}
-  >
-    {children}
-  </Text>
-)
+/** How wide a digit is, with a hair to spare, as a share of the font's size, and how small a figure may get. */
+const DIGIT_WIDTH = 0.62
+const SMALLEST = 0.6
+
+/**
+ * A figure. Where its lines are limited it shrinks before it is cut off: half an amount is a wrong amount. Phones do that
+ * by themselves; for browsers the size follows from the room and the number of characters, which are all equally wide.
+ */
+export function Num({ children, size = 'md', color, numberOfLines, style }: NumProps) {
+  const [room, setRoom] = useState(0)
+  const { fontSize, letterSpacing = 0 } = numerals[size] as { fontSize: number; letterSpacing?: number }
+  const shrinks = process.env.EXPO_OS === 'web' && numberOfLines === 1
+  const needed = Children.toArray(children).join('').length * (fontSize * DIGIT_WIDTH + letterSpacing)
+  const scale = shrinks && room > 0 && needed > room ? Math.max(SMALLEST, room / needed) : 1
+  return (
+    <Text
+      style={[
+        numerals[size],
+        color !== undefined && { color },
+        scale < 1 && { fontSize: fontSize * scale, letterSpacing: letterSpacing * scale },
+        style,
+      ]}
+      numberOfLines={numberOfLines}
+      adjustsFontSizeToFit={numberOfLines !== undefined}
+      minimumFontScale={SMALLEST}
+      onLayout={shrinks ? (event) => setRoom((known) => Math.max(known, event.nativeEvent.layout.width)) : undefined}
+    >
+      {children}
+    </Text>
+  )
+}
