@@ -65,7 +65,7 @@ describe('a text to the crew', () => {
       "You're on site tomorrow from 7am at House (1 Sea St): a; Shop; and Deck: b and c.",
     ],
   ])('says where and what: %#', (jobs, text) =>
-    expect(crewTomorrowSummary({ jobs }, { day, today, siteStart: '07:00' })).toBe(text),
+    expect(crewTomorrowSummary({ crew_member_id: 'sam', jobs }, { day, today, siteStart: '07:00' })).toBe(text),
   )
 
   test('joins what a person does on each job', () => {

@@ -105,7 +105,7 @@ export interface CrewDay {
   siteStart?: string | null
 }
 
-export function crewTomorrowSummary({ jobs }: Pick<CrewWorker, 'jobs'>, { day, today, siteStart }: CrewDay): string {
+export function crewTomorrowSummary({ jobs }: CrewWorker, { day, today, siteStart }: CrewDay): string {
   const when = `${dayPhrase(day, today)}${siteStart ? ` from ${clockLabel(siteStart)}` : ''}`
   const tasksOf = ({ tasks }: CrewWorkerJob) => (tasks.length > 0 ? `: ${taskList(tasks)}` : '')
   const placeOf = ({ name, address }: CrewWorkerJob) => crewJobPlace(name, address)
