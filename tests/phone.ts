@@ -4,22 +4,26 @@ import { NOW, type PersonName, type TestFirm } from '@/tests/firm'
 
 /**
  * The phone's own code against the local backend, for tests without a screen: each test begins signed in, on the day of
- * `testFirm()`, and every request goes to the backend in this process.
+ * `testFirm()`, and every request goes to the backend in this process. What comes back signs somebody else in.
  */
-export function signedInPhone(firm: TestFirm, as: PersonName): void {
-  beforeEach(() => {
-    vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+export function signedInPhone(firm: TestFirm, as: PersonName): (person: PersonName) => void {
+  const signIn = (person: PersonName) => {
     vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
-      data: { session: { access_token: firm.token(as), user: { id: firm.people[as] } } },
+      data: { session: { access_token: firm.token(person), user: { id: firm.people[person] } } },
       error: null,
     } as never)
+  }
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+    signIn(as)
     vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
       const request = new Request(input, init)
       request.headers.set('apikey', firm.publicKey)
       const { pathname, search } = new URL(request.url)
-      const hasBody = request.method !== 'GET' && request.method !== 'HEAD'
       const { method, headers } = request
-      return firm.fetch(pathname + search, { method, headers, body: hasBody ? await request.text() : undefined })
+      const hasBody = method !== 'GET' && method !== 'HEAD'
+      const body = hasBody ? await request.arrayBuffer() : undefined // a text would spoil a photo
+      return firm.fetch(pathname + search, { method, headers, body })
     })
     return () => {
       vi.restoreAllMocks()
@@ -27,4 +31,5 @@ export function signedInPhone(firm: TestFirm, as: PersonName): void {
       vi.useRealTimers()
     }
   })
+  return signIn
 }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { entriesApi } from '@/client/entries-api'
-import { supabase } from '@/client/supabase'
 import { blankEntry, type CaptureEntryKind, entryFromRead, entrySaveBody } from '@/domain/documents/entry-state'
-import { type PersonName, testFirm } from '@/tests/firm'
+import { testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
 
 /** The phone's own requests, answered by the local backend. */
 
@@ -13,25 +13,10 @@ vi.mock('@/client/platform/file-parts', () => ({
   sendablePart: async ({ name, type }: { name: string; type: string }) => new File(['picture'], name, { type }),
 }))
 
-const signIn = (as: PersonName) =>
-  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
-    data: { session: { access_token: firm.token(as), user: { id: firm.people[as] } } },
-    error: null,
-  } as never)
+const signIn = signedInPhone(firm, 'owner')
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
-  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
-    const request = new Request(input, init)
-    const { pathname, search } = new URL(request.url)
-    const body = request.method === 'GET' ? undefined : await request.arrayBuffer()
-    return firm.fetch(pathname + search, { method: request.method, headers: request.headers, body })
-  })
-  signIn('owner')
-  return () => {
-    vi.restoreAllMocks()
-    vi.unstubAllGlobals()
-  }
 })
 
 /** Files a photo of that name, has it read, and saves what was read with what the person typed. */

@@ -9,10 +9,10 @@ import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { moneyApi } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
-import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
 import { web } from '@/client/web'
-import { type PersonName, testFirm } from '@/tests/firm'
+import { testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
 
 /** The phone's own requests, answered by the local backend. */
 
@@ -22,11 +22,7 @@ const photo = { uri: 'blob:1', name: 'Site photo 1.png', type: 'image/png' }
 
 let said: string[] = []
 
-const signIn = (as: PersonName) =>
-  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
-    data: { session: { access_token: firm.token(as), user: { id: firm.people[as] } } },
-    error: null,
-  } as never)
+const signIn = signedInPhone(firm, 'owner')
 
 beforeEach(() => {
   said = []
@@ -34,17 +30,6 @@ beforeEach(() => {
     async ({ name, type }) => new File(['picture'], name, { type }),
   )
   vi.spyOn(console, 'info').mockImplementation((line) => void said.push(String(line)))
-  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
-    const request = new Request(input, init)
-    const { pathname, search } = new URL(request.url)
-    const body = request.method === 'GET' ? undefined : await request.arrayBuffer()
-    return firm.fetch(pathname + search, { method: request.method, headers: request.headers, body })
-  })
-  signIn('owner')
-  return () => {
-    vi.restoreAllMocks()
-    vi.unstubAllGlobals()
-  }
 })
 
 async function propose(values: Record<string, unknown>): Promise<string> {
