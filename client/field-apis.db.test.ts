@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { notificationsApi } from '@/client/notifications-api'
 import { siteNudge, urgentNudge } from '@/client/nudges'
 import { clientName, projectsApi } from '@/client/projects-api'
-import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
 import { NOW, testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
 
 /** What the phone reads straight from the database. */
 
@@ -12,28 +12,14 @@ const firm = await testFirm()
 /** An answer that takes the place of the backend's. */
 let answer: (path: string) => Response | undefined = () => undefined
 
+signedInPhone(firm, 'manager')
 beforeEach(() => {
   answer = () => undefined
-  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
-  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
-    data: { session: { access_token: firm.token('manager'), user: { id: firm.people.manager } } },
-    error: null,
-  } as never)
-  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
-    const request = new Request(input, init)
-    const { pathname, search } = new URL(request.url)
-    request.headers.set('apikey', firm.publicKey)
-    const body = request.method === 'GET' || request.method === 'HEAD' ? undefined : await request.text()
-    return (
-      answer(pathname + search) ??
-      firm.fetch(pathname + search, { method: request.method, headers: request.headers, body })
-    )
+  const toBackend = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const { pathname, search } = new URL(url)
+    return answer(pathname + search) ?? toBackend(url, init)
   })
-  return () => {
-    vi.restoreAllMocks()
-    vi.unstubAllGlobals()
-    vi.useRealTimers()
-  }
 })
 
 const insert = async (table: 'projects' | 'project_tasks', rows: object[]) => {
