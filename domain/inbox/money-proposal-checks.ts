@@ -12,7 +12,7 @@ import {
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import { asText } from '@/domain/shared/text-entities'
-import { cutText } from '@/domain/tasks/task-fields'
+import { cutText } from '@/domain/shared/texts'
 
 /**
  * The checks of a proposal that is about to be raised. They collect every problem as a sentence and never throw, so the

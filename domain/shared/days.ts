@@ -3,7 +3,16 @@
  * clock change can lose or add a day. A zone matters only where an instant becomes a day.
  */
 
-const DAY_MS = 86_400_000
+export const HOUR_MS = 3_600_000
+export const DAY_MS = 24 * HOUR_MS
+
+export const MONTHS = 'January February March April May June July August September October November December'.split(' ')
+export const SHORT_MONTHS = MONTHS.map((name) => name.slice(0, 3))
+
+/** The form alone: a thirteenth month passes. */
+export const ISO_DATE_RE = /^\d{4}-\d{2}-\d{2}$/
+
+export const isIsoDate = (value: unknown): value is string => typeof value === 'string' && ISO_DATE_RE.test(value)
 
 const two = (value: number) => String(value).padStart(2, '0')
 
@@ -32,6 +41,10 @@ export const mondayOf = (day: string): string => addDays(day, 1 - isoWeekday(day
 
 /** The day written in front of a time stamp: its first ten characters. */
 export const dayOf = (stamp: string): string => stamp.slice(0, 10)
+
+/** The same of a text that may hold no day, or none at its beginning: null then. */
+export const storedDay = (text: string | null | undefined): string | null =>
+  /^\d{4}-\d{2}-\d{2}/.exec(text ?? '')?.[0] ?? null
 
 const zoneFormats = new Map<string, Intl.DateTimeFormat>()
 

@@ -1,9 +1,16 @@
-/** A number from a row or a form: null, undefined, "" and whatever is no finite number are absent. */
+/** How a row or a form leaves a value out. */
+export const isAbsent = (value: unknown): value is null | undefined | '' =>
+  value === null || value === undefined || value === ''
+
+/** A number from a row or a form: what is absent is none, and neither is whatever is no finite number. */
 export function numberOrNull(value: unknown): number | null {
-  if (value === null || value === undefined || value === '') return null
+  if (isAbsent(value)) return null
   const number = typeof value === 'number' ? value : typeof value === 'string' ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : null
 }
 
 /** A number that is simply left out of a sum when it is absent. */
 export const numberOrZero = (value: unknown): number => numberOrNull(value) ?? 0
+
+export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
+  items.reduce((total, item) => total + amount(item), 0)

@@ -90,21 +90,31 @@ const readFailure = (label: string, error: ReadError | null) =>
 
 /**
  * Reads with the first shape that the database knows. A shape is a list of columns joined by ", "; the richest comes
- * first. `index` tells which one it was.
+ * first. `index` tells which one it was. When the database knows none, the last error is the answer.
  */
+export async function readFirstKnown<T>(
+  shapes: readonly string[],
+  read: (shape: string) => UntypedRead,
+): Promise<ReadRows<T> & { index: number }> {
+  let failure: ReadError = { message: 'unknown error' }
+  for (const [index, shape] of shapes.entries()) {
+    const { data, error } = await read(shape)
+    if (!error) return { data: (data ?? []) as T[], error, index }
+    failure = error
+    if (!isMissingColumnError(error)) break
+  }
+  return { data: null, error: failure, index: -1 }
+}
+
+/** The same where a failure is thrown. */
 export async function withShapesIndexed<T>(
   shapes: readonly string[],
   read: (shape: string) => UntypedRead,
   label: string,
 ): Promise<{ rows: T[]; index: number }> {
-  let failure: ReadError | null = null
-  for (const [index, shape] of shapes.entries()) {
-    const { data, error } = await read(shape)
-    if (!error) return { rows: (data ?? []) as T[], index }
-    failure = error
-    if (!isMissingColumnError(error)) break
-  }
-  throw readFailure(label, failure)
+  const { data, error, index } = await readFirstKnown<T>(shapes, read)
+  if (error) throw readFailure(label, error)
+  return { rows: data, index }
 }
 
 export const withShapes = async <T>(

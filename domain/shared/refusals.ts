@@ -7,5 +7,8 @@ export interface Refusal {
   code?: string
 }
 
+/** What is told of a failure that was thrown, whatever was thrown. */
+export const failureText = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+
 export const refuse = (status: number, error: string, code?: string): Refusal =>
   code === undefined ? { ok: false, status, error } : { ok: false, status, error, code }

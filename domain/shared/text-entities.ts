@@ -1,3 +1,7 @@
+import { asText } from '@/domain/shared/texts'
+
+export { asText }
+
 /**
  * The language model often writes texts with HTML entities in them, sometimes escaped several times over. They are
  * decoded before they are stored or compared, or every screen would show "Fit &amp; finish".
@@ -70,15 +74,6 @@ export function decodeEntities(value: unknown): string {
     text = decoded
   }
   return text
-}
-
-/** Any value as text, never throwing; null and undefined give "". */
-export function asText(value: unknown): string {
-  try {
-    return String(value ?? '')
-  } catch {
-    return '' // a record without a prototype, or one whose toString throws
-  }
 }
 
 /** A copy in which the texts under these keys are decoded, at any depth. */

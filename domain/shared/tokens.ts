@@ -1,5 +1,9 @@
 /** `crypto` is there on every engine: the app puts it in place on phones before anything else loads. */
 
+export const UUID_RE = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
+
+export const isId = (value: unknown): value is string => typeof value === 'string' && UUID_RE.test(value)
+
 /** A random UUID. */
 export function newId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))

@@ -1,4 +1,4 @@
-import { asText } from '@/domain/shared/text-entities'
+import { asText } from '@/domain/shared/texts'
 
 /** The areas of a job and of the firm, in the order in which they are shown. `page` is the job's page for it. */
 export const TASK_AREAS = [

@@ -1,9 +1,9 @@
+import { DAY_MS } from '@/domain/shared/days'
+
 /**
  * Recurring automations cost AI work each time they run. Those of a job that nobody opens are first flagged with a
  * notice, then paused; opening the job before that starts the count again.
  */
-
-const DAY_MS = 86_400_000
 
 /** Without the job being opened. */
 export const STALE_AFTER_DAYS = 14

@@ -1,3 +1,4 @@
+import { compareCodes } from '@/domain/shared/lists'
 import { addDays, daysBetween } from '@/domain/tasks/dates'
 import { isIsoDate, isTaskOpen, type PartialTask, taskPriorityRank } from '@/domain/tasks/record'
 
@@ -33,13 +34,11 @@ export function taskDaysOverdue(task: Pick<PartialTask, 'status' | 'due_date'>, 
 
 type Sortable = Pick<PartialTask, 'priority' | 'due_date' | 'created_at'>
 
-const compareTexts = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0)
-
 /** The most urgent first, then the earliest due, then the oldest. */
 export const compareTasks = (one: Sortable, other: Sortable): number =>
   taskPriorityRank(one.priority) - taskPriorityRank(other.priority) ||
-  compareTexts(one.due_date || '9999', other.due_date || '9999') ||
-  compareTexts(one.created_at ?? '', other.created_at ?? '')
+  compareCodes(one.due_date || '9999', other.due_date || '9999') ||
+  compareCodes(one.created_at ?? '', other.created_at ?? '')
 
 export function groupTasksByBucket<T extends Sortable & Pick<PartialTask, 'starts_on'>>(
   tasks: readonly T[],

@@ -1,10 +1,10 @@
+import { cutWithDots } from '@/domain/shared/texts'
 import { shortDate } from '@/domain/tasks/dates'
 import { TASK_ESCALATION_CLEAR, taskEscalationResets } from '@/domain/tasks/escalation'
 import { type ChecklistItem, isTaskOpen, type PartialTask } from '@/domain/tasks/record'
 import { type NextOccurrence, nextOccurrence, recurrenceLabel } from '@/domain/tasks/recurrence'
 import {
   checklistOf,
-  cutText,
   readFields,
   TASK_EVIDENCE_REQUIRED,
   TASK_HANDED_TO_AI,
@@ -136,5 +136,5 @@ function describeChecklist(before: readonly ChecklistItem[], after: readonly Che
   if (!toggled) return null
   if (others.length > 0) return 'Steps changed'
   const { text, done } = toggled.item
-  return `${done ? 'Ticked' : 'Unticked'} “${text.length > 80 ? `${cutText(text, 79)}…` : text}”`
+  return `${done ? 'Ticked' : 'Unticked'} “${cutWithDots(text, 80)}”`
 }

@@ -1,9 +1,7 @@
-import { addDays, dayInZone } from '@/domain/shared/days'
+import { addDays, dayInZone, SHORT_MONTHS } from '@/domain/shared/days'
 import { isIsoDate } from '@/domain/tasks/record'
 
-export { addDays, daysBetween, isoWeekday, mondayOf } from '@/domain/shared/days'
-
-export const MONTH_NAMES = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
+export { addDays, daysBetween, isoWeekday, mondayOf, SHORT_MONTHS as MONTH_NAMES } from '@/domain/shared/days'
 
 const DEFAULT_ZONE = 'Australia/Brisbane'
 
@@ -46,6 +44,6 @@ export function taskLocalNow(instant: Date, timeZone?: string | null): LocalNow 
 /** 5 Mar, or "no date". */
 export function shortDate(value: unknown): string {
   if (!isIsoDate(value)) return 'no date'
-  const month = MONTH_NAMES[Number(value.slice(5, 7)) - 1]
+  const month = SHORT_MONTHS[Number(value.slice(5, 7)) - 1]
   return month ? `${Number(value.slice(8))} ${month}` : 'no date'
 }

@@ -1,3 +1,4 @@
+import { counted } from '@/domain/shared/texts'
 import { taskDaysOverdue, taskNotYetOpen } from '@/domain/tasks/buckets'
 import { daysBetween, shortDate, taskLocalNow } from '@/domain/tasks/dates'
 import { isTaskOpen, type PartialTask, type TaskTeam, taskScope } from '@/domain/tasks/record'
@@ -67,7 +68,7 @@ export function taskEscalationStep(task: Chased, context: TaskEscalationContext)
   const lead = scope === 'job' ? context.headPmUserId : context.team?.lead_user_id
   const teamBackup = scope === 'job' ? null : context.team?.backup_user_id
   const backup = teamBackup === owner || teamBackup === lead ? null : teamBackup
-  const lateness = `${overdue} day${overdue === 1 ? '' : 's'} overdue`
+  const lateness = `${counted(overdue, 'day')} overdue`
   const askLead = (suffix: string): TaskEscalationStep | null =>
     lead && lead !== owner ? { step: 'propose_reassign', to: lead, reason: `${lateness}, ${suffix}` } : null
   /** Days since the last step; when it isn't known, the wait counts as over. */

@@ -1,9 +1,9 @@
 import { dayOf } from '@/domain/shared/days'
+import { counted } from '@/domain/shared/texts'
 import { isWonStage } from '@/domain/tasks/job-life-stage'
 import {
   type AreaRule,
   addLate,
-  counted,
   daysFrom,
   isPast,
   isSettled,

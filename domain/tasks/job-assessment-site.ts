@@ -1,10 +1,10 @@
 import { dayOf } from '@/domain/shared/days'
+import { counted } from '@/domain/shared/texts'
 import { sameTrade } from '@/domain/shared/trades'
 import { isWonStage } from '@/domain/tasks/job-life-stage'
 import {
   type AreaRule,
   addLate,
-  counted,
   daysFrom,
   isPast,
   type JobAssessmentInput,
@@ -81,11 +81,11 @@ function coverNote({ site_cover: cover }: JobAssessmentInput, trade: string): st
 const FINISHED_ORDER = ['completed', 'cancelled']
 const FINISHED_CLAIM = ['paid', 'void', 'voided', 'cancelled']
 
-const isOneOf = (statuses: readonly string[], status: string | null | undefined): boolean =>
+const hasStatus = (statuses: readonly string[], status: string | null | undefined): boolean =>
   statuses.includes((status ?? '').toLowerCase())
 
 export const assessOrders: AreaRule = (check, { orders, today }) => {
-  const open = orders.filter(({ status }) => !isOneOf(FINISHED_ORDER, status))
+  const open = orders.filter(({ status }) => !hasStatus(FINISHED_ORDER, status))
   if (orders.length > 0) {
     check.facts.push(`${counted(orders.length, 'order')}: ${open.length} open (not yet completed)`)
   }
@@ -149,7 +149,7 @@ export const assessMoney: AreaRule = (check, { money, today }, stage) => {
   if (money.claims.length > 0) {
     check.facts.push(`${counted(money.claims.length, 'progress claim')}; last ${lastClaim || 'never'}`)
   }
-  const overdue = money.claims.filter(({ due, status }) => isPast(due, today) && !isOneOf(FINISHED_CLAIM, status))
+  const overdue = money.claims.filter(({ due, status }) => isPast(due, today) && !hasStatus(FINISHED_CLAIM, status))
   for (const { number, status, due } of overdue.slice(0, 5)) {
     addLate(check, `Claim ${number ? `${number} ` : ''}(${status ?? ''}) was due ${due} — chase payment`)
   }

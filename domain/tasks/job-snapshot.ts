@@ -1,7 +1,7 @@
 import { dayOf, daysBetween } from '@/domain/shared/days'
+import { cutText, oneLine } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import type { JobLifeStage } from '@/domain/tasks/job-life-stage'
-import { cutText } from '@/domain/tasks/task-fields'
 
 /**
  * What is known of a job at the moment at which it is assessed, and how the assessment words what it finds. Days are
@@ -172,12 +172,8 @@ export function addLate(check: AreaCheck, gap: string): void {
   check.gaps.push(gap)
 }
 
-/** "1 line", "2 lines". */
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
-
 /** On one line, and no longer than the limit. */
-export const shorten = (text: string | null | undefined, limit: number): string =>
-  cutText((text ?? '').replace(/\s+/g, ' ').trim(), limit)
+export const shorten = (text: string | null | undefined, limit: number): string => cutText(oneLine(text ?? ''), limit)
 
 /** Days from the first to the second. Not a number when either can't be read: then no limit is reached. */
 export const daysFrom = (from: string | null | undefined, to: string | null | undefined): number =>

@@ -1,12 +1,14 @@
+import { DAY_MS } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
 import { isTaskCategory, type TaskCategory } from '@/domain/tasks/areas'
 import type { PlannerContext, PlannerTask } from '@/domain/tasks/planner-context'
-import { isIsoDate, isOneOf, TASK_OPEN_STATUSES, TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
+import { isIsoDate, TASK_OPEN_STATUSES, TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
 import { similarTaskTitles } from '@/domain/tasks/similar-titles'
 import { type TaskSource, taskSourceKey } from '@/domain/tasks/sources'
-import { cutText, TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
+import { TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
 
 /**
  * The task planner is a language model that keeps the task list of a job up to date. What it proposes is only a wish:
@@ -22,8 +24,6 @@ export const PLANNER_MAX_OPEN = 20
 export const PLANNER_MAX_JOB_OPEN = 60
 /** For so long a dismissed task of the planner is not raised again. */
 export const PLANNER_DISMISSED_MEMORY_DAYS = 30
-
-const DAY_MS = 86_400_000
 
 /** The arguments of the planner's tool call, which may hold anything. */
 export interface PlannerProposal {
@@ -70,8 +70,6 @@ type Item = Record<string, unknown>
 const itemsOf = (value: unknown): Item[] =>
   Array.isArray(value) ? value.map((item) => (isRecord(item) ? item : {})) : []
 
-export const clip = (value: unknown, limit: number): string => cutText(asText(value).trim(), limit)
-
 const skip = (what: string, why: string): PlannerAction => ({ kind: 'skip', what, why })
 
 /** The planner's name for a gap, the same from run to run. Null when too little is left of it. */
@@ -113,7 +111,7 @@ function planClose(item: Item, openTasks: ReadonlyMap<string, PlannerTask>, touc
     return [skip(`close "${title}"`, 'status must be done or dismissed')]
   }
   touched.add(id)
-  const reason = clip(item.reason, 300)
+  const reason = cutText(textOf(item.reason), 300)
   if (!task.by_person) return [{ kind: 'close', taskId: id, title, status, reason }]
   const verdict = status === 'done' ? 'done' : 'no longer needed'
   return noteFor(task, reason, `The task planner thinks this is ${verdict}`)
@@ -134,7 +132,7 @@ function planUpdate(
   if (!task) return [skip(`update ${id || '(no id)'}`, NOT_OPEN_HERE)]
   const { title } = task
   if (touched.has(id)) return [skip(`update "${title}"`, 'already closed or noted in this run')]
-  const reason = clip(item.reason, 300)
+  const reason = cutText(textOf(item.reason), 300)
   if (task.by_person) {
     touched.add(id)
     return noteFor(task, reason, 'The task planner suggests')
@@ -150,9 +148,9 @@ function planUpdate(
 /** What won't do is left out without a word. */
 function validChanges(set: Item, team: PlannerContext['team']): PlannedTaskChanges {
   const changes: PlannedTaskChanges = {}
-  const title = clip(set.title, 300)
+  const title = cutText(textOf(set.title), 300)
   if (title) changes.title = title
-  if (set.details !== undefined) changes.details = set.details === null ? null : clip(set.details, 2000)
+  if (set.details !== undefined) changes.details = set.details === null ? null : cutText(textOf(set.details), 2000)
   if (isOneOf(TASK_PRIORITY_ORDER, set.priority)) changes.priority = set.priority
   if (set.due_date === null || isIsoDate(set.due_date)) changes.due_date = set.due_date
   if (isOneOf(TASK_OPEN_STATUSES, set.status)) changes.status = set.status
@@ -193,7 +191,7 @@ function planCreates(items: readonly Item[], context: PlannerContext, closed: Re
   }
 
   return items.map((item): PlannerAction => {
-    const title = clip(item.title, 300)
+    const title = cutText(textOf(item.title), 300)
     const key = cleanPlannerKey(item.key ?? title)
     const refused = (why: string) => skip(`create "${title || '(no title)'}"`, why)
     if (!title || !key) return refused('a task needs a title')
@@ -204,8 +202,8 @@ function planCreates(items: readonly Item[], context: PlannerContext, closed: Re
     if (!isIsoDate(due) || due < today) return refused('a task needs a real due date, today or later')
 
     accepted.push(title)
-    const details = clip(item.details, 2000)
-    const prompt = clip(item.suggested_prompt, 500)
+    const details = cutText(textOf(item.details), 2000)
+    const prompt = cutText(textOf(item.suggested_prompt), 500)
     const owner = team.find(({ id }) => id === item.assignee_user_id)
     return {
       kind: 'create',
@@ -221,7 +219,7 @@ function planCreates(items: readonly Item[], context: PlannerContext, closed: Re
         ...(item.assignee === 'ai' ? { assignee: 'ai' } : owner && { assignee_user_id: owner.id }),
       },
       extra: prompt ? { suggested_prompt: prompt } : {},
-      reason: clip(item.reason, 300),
+      reason: cutText(textOf(item.reason), 300),
     }
   })
 }

@@ -1,6 +1,7 @@
+import { DAY_MS } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
-import { asText } from '@/domain/shared/text-entities'
-import { isOneOf } from '@/domain/tasks/record'
+import { textOf } from '@/domain/shared/texts'
 
 /** When the task planner of a job runs: the words for it, the cron text that is stored, and the next time it fires. */
 
@@ -15,13 +16,12 @@ export const PLANNER_FALLBACK_ZONE = 'Australia/Brisbane'
 /** The planner once ran several times a day. */
 const LEGACY_FREQUENCIES = ['3h', '6h', '12h']
 
-const DAY_MS = 86_400_000
 const MINUTE_MS = 60_000
 
 const two = (value: string | number): string => String(value).padStart(2, '0')
 
 export function plannerFrequencyFrom(value: unknown): { frequency: PlannerFrequency; legacy: boolean } | null {
-  const text = asText(value).trim()
+  const text = textOf(value)
   if (isOneOf(PLANNER_FREQUENCIES, text)) return { frequency: text, legacy: false }
   return LEGACY_FREQUENCIES.includes(text) ? { frequency: 'daily', legacy: true } : null
 }

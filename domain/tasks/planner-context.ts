@@ -1,6 +1,6 @@
 import { dayOf } from '@/domain/shared/days'
+import { cutText } from '@/domain/shared/texts'
 import type { Task } from '@/domain/tasks/record'
-import { cutText } from '@/domain/tasks/task-fields'
 
 /** What the task planner is told of a job before it proposes changes to the job's tasks. */
 export interface PlannerContext {

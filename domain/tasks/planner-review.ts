@@ -1,9 +1,9 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
-import { clip, type PlannerAction } from '@/domain/tasks/planner-actions'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
+import type { PlannerAction } from '@/domain/tasks/planner-actions'
 import { type PlannerContext, renderPlannerContext } from '@/domain/tasks/planner-context'
 import { PLANNER_RECOMMENDATION_KINDS } from '@/domain/tasks/planner-review-prompts'
-import { isOneOf } from '@/domain/tasks/record'
 
 /**
  * Nothing that the task planner proposes is applied without the consent of a second model. A run goes: plan, review,
@@ -41,7 +41,7 @@ export function describePlannerAction(action: PlannerAction): string | null {
       const { title, priority, category, due_date: due, details, assignee, assignee_user_id: owner } = action.fields
       const forWhom = assignee === 'ai' ? 'for the PM Agent' : owner ? `for [${owner}]` : 'unassigned'
       const parts = [priority, category, due ? `due ${due}` : 'no due date', forWhom].filter(Boolean).join(', ')
-      const why = clip(details, 400)
+      const why = cutText(textOf(details), 400)
       return `CREATE "${title}" — ${parts}${why ? ` — ${why}` : ''}. ${reasonOf(action)}`
     }
     case 'update':
@@ -122,7 +122,7 @@ function verdictsOf(review: PlannerReview): Map<number, Verdict> {
   const verdicts = new Map<number, Verdict>()
   for (const { change, keep, why } of recordsOf(review.verdicts)) {
     const number = Number(asText(change))
-    if (!verdicts.has(number)) verdicts.set(number, { isKept: keep === true, why: clip(why, 300) })
+    if (!verdicts.has(number)) verdicts.set(number, { isKept: keep === true, why: cutText(textOf(why), 300) })
   }
   return verdicts
 }
@@ -136,7 +136,7 @@ export const plannerRecommendations = (review: PlannerReview): PlannerRecommenda
   recordsOf(review.recommendations)
     .flatMap(({ kind, what, ...about }) => {
       const known = asText(kind)
-      const text = clip(what, 600)
+      const text = cutText(textOf(what), 600)
       return isOneOf(PLANNER_RECOMMENDATION_KINDS, known) && text ? [{ ...about, kind: known, what: text }] : []
     })
     .slice(0, PLANNER_MAX_RECOMMENDATIONS)
@@ -145,7 +145,7 @@ function describeRecommendation({ kind, change, task_id: taskId, what, why }: Pl
   const number = asText(change)
   const id = asText(taskId)
   const about = number ? ` #${number}` : id ? ` [${id}]` : ''
-  const reason = clip(why, 300)
+  const reason = cutText(textOf(why), 300)
   return `- ${kind}${about}: ${what}${reason ? ` — ${reason}` : ''}`
 }
 

@@ -1,5 +1,6 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { addDays, dayInMonth, daysBetween, isoWeekday, MONTH_NAMES, mondayOf } from '@/domain/tasks/dates'
-import { isOneOf, TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
+import { TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
 import type { TaskRecurrence } from '@/domain/tasks/recurrence'
 
 /**

@@ -1,4 +1,8 @@
+import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
+
+export { ISO_DATE_RE, isIsoDate } from '@/domain/shared/days'
+export { UUID_RE } from '@/domain/shared/tokens'
 
 /**
  * A task is a piece of work of a job, of a lead or of the firm as a whole. The rules of this folder are pure functions
@@ -37,14 +41,6 @@ export type TaskPriority = (typeof TASK_PRIORITY_ORDER)[number]
 
 export type TaskScope = 'job' | 'lead' | 'company'
 
-export const UUID_RE = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
-
-/** The shape alone: a thirteenth month passes. */
-export const ISO_DATE_RE = /^\d{4}-\d{2}-\d{2}$/
-
-export const isOneOf = <Word extends string>(words: readonly Word[], value: unknown): value is Word =>
-  (words as readonly unknown[]).includes(value)
-
 export const isTaskOpen = (status: unknown): boolean => isOneOf(TASK_OPEN_STATUSES, status)
 
 export function taskPriorityRank(priority: unknown): number {
@@ -57,5 +53,3 @@ export function taskScope(task: Pick<PartialTask, 'project_id' | 'lead_id'>): Ta
   if (task.project_id) return 'job'
   return task.lead_id ? 'lead' : 'company'
 }
-
-export const isIsoDate = (value: unknown): value is string => typeof value === 'string' && ISO_DATE_RE.test(value)

@@ -1,7 +1,8 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
+import { asText } from '@/domain/shared/texts'
 import { addDays, addMonths, dayInMonth, MONTH_NAMES } from '@/domain/tasks/dates'
-import { isIsoDate, isOneOf, type PartialTask } from '@/domain/tasks/record'
+import { isIsoDate, type PartialTask } from '@/domain/tasks/record'
 
 const STEPS = ['week', 'month', 'quarter', 'year', 'dates'] as const
 

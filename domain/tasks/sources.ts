@@ -1,5 +1,5 @@
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, textOf, typedText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 
 /**
@@ -153,27 +153,25 @@ export const PLANNER_AREA_RESOLVING_EVENT_TYPES: readonly string[] = [...AREA_RE
 
 export function cleanTaskSource(value: unknown): TaskSource | null {
   if (!isRecord(value)) return null
-  const kind = asText(value.kind).trim().toLowerCase()
-  const id = asText(value.id).trim()
+  const kind = textOf(value.kind).toLowerCase()
+  const id = textOf(value.id)
   return KIND.test(kind) && id !== '' && id.length <= LONGEST_ID ? { kind, id } : null
 }
 
 export const taskSourceKey = (source: TaskSource): string => `${source.kind}:${source.id}`
 
-const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
 const payloadOf = (event: SubjectEvent): Record<string, unknown> => (isRecord(event.payload) ? event.payload : {})
 
 export function taskSourceForSubject(subjectType: unknown, subjectId: unknown): TaskSource | null {
   const kind = KIND_OF_SUBJECT.get(asText(subjectType))
-  return kind ? cleanTaskSource({ kind, id: trimmedText(subjectId) }) : null
+  return kind ? cleanTaskSource({ kind, id: typedText(subjectId) }) : null
 }
 
 export function taskSourceForEvent(event: SubjectEvent): TaskSource | null {
   const subject = taskSourceForSubject(event.subject_type, event.subject_id)
   if (subject) return subject
   const payload = payloadOf(event)
-  const named = KIND_OF_PAYLOAD_KEY.find(([key]) => trimmedText(payload[key]) !== '')
+  const named = KIND_OF_PAYLOAD_KEY.find(([key]) => typedText(payload[key]) !== '')
   return named ? cleanTaskSource({ kind: named[1], id: payload[named[0]] }) : null
 }
 
@@ -185,7 +183,7 @@ export interface TaskResolution extends Closing {
 export function taskResolutionFor(event: SubjectEvent): TaskResolution | null {
   const rule = RESOLVING_EVENTS.get(event.type)
   if (!rule) return null
-  const id = trimmedText(payloadOf(event)[rule.key]) || trimmedText(event.subject_id)
+  const id = typedText(payloadOf(event)[rule.key]) || typedText(event.subject_id)
   const source = cleanTaskSource({ kind: rule.kind, id })
   return source && { source, status: rule.status, note: rule.note }
 }
@@ -198,7 +196,7 @@ export interface PlannerAreaResolution extends Closing {
 /** The area of a job whose tasks of the planner an event closes. */
 export function plannerAreaResolutionFor(event: SubjectEvent): PlannerAreaResolution | null {
   const rule = AREA_RESOLVING_EVENTS.get(event.type)
-  const projectId = trimmedText(payloadOf(event).project_id)
+  const projectId = typedText(payloadOf(event).project_id)
   return rule && projectId ? { projectId, ...rule } : null
 }
 

@@ -1,3 +1,4 @@
+import { groupBy } from '@/domain/shared/lists'
 import { formatNumber } from '@/domain/shared/locale'
 import { taskArea } from '@/domain/tasks/areas'
 import { isTaskOpen, type PartialTask } from '@/domain/tasks/record'
@@ -134,10 +135,7 @@ export function planCounts(
   tasks: readonly (PlanStep & Pick<PartialTask, 'assignee_user_id'>)[],
   userId: string | null | undefined,
 ): PlanCounts {
-  const plans = new Map<string, PlanStep[]>()
-  for (const task of tasks) {
-    if (task.plan_id) plans.set(task.plan_id, [...(plans.get(task.plan_id) ?? []), task])
-  }
+  const plans = groupBy(tasks, (task) => task.plan_id || null)
   const counts: PlanCounts = { me: 0, tarnel: 0, team: 0, waiting: 0 }
   for (const task of tasks) {
     if (!isTaskOpen(task.status)) continue

@@ -1,6 +1,7 @@
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
+import { cutText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE, planTaskPatch, type TaskActivityLine } from '@/domain/tasks/change-task'
 import { planTaskCreate } from '@/domain/tasks/create-task'
@@ -26,7 +27,7 @@ import {
   type TaskActor,
   type TaskContext,
 } from '@/domain/tasks/store-events'
-import { cutText, type TaskColumns, type TaskFields } from '@/domain/tasks/task-fields'
+import type { TaskColumns, TaskFields } from '@/domain/tasks/task-fields'
 import { canChangeEvidenceGate, resolveAssignee } from '@/domain/tasks/visibility'
 
 export { isPrivateTask } from '@/domain/tasks/store-events'

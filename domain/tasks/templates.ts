@@ -1,8 +1,7 @@
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
 import { addDays } from '@/domain/tasks/dates'
 import type { ChecklistItem } from '@/domain/tasks/record'
-import { cutText } from '@/domain/tasks/task-fields'
 
 /**
  * The teams that a firm is offered for its office work, and lists of tasks for an occasion that comes again and again:
@@ -161,7 +160,7 @@ export const TASK_STARTER_TEMPLATES: readonly TaskTemplate[] = [
 
 /** By key or by name. */
 export function taskStarterTeam(value: unknown): StarterTeam | null {
-  const wanted = asText(value).trim().toLowerCase()
+  const wanted = textOf(value).toLowerCase()
   return TASK_STARTER_TEAMS.find(({ key, name }) => key === wanted || name.toLowerCase() === wanted) ?? null
 }
 
@@ -169,7 +168,7 @@ const MOST_ITEMS = 40
 const MOST_CHECKS = 30
 const LONGEST_TEXT = 300
 
-const shortText = (value: unknown): string => cutText(asText(value).trim(), LONGEST_TEXT)
+const shortText = (value: unknown): string => cutText(textOf(value), LONGEST_TEXT)
 
 /** The items of a template that a firm wrote itself. */
 export function cleanTemplateItems(items: unknown): TaskTemplateItem[] {

@@ -1,0 +1,28 @@
+/** Rows, ids and words in lists. */
+
+/** The items by their key, in the order in which they come. An item without a key is left out. */
+export function groupBy<Item, Key>(
+  items: Iterable<Item>,
+  keyOf: (item: Item) => Key | null | undefined,
+): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    if (key === null || key === undefined) continue
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
+}
+
+/** Each id once, without the missing ones: what a read by ids takes. */
+export const distinctIds = (ids: readonly (string | null | undefined)[]): string[] =>
+  [...new Set(ids)].filter((id): id is string => !!id)
+
+/** Also of a value that may not be a word at all. */
+export const isOneOf = <Word extends string>(words: readonly Word[], value: unknown): value is Word =>
+  (words as readonly unknown[]).includes(value)
+
+/** The order of ids, days and time stamps. What people read is in the order of the `collator`. */
+export const compareCodes = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0)

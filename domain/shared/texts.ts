@@ -1,0 +1,30 @@
+/** Texts as rows, forms and models give them, and as short sentences need them. */
+
+/** Any value as text, never throwing; null and undefined give "". */
+export function asText(value: unknown): string {
+  try {
+    return String(value ?? '')
+  } catch {
+    return '' // a record without a prototype, or one whose toString throws
+  }
+}
+
+/** Any value as text, without the space around it. */
+export const textOf = (value: unknown): string => asText(value).trim()
+
+/** The same of a text alone: a number or a list is "" here. */
+export const typedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/** On one line, with single spaces. */
+export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+/** At most so long. Half of a character, such as an emoji, is dropped at the cut: the database takes no text with one. */
+export const cutText = (text: string, most: number): string =>
+  text.length > most ? text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '') : text
+
+/** At most so long, with "…" where something is missing. */
+export const cutWithDots = (text: string, most: number): string =>
+  text.length > most ? `${cutText(text, most - 1)}…` : text
+
+/** "1 day", "2 days". */
+export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
