@@ -59,6 +59,8 @@ export async function embeddedDatabase(pglite: PGlite): Promise<Database> {
   const { createPgConfig } = await import('@electric-sql/pglite/node-postgres')
   const client = new pg.Client(Object.assign(createPgConfig(pglite), { types }) as ClientConfig)
   await client.connect()
+  // The usual 4 MB would send the sort of a long list to files, which are slow here.
+  await client.query(`set work_mem = '32MB'`)
   let last: Promise<unknown> = Promise.resolve()
   return {
     transaction: async (work) => {

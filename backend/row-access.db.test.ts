@@ -195,11 +195,54 @@ test('notices, chats and private tasks are their person’s own', async () => {
   expect(await tell('outsider')).toBe('42501')
 })
 
+test('nobody joins another firm’s tender round, and so its report stays with the firm that asked', async () => {
+  const job = await firm.add('projects')
+  const theirs = await firm.add('projects', { organisation_id: firm.other.id })
+  const round = '00000000-0000-4000-8000-000000000077'
+  await firm.add('tender_group_reports', { tender_group_id: round })
+  const invite = (person: PersonName, organisation: string, project: string) =>
+    attempt(
+      person,
+      `insert into work_order_sends (organisation_id, project_id, tender_group_id, reply_token, status)
+       values ($1, $2, $3, $4, 'sent')`,
+      [organisation, project, round, person],
+    )
+  expect(await invite('manager', firm.id, job.id)).toBe(1)
+  expect(await invite('outsider', firm.other.id, theirs.id)).toBe('42501')
+  expect(await attempt('manager', 'select from tender_group_reports')).toBe(1)
+  expect(await attempt('outsider', 'select from tender_group_reports')).toBe(0)
+})
+
+test('whoever is not signed in has no right to any table or function', async () => {
+  const open = await asService(`
+    select relname::text as name from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'v')
+      and has_table_privilege('anon', oid, 'select, insert, update, delete, truncate')
+    union all
+    select proname::text from pg_proc where pronamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and has_function_privilege('anon', oid, 'execute') and has_schema_privilege('anon', pronamespace, 'usage')`)
+  expect(open).toEqual([])
+})
+
+test('the client opens no side door to another firm', async () => {
+  const job = await firm.add('projects', { name: 'Ours' })
+  const { db } = firm.as('outsider')
+  const taken = await db.from('projects').upsert({ id: job.id, organisation_id: firm.other.id, name: 'Theirs' })
+  expect(taken.error?.code).toBe('42501')
+  const counted = await db.from('projects').select('*', { count: 'exact', head: true })
+  expect(counted.count).toBe(0)
+  const own = await db.from('organisations').select('id, projects(id), profiles(id)')
+  expect(own.data).toEqual([{ id: firm.other.id, projects: [], profiles: [{ id: firm.people.outsider }] }])
+  expect((await db.rpc('next_org_number', { p_org: firm.id })).error?.code).toBe('P0002')
+  expect((await firm.admin.from('projects').select('name')).data).toEqual([{ name: 'Ours' }])
+})
+
 test('nobody gives themselves more rights', async () => {
   const change = (text: string, person: PersonName = 'manager') => attempt(person, `update ${text}`)
   expect(await change(`profiles set role = 'admin'`)).toBe('42501')
   expect(await change(`profiles set organisation_id = '${firm.other.id}'`)).toBe('42501')
   expect(await change(`profiles set full_name = 'Max M.'`)).toBe(1)
+  const admin = `insert into profiles (id, organisation_id, role) values ($1, $2, 'admin')`
+  expect(await attempt('client', admin, [NEW_ID, firm.id])).toBe('42501')
   await firm.add('org_security_settings', { two_step_for_payments: true })
   for (const text of [`organisations set settings = '{}'`, 'org_security_settings set two_step_for_payments = false']) {
     expect(await change(text)).toBe(0)

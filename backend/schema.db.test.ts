@@ -46,6 +46,22 @@ test('a lead keeps its clocks', async () => {
   expect(await answered('call')).not.toBeNull()
 })
 
+test('a lead can be deleted with its quotes, papers, signatures and plans', async () => {
+  const lead = await firm.add('leads', { title: 'Deck', stage: 'lost' })
+  const paper = await firm.add('documents', { lead_id: lead.id })
+  const signature = await firm.add('signature_requests', { document_id: paper.id, status: 'sent' })
+  const quote = { lead_id: lead.id, document_id: paper.id, accepted_signature_request_id: signature.id, status: 'sent' }
+  await firm.add('lead_quote_versions', quote)
+  const plan = await firm.add('task_plans', { lead_id: lead.id })
+  await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id, plan_id: plan.id })
+  const { error } = await firm.as('manager').db.from('leads').delete().eq('id', lead.id)
+  expect(error).toBeNull()
+  expect((await firm.admin.from('documents').select('id')).data).toEqual([])
+  expect((await firm.admin.from('project_tasks').select('lead_id, plan_id')).data).toEqual([
+    { lead_id: null, plan_id: plan.id },
+  ])
+})
+
 test('an RFI raises its events when it is raised and at each answer', async () => {
   const { db } = firm.as('manager')
   const job = await firm.add('projects')

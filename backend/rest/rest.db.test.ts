@@ -95,6 +95,14 @@ describe('reading', () => {
     ],
     ['a page', jobs((from) => from.select('name').order('name').range(1, 1)), named('Café 100%')],
     [
+      'a later page with related rows',
+      jobs((from) => from.select('name, companies(name)').order('name').range(1, 5)),
+      [
+        { name: 'Café 100%', companies: null },
+        { name: 'Shed', companies: { name: 'Ames' } },
+      ],
+    ],
+    [
       'to one',
       jobs((from) => from.select('company:companies(name)').eq('name', 'Shed')),
       [{ company: { name: 'Ames' } }],

@@ -216,13 +216,15 @@ export function readSql(
   const counted = countLabel(table, node)
   if (counted) return { rows: `select count(*) as ${quote(counted)} ${from(false)}`, count: 'select 1' }
   const items = node.items.map((item) => itemSql(place, item, values)).filter((text) => text !== null)
-  const order = node.order.map((one) => orderSql(place, one, values))
-  const limit = maxRows === undefined ? node.limit : Math.min(node.limit ?? maxRows, maxRows)
-  const rows = [
-    `select ${items.join(', ')} ${from(true)}`,
-    order.length ? `order by ${order.join(', ')}` : '',
-    limit === null ? '' : `limit ${limit}`,
-    node.offset ? `offset ${node.offset}` : '',
-  ].join(' ')
-  return { rows, count }
+  const order = node.order.length ? ` order by ${node.order.map((one) => orderSql(place, one, values)).join(', ')}` : ''
+  const most = maxRows === undefined ? node.limit : Math.min(node.limit ?? maxRows, maxRows)
+  const page = `${order}${most === null ? '' : ` limit ${most}`}${node.offset ? ` offset ${node.offset}` : ''}`
+  const select = `select ${items.join(', ')}`
+  const plain = { rows: `${select} ${from(true)}${page}`, count }
+  if (depth !== 't' || options.source || place.embeds.some(({ filters }) => filters)) return plain
+  const [key, second] = table.key
+  if (!key || second || !(node.offset || (order && joins.length))) return plain
+  // Rows that the page leaves out are sorted by their keys alone, and nothing is looked up for them.
+  const keys = `array(select t.${quote(key)} ${from(false)}${page})`
+  return { rows: `${select} from ${source} t ${joins.join(' ')} where t.${quote(key)} = any (${keys})${order}`, count }
 }

@@ -81,6 +81,9 @@ async function sentFile(request: Request) {
   }
 }
 
+const REPLACE = `on conflict (bucket_id, name) do update
+  set version = excluded.version, metadata = excluded.metadata, updated_at = excluded.updated_at`
+
 async function upload(call: Call): Promise<unknown> {
   const { backend, request, bucket, caller } = call
   const name = checkedName(call.name)
@@ -88,31 +91,27 @@ async function upload(call: Call): Promise<unknown> {
   const replaces = request.method === 'PUT' || request.headers.get('x-upsert') === 'true'
   const version = await keepBytes(backend, bytes)
   const metadata = { size: bytes.length, mimetype: type, cacheControl: cache, eTag: `"${version}"` }
-  try {
-    const { id, old } = await asCaller(call, async (sql) => {
-      const before = await sql.query<{ id: string; version: string }>(
-        'select id, version from storage.objects where bucket_id = $1 and name = $2 for update',
-        [bucket, name],
-      )
-      const existing = before.rows[0]
-      if (existing && !replaces) fail(409, 'Duplicate', 'The resource already exists')
-      const values = [bucket, name, version, metadata, caller?.sub ?? null, backend.now()]
-      const { rows } = await sql.query<{ id: string }>(
-        `insert into storage.objects (bucket_id, name, version, metadata, owner, owner_id, created_at, updated_at)
-         values ($1, $2, $3, $4, $5::uuid, $5::uuid::text, $6, $6)
-         on conflict (bucket_id, name) do update
-           set version = excluded.version, metadata = excluded.metadata, updated_at = excluded.updated_at
-         returning id`,
-        values,
-      )
-      return { id: rows[0]?.id, old: existing?.version }
-    })
-    await dropBytes(backend, [old])
-    return { Id: id, Key: `${bucket}/${name}` }
-  } catch (error) {
+  const values = [bucket, name, version, metadata, caller?.sub ?? null, backend.now()]
+  const write = asCaller(call, async (sql) => {
+    const before = replaces
+      ? await sql.query<{ version: string }>(
+          'select version from storage.objects where bucket_id = $1 and name = $2 for update',
+          [bucket, name],
+        )
+      : null
+    const { rows } = await sql.query<{ id: string }>(
+      `insert into storage.objects (bucket_id, name, version, metadata, owner, owner_id, created_at, updated_at)
+       values ($1, $2, $3, $4, $5::uuid, $5::uuid::text, $6, $6) ${replaces ? REPLACE : ''} returning id`,
+      values,
+    )
+    return { id: rows[0]?.id, old: before?.rows[0]?.version }
+  })
+  const { id, old } = await write.catch(async (error: unknown) => {
     await dropBytes(backend, [version])
     throw error
-  }
+  })
+  await dropBytes(backend, [old])
+  return { Id: id, Key: `${bucket}/${name}` }
 }
 
 async function remove(call: Call): Promise<unknown> {
@@ -256,6 +255,7 @@ function answerError(error: unknown, address: string): Response {
   if (error instanceof BadRequest) return refused(error.status, 'InvalidRequest', error.message)
   const code = error instanceof Error && 'code' in error ? error.code : null
   if (code === '42501') return refused(403, 'Unauthorized', 'new row violates row-level security policy')
+  if (code === '23505') return refused(409, 'Duplicate', 'The resource already exists')
   if (code === '23503') return refused(404, 'Bucket not found', 'Bucket not found')
   console.error(`[storage] ${address} failed`, error)
   return refused(500, 'InternalError', 'The file service failed.')

@@ -22,8 +22,9 @@ create table profiles (
   -- The auth user's id. No key: the profile of a deleted account stays beneath the papers that person signed.
   id uuid primary key,
   organisation_id uuid references organisations,
-  -- 'admin' and 'team' are the firm's staff; 'client' and 'subcontractor' only use the web app's portals.
-  role text default 'team',
+  -- 'admin' and 'team' are the firm's staff; 'client' and 'subcontractor' only use the web app's portals. Whoever has no
+  -- role sees nothing of the firm.
+  role text,
   full_name text,
   onboarding_state jsonb,
   mobile_verified boolean,

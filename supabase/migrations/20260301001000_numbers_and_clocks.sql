@@ -7,7 +7,8 @@ grant usage on schema private to authenticated, service_role;
 -- Who is asking -----------------------------------------------------------------------------------------------------
 
 -- The organisations whose staff the signed-in person is. Clients and subcontractors have none: they only use portals.
-create function my_organisations() returns setof uuid language sql stable security definer set search_path = '' as $$
+create function my_organisations() returns setof uuid
+language sql stable security definer rows 1 set search_path = '' as $$
   select organisation_id from public.profiles
   where id = auth.uid() and role in ('admin', 'team') and deleted_at is null and organisation_id is not null
 $$;
@@ -165,19 +166,17 @@ create trigger raise_rfi_responded after update on rfis
 -- Some writers only name the job. Without an organisation nobody could see the row.
 create function take_organisation_from_project() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if new.organisation_id is null then
-    select organisation_id into new.organisation_id from public.projects where id = new.project_id;
-  end if;
+  select organisation_id into new.organisation_id from public.projects where id = new.project_id;
   return new;
 end
 $$;
 create trigger take_organisation before insert or update on budget_lines
-  for each row execute function take_organisation_from_project();
+  for each row when (new.organisation_id is null) execute function take_organisation_from_project();
 create trigger take_organisation before insert or update on cost_entries
-  for each row execute function take_organisation_from_project();
+  for each row when (new.organisation_id is null) execute function take_organisation_from_project();
 create trigger take_organisation before insert or update on estimate_sections
-  for each row execute function take_organisation_from_project();
+  for each row when (new.organisation_id is null) execute function take_organisation_from_project();
 create trigger take_organisation before insert or update on labour_allocations
-  for each row execute function take_organisation_from_project();
+  for each row when (new.organisation_id is null) execute function take_organisation_from_project();
 create trigger take_organisation before insert or update on shifts
-  for each row execute function take_organisation_from_project();
+  for each row when (new.organisation_id is null) execute function take_organisation_from_project();

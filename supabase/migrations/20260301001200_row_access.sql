@@ -3,6 +3,9 @@
 -- A firm's staff see and change the rows of their own organisation. A table without an organisation column follows its
 -- parent: who sees the job sees its lines. Clients and subcontractors have no organisation here, so they see nothing.
 -- A new table gets its rule with a line like those below, in the migration that makes it.
+--
+-- The rules are written for speed: `= any (array(…))` is worked out once a statement and can use an index, `in (…)` is
+-- tested on every row of all firms; `exists` on a parent looks up the parents of the rows that were asked for only.
 
 -- Whether a row of the same table belongs to another organisation. A rule can't read its own table, and a row that
 -- comes with the same statement isn't there yet.
@@ -49,7 +52,7 @@ declare
     select attname from pg_catalog.pg_attribute
     where attrelid = table_name and attname in ('organisation_id', 'org_id')
   );
-  rule text := format('%I in (select public.my_organisations()) and %s', organisation, besides);
+  rule text := format('%I = any (array(select public.my_organisations())) and %s', organisation, besides);
 begin
   execute format('alter table %s enable row level security', table_name);
   execute format(
@@ -68,7 +71,7 @@ declare
     join pg_catalog.pg_attribute key_column on key_column.attrelid = key.conrelid and key_column.attnum = key.conkey[1]
     where key.conrelid = table_name and key.contype = 'f' and key_column.attname = parent_column
   );
-  rule text := format('%I in (select id from %s)', parent_column, parent);
+  rule text := format('exists (select from %s parent where parent.id = %s.%I)', parent, table_name, parent_column);
 begin
   execute format('alter table %s enable row level security', table_name);
   execute format(
@@ -82,21 +85,21 @@ $$;
 
 -- Settings hold the bank account that clients pay to, so only admins change them.
 alter table organisations enable row level security;
-create policy staff on organisations for select to authenticated using (id in (select my_organisations()));
+create policy staff on organisations for select to authenticated using (id = any (array(select my_organisations())));
 create policy admins on organisations for update to authenticated
-  using (id in (select my_organisations()) and (select is_admin()));
+  using (id = any (array(select my_organisations())) and (select is_admin()));
 
 alter table org_security_settings enable row level security;
 create policy staff on org_security_settings for select to authenticated
-  using (organisation_id in (select my_organisations()));
+  using (organisation_id = any (array(select my_organisations())));
 create policy admins on org_security_settings to authenticated
-  using (organisation_id in (select my_organisations()) and (select is_admin()));
+  using (organisation_id = any (array(select my_organisations())) and (select is_admin()));
 
 -- A person sees colleagues and, whoever they are, themselves. They change their own name and hints; role, organisation,
 -- address and the proof of a mobile number are the server's to write.
 alter table profiles enable row level security;
 create policy colleagues on profiles for select to authenticated
-  using (id = (select auth.uid()) or organisation_id in (select my_organisations()));
+  using (id = (select auth.uid()) or organisation_id = any (array(select my_organisations())));
 create policy own on profiles for update to authenticated using (id = (select auth.uid()));
 revoke insert, update, delete, truncate on profiles from anon, authenticated;
 grant update (full_name, onboarding_state) on profiles to authenticated;
@@ -106,10 +109,10 @@ grant update (full_name, onboarding_state) on profiles to authenticated;
 -- Colleagues write notices to each other, and each reads only their own.
 alter table user_notifications enable row level security;
 create policy own on user_notifications to authenticated
-  using (user_id = (select auth.uid()) and organisation_id in (select my_organisations()));
+  using (user_id = (select auth.uid()) and organisation_id = any (array(select my_organisations())));
 create policy tell_colleagues on user_notifications for insert to authenticated
   with check (
-    organisation_id in (select my_organisations())
+    organisation_id = any (array(select my_organisations()))
     and exists (
       select from profiles
       where profiles.id = user_notifications.user_id and profiles.organisation_id = user_notifications.organisation_id
@@ -118,9 +121,9 @@ create policy tell_colleagues on user_notifications for insert to authenticated
 
 alter table chat_threads enable row level security;
 create policy own on chat_threads to authenticated
-  using (user_id = (select auth.uid()) and exists (select my_organisations()))
+  using (user_id = (select auth.uid()) and exists (select from my_organisations()))
   with check (
-    user_id = (select auth.uid()) and exists (select my_organisations())
+    user_id = (select auth.uid()) and exists (select from my_organisations())
     and (project_id is null or exists (select from projects where projects.id = chat_threads.project_id))
   );
 call private.rows_of_parent('chat_messages', 'thread_id');
@@ -252,15 +255,26 @@ call private.rows_of_parent('portal_decision_sessions', 'project_id');
 
 -- A round of tenders has no row of its own: its report follows the invitations.
 alter table tender_group_reports enable row level security;
-create policy staff on tender_group_reports to authenticated
-  using (tender_group_id in (select tender_group_id from work_order_sends));
+create policy staff on tender_group_reports to authenticated using (
+  exists (select from work_order_sends invitation where invitation.tender_group_id = tender_group_reports.tender_group_id)
+);
+
+-- So nobody may join another firm's round, or they would read its report.
+create function private.is_round_elsewhere(round uuid, organisation uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.work_order_sends where tender_group_id = round and organisation_id <> organisation
+  )
+$$;
+create policy own_rounds on work_order_sends as restrictive to authenticated
+  using (true) with check (not private.is_round_elsewhere(tender_group_id, organisation_id));
 
 -- Files ---------------------------------------------------------------------------------------------------------------
 
 -- A path in the bucket begins with the organisation's id.
 insert into storage.buckets (id, name, public) values ('documents', 'documents', false) on conflict (id) do nothing;
 create policy "staff reach their organisation's documents" on storage.objects to authenticated
-  using (bucket_id = 'documents' and (storage.foldername(name))[1] in (select my_organisations()::text));
+  using (bucket_id = 'documents' and (storage.foldername(name))[1] = any (array(select my_organisations()::text)));
 
 -- Nobody reads or runs anything without signing in --------------------------------------------------------------------
 
