@@ -1,5 +1,6 @@
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { failureText } from '@/domain/shared/refusals'
 
 /** The organisation's switches for authenticator codes, read so that a database without them counts as off. */
 
@@ -59,6 +60,6 @@ async function loadSwitch(
   try {
     return await read(orgId)
   } catch (failure) {
-    return { unavailable: failure instanceof Error ? failure.message : String(failure) }
+    return { unavailable: failureText(failure) }
   }
 }

@@ -7,6 +7,7 @@ import {
   twoStepMessage,
   twoStepSigninMessage,
 } from '@/domain/access/two-step-messages'
+import { isOneOf } from '@/domain/shared/lists'
 
 /**
  * When a code from an authenticator app is asked for: before sensitive money actions, where an organisation has turned
@@ -30,14 +31,10 @@ export interface Assurance {
 
 export type TwoStepVerdict<Code extends string> = { ok: true } | { ok: false; code: Code; status: 403; message: string }
 
-const isOneOf =
-  <Word extends string>(words: readonly Word[]) =>
-  (value: unknown): value is Word =>
-    (words as readonly unknown[]).includes(value)
-
-export const isTwoStepKind = isOneOf(TWO_STEP_KINDS)
-export const isTwoStepCode = isOneOf(TWO_STEP_CODES)
-export const isTwoStepSigninCode = isOneOf(TWO_STEP_SIGNIN_CODES)
+export const isTwoStepKind = (value: unknown): value is (typeof TWO_STEP_KINDS)[number] =>
+  isOneOf(TWO_STEP_KINDS, value)
+export const isTwoStepCode = (value: unknown): value is TwoStepCode => isOneOf(TWO_STEP_CODES, value)
+export const isTwoStepSigninCode = (value: unknown): value is TwoStepSigninCode => isOneOf(TWO_STEP_SIGNIN_CODES, value)
 
 /** What a refusal with this code asks of the person: a code, or to set up an authenticator app first. */
 export function stepUpPromptOf(code: unknown): 'code' | 'setup' | null {

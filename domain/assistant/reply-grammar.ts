@@ -1,3 +1,5 @@
+import { isId } from '@/domain/shared/tokens'
+
 /**
  * The assistant answers in markdown with tags in it: its thinking, plans, questions, cards of records, what its tools
  * did, downloads. `parseMessage` turns a reply, or as much of it as has arrived, into the blocks that a screen draws.
@@ -70,7 +72,6 @@ const WHOLE_TOOL_LINE = new RegExp(`^${TOOL_LINE}$`, 'u')
 const TAG_OR_TOOL_LINE = new RegExp(`<(?:${TAG_NAMES.join('|')})\\s|${TOOL_LINE}`, 'gu')
 const TAG_START = /^<([a-z][a-z0-9-]*)\s/
 const HALF_TAG = /<[a-z][a-z-]*(?=\s|$)/i
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 const MOST_TASKS = 8
 
@@ -177,7 +178,7 @@ function replyText(blocks: ReplyBlock[], streaming: boolean): (piece: string) =>
   }
 
   function pushCard(kind: PhoneCardKind, given: string[], title: string | null): void {
-    const ids = given.map((id) => id.trim()).filter((id) => UUID.test(id))
+    const ids = given.map((id) => id.trim()).filter(isId)
     const identity = `${kind}:${ids.join(',')}`
     if (ids.length === 0 || cards.has(identity)) return
     cards.add(identity)

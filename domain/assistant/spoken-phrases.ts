@@ -1,3 +1,5 @@
+import { oneLine } from '@/domain/shared/texts'
+
 /** The words that a speech recogniser is told to expect: a firm's own names first, then the trade's. */
 
 export const VOCABULARY_CAP = 100
@@ -23,7 +25,7 @@ const MOST_WORDS = 5
 
 /** How a name is likely to be said: no "Pty Ltd", no job number, nothing too long to say in one breath. */
 export function spokenPhrases(name: string): string[] {
-  const spoken = name.replace(COMPANY_SUFFIX, '').replace(/\s+/g, ' ').trim()
+  const spoken = oneLine(name.replace(COMPANY_SUFFIX, ''))
   const pieces = spoken
     .split(BETWEEN_PIECES)
     .map((piece) => piece.trim())

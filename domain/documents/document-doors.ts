@@ -1,5 +1,5 @@
 import type { DocumentKind } from '@/domain/documents/document-kinds'
-import { asText } from '@/domain/shared/text-entities'
+import { asText } from '@/domain/shared/texts'
 
 /** The door by which a document came in, told from its `source_type`. */
 

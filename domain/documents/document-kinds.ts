@@ -1,4 +1,4 @@
-import { asText } from '@/domain/shared/text-entities'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * What sort of paper a document is: 34 kinds. The older column `documents.type` is coarser, so each kind also knows the

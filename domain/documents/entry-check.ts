@@ -1,9 +1,11 @@
 import { documentKindLabel, ENTRY_FORM_SCOPE, isDocumentKind } from '@/domain/documents/document-kinds'
 import type { EntryField, EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
+import { isIsoDate } from '@/domain/shared/days'
+import { isAbsent } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
 
 /**
  * Turns what was typed into an entry form, or read off a paper, into clean values and a list of problems. The phone runs
@@ -49,7 +51,7 @@ export function parseEntryNumber(value: unknown): number | null {
 export function parseEntryDate(value: unknown): string | null {
   if (typeof value !== 'string') return null
   const text = value.trim()
-  if (/^\d{4}-\d{2}-\d{2}$/.test(text)) return text
+  if (isIsoDate(text)) return text
   const [, day = '', month = '', year = ''] = /^(\d{1,2})[/.-](\d{1,2})[/.-](\d{2}|\d{4})$/.exec(text) ?? []
   if (Number(day) < 1 || Number(day) > 31 || Number(month) < 1 || Number(month) > 12) return null
   return `${year.padStart(4, '20')}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
@@ -58,16 +60,10 @@ export function parseEntryDate(value: unknown): string | null {
 const MOST_CHARACTERS = 500
 const MOST_CHARACTERS_LONG = 8000
 
-/** Cut to a length, but never through the middle of an emoji: the database refuses half a character. */
-const cutTo = (text: string, most: number): string =>
-  text.length > most ? text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '') : text
-
-const isEmptyCell = (value: unknown): boolean => value === undefined || value === null || value === ''
-
 function cleanLines(field: EntryField, value: unknown[], problems: string[]): EntryRow[] {
   const columns = field.columns ?? []
   return value.flatMap((row, index) => {
-    if (!isRecord(row) || columns.every((column) => isEmptyCell(row[column.key]))) return []
+    if (!isRecord(row) || columns.every((column) => isAbsent(row[column.key]))) return []
     const prefix = `${field.label} row ${index + 1}`
     return [
       Object.fromEntries(columns.map((column) => [column.key, cleanField(column, row[column.key], prefix, problems)])),
@@ -84,7 +80,7 @@ export function cleanField(field: EntryField, value: unknown, prefix: string, pr
   }
   const needed = type === 'lines' ? `add at least one line to ${label}` : `${label} is needed`
 
-  if (isEmptyCell(value) || (Array.isArray(value) && value.length === 0)) {
+  if (isAbsent(value) || (Array.isArray(value) && value.length === 0)) {
     if (field.required) refuse(needed)
     return type === 'lines' ? [] : null
   }
@@ -114,8 +110,8 @@ export function cleanField(field: EntryField, value: unknown, prefix: string, pr
       return rows
     }
     default: {
-      const text = asText(value).trim()
-      if (text) return cutTo(text, type === 'longtext' ? MOST_CHARACTERS_LONG : MOST_CHARACTERS)
+      const text = textOf(value)
+      if (text) return cutText(text, type === 'longtext' ? MOST_CHARACTERS_LONG : MOST_CHARACTERS)
       return field.required ? refuse(needed) : null
     }
   }

@@ -8,8 +8,9 @@ import type {
   EntryValues,
 } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
+import { isOneOf } from '@/domain/shared/lists'
 import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, textOf } from '@/domain/shared/texts'
 
 /**
  * An entry while a person checks it on the phone: what was read off the photo of the paper and what they typed, until it
@@ -81,8 +82,7 @@ export interface EntryKindOffer {
   can_file?: unknown
 }
 
-export const isCaptureEntryKind = (value: unknown): value is CaptureEntryKind =>
-  CAPTURE_ENTRY_KINDS.some((kind) => kind === value)
+export const isCaptureEntryKind = (value: unknown): value is CaptureEntryKind => isOneOf(CAPTURE_ENTRY_KINDS, value)
 
 type Offers = readonly EntryKindOffer[] | null | undefined
 
@@ -119,7 +119,7 @@ export const blankEntry = (kind: string): EntryState => ({
   note: null,
 })
 
-const isBlank = (value: unknown): boolean => asText(value).trim() === ''
+const isBlank = (value: unknown): boolean => textOf(value) === ''
 
 /** 0 and false are values; a list is empty while none of its rows has a filled cell. */
 export function isEmptyValue(value: unknown): boolean {

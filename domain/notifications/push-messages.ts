@@ -1,4 +1,5 @@
 import { decodeEntities } from '@/domain/shared/text-entities'
+import { oneLine } from '@/domain/shared/texts'
 
 /** What an alert says, and which devices and browsers may receive one. */
 
@@ -23,10 +24,7 @@ export const WEB_PUSH_HOSTS = [
 
 /** A text made fit for an alert: no entities, no bold markers, one line, cut at a word where one ends late enough. */
 export function pushText(text: unknown, max = PUSH_BODY_MAX): string {
-  const clean = decodeEntities(text)
-    .replace(/\*\*([^*]+)\*\*/g, '$1')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const clean = oneLine(decodeEntities(text).replace(/\*\*([^*]+)\*\*/g, '$1'))
   if (clean.length <= max) return clean
   const start = clean.slice(0, max - 1)
   const space = start.lastIndexOf(' ')

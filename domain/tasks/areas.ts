@@ -1,3 +1,4 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { asText } from '@/domain/shared/texts'
 
 /** The areas of a job and of the firm, in the order in which they are shown. `page` is the job's page for it. */
@@ -33,7 +34,6 @@ export function taskArea(category: unknown): TaskArea {
   return TASK_AREAS.find((area) => area.key === key) ?? GENERAL
 }
 
-export const isTaskCategory = (value: unknown): value is TaskCategory =>
-  (TASK_CATEGORIES as readonly unknown[]).includes(value)
+export const isTaskCategory = (value: unknown): value is TaskCategory => isOneOf(TASK_CATEGORIES, value)
 
 export const taskAreaOrder = (category: unknown): number => TASK_AREAS.indexOf(taskArea(category))

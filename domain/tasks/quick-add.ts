@@ -1,4 +1,5 @@
 import { isOneOf } from '@/domain/shared/lists'
+import { oneLine } from '@/domain/shared/texts'
 import { addDays, dayInMonth, daysBetween, isoWeekday, MONTH_NAMES, mondayOf } from '@/domain/tasks/dates'
 import { TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
 import type { TaskRecurrence } from '@/domain/tasks/recurrence'
@@ -70,7 +71,7 @@ export function parseTaskQuickAdd(text: string, { teams, people, today }: QuickA
   line = line.replace(REPEAT, ' ')
 
   const due = takeDueDate(line, today)
-  const title = due.rest.replace(/\s+/g, ' ').trim()
+  const title = oneLine(due.rest)
   return {
     title: title.charAt(0).toUpperCase() + title.slice(1),
     team_id: teamId,
