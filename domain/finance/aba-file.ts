@@ -1,3 +1,5 @@
+import { typedText } from '@/domain/shared/texts'
+
 /**
  * The file by which a firm tells its bank to pay many people at once: the Australian Direct Entry format, called ABA.
  * Each line is 120 characters, and a field is nothing but a stretch of positions: a head, a line for each payment, where
@@ -61,7 +63,6 @@ const BSB_PROBLEM = 'BSB must be six digits (NNN-NNN)'
 const ACCOUNT_PROBLEM = 'account number must be 1–9 digits'
 const NAME_PROBLEM = 'account name is required'
 
-const trimmed = (text: string | null | undefined): string => (text ?? '').trim()
 const unspaced = (value: string | number | null | undefined): string => String(value ?? '').replace(/\s/g, '')
 
 /** "062-000" */
@@ -86,11 +87,11 @@ export function validatePayeeBank({ bsb, account_number, account_name }: BankAcc
   const problems: string[] = []
   if (!normaliseBsb(bsb)) problems.push(BSB_PROBLEM)
   if (!normaliseAccountNumber(account_number)) problems.push(ACCOUNT_PROBLEM)
-  if (!trimmed(account_name)) problems.push(NAME_PROBLEM)
+  if (!typedText(account_name)) problems.push(NAME_PROBLEM)
   return problems
 }
 
-const bankNameOf = (bank: PayingAccount): string => trimmed(bank.bank_name).toUpperCase()
+const bankNameOf = (bank: PayingAccount): string => typedText(bank.bank_name).toUpperCase()
 
 function payingAccountProblems(bank: PayingAccount): string[] {
   const problems = validatePayeeBank(bank)
@@ -118,7 +119,7 @@ function itemProblems(item: AbaItem, at: number): string[] {
 function processingDay(value: Date | string | null | undefined): string {
   let date = value
   if (!(date instanceof Date)) {
-    const written = /^(\d{4})-(\d{2})-(\d{2})/.exec(trimmed(date))
+    const written = /^(\d{4})-(\d{2})-(\d{2})/.exec(typedText(date))
     if (!written) throw new AbaError(['processing date must be YYYY-MM-DD'])
     date = new Date(Number(written[1]), Number(written[2]) - 1, Number(written[3]))
   }
@@ -171,7 +172,7 @@ export function buildAbaFile(input: AbaFileInput): AbaFile {
     return text.slice(0, width).padEnd(width)
   }
 
-  const remitter = trimmed(bank.remitter_name) || trimmed(bank.account_name)
+  const remitter = typedText(bank.remitter_name) || typedText(bank.account_name)
   const ownAccount = [bsbField(bank), accountField(bank)]
 
   const records = [
@@ -206,7 +207,7 @@ export function buildAbaFile(input: AbaFileInput): AbaFile {
         textField(name, 32, `account name "${name}"`),
         textField(item.reference, 18, `reference "${item.reference}"`),
         ...ownAccount,
-        textField(trimmed(item.remitter) || remitter, 16, 'remitter name'),
+        textField(typedText(item.remitter) || remitter, 16, 'remitter name'),
         numberField(withheld, 8, `item ${name} withholding`),
       ]),
     )

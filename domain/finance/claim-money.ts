@@ -1,7 +1,9 @@
 import { standardRate } from '@/domain/finance/tax'
 import { AU_GST_RATE } from '@/domain/finance/tax-au'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { type Amount, isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -27,39 +29,34 @@ export const CLAIM_MONEY_COLUMNS = 'claimed_amount, subtotal, total_gst, total, 
 /** As many columns of a claim as the caller has read. A missing amount counts as 0. */
 export type ProgressClaimRow = Partial<Row<'progress_claims'>>
 
-/** An amount or a percentage as rows and forms hold it. What is no number counts as 0. */
-type Figure = number | string | null | undefined
-
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 const percentOf = (value: number, percent: number): number => value * (percent / 100)
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
 
 /** The work claimed, ex tax and before retention. */
 export function claimWorkValue(claim: ProgressClaimRow): number {
-  const subtotal = amountOf(claim.subtotal)
+  const subtotal = numberOrZero(claim.subtotal)
   if (subtotal > 0) return cents(subtotal)
-  const claimed = amountOf(claim.claimed_amount)
-  const gst = amountOf(claim.total_gst)
-  const total = amountOf(claim.total)
+  const claimed = numberOrZero(claim.claimed_amount)
+  const gst = numberOrZero(claim.total_gst)
+  const total = numberOrZero(claim.total)
   // Old rows hold the invoice total as the claimed amount.
   if (gst > 0 && total > 0 && Math.abs(claimed - total) < 0.005) {
-    return cents(claimed - gst + amountOf(claim.retention_held))
+    return cents(claimed - gst + numberOrZero(claim.retention_held))
   }
   return cents(claimed)
 }
 
 /** What the client is asked to pay, with tax. */
 export function claimInvoiceTotal(claim: ProgressClaimRow, tax?: TaxContextLike): number {
-  const total = amountOf(claim.total)
+  const total = numberOrZero(claim.total)
   return total > 0 ? cents(total) : cents(claimWorkValue(claim) * (1 + standardRate(tax)))
 }
 
 export const claimCreditedAmount = (claim: ProgressClaimRow): number =>
-  cents(Math.max(0, amountOf(claim.amount_credited)))
+  cents(Math.max(0, numberOrZero(claim.amount_credited)))
 
 /** What has come in so far. A claim marked paid without an amount was paid in full. */
 export function claimReceivedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): number {
-  const paid = cents(Math.max(0, amountOf(claim.amount_paid)))
+  const paid = cents(Math.max(0, numberOrZero(claim.amount_paid)))
   if (claim.status !== 'paid' || paid !== 0) return paid
   return Math.max(0, cents(claimInvoiceTotal(claim, tax) - claimCreditedAmount(claim)))
 }
@@ -76,10 +73,10 @@ export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): 
   isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > 0.005
 
 interface RetentionTerms {
-  retention_pct: Figure
+  retention_pct: Amount
   /** Percent of the contract sum at which retention stops growing. Without a contract sum there is no cap. */
-  retention_cap_pct: Figure
-  contract_sum: Figure
+  retention_cap_pct: Amount
+  contract_sum: Amount
 }
 
 export interface ClaimTotals {
@@ -94,10 +91,10 @@ export interface ClaimTotals {
 }
 
 function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
-  const held = percentOf(claimedToDate, amountOf(terms.retention_pct))
-  const contractSum = amountOf(terms.contract_sum)
+  const held = percentOf(claimedToDate, numberOrZero(terms.retention_pct))
+  const contractSum = numberOrZero(terms.contract_sum)
   if (contractSum <= 0) return cents(held)
-  return cents(Math.min(held, percentOf(contractSum, amountOf(terms.retention_cap_pct))))
+  return cents(Math.min(held, percentOf(contractSum, numberOrZero(terms.retention_cap_pct))))
 }
 
 /**
@@ -106,12 +103,12 @@ function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
  */
 export function computeClaimTotals(
   input: RetentionTerms & {
-    lines: readonly { this_claim: Figure; claimed_to_date: Figure }[]
+    lines: readonly { this_claim: Amount; claimed_to_date: Amount }[]
     tax?: TaxContextLike
   },
 ): ClaimTotals {
-  const thisClaim = cents(sum(input.lines.map((line) => amountOf(line.this_claim))))
-  const claimedToDate = cents(sum(input.lines.map((line) => amountOf(line.claimed_to_date))))
+  const thisClaim = totalOf(input.lines, (line) => numberOrZero(line.this_claim))
+  const claimedToDate = totalOf(input.lines, (line) => numberOrZero(line.claimed_to_date))
   const heldToDate = retentionOn(claimedToDate, input)
   const held = cents(heldToDate - retentionOn(cents(claimedToDate - thisClaim), input))
   const net = cents(thisClaim - held)
@@ -119,7 +116,7 @@ export function computeClaimTotals(
   return {
     this_claim: thisClaim,
     claimed_to_date: claimedToDate,
-    retention_pct: amountOf(input.retention_pct),
+    retention_pct: numberOrZero(input.retention_pct),
     retention_held: held,
     retention_held_to_date: heldToDate,
     net_this_claim: net,
@@ -129,10 +126,13 @@ export function computeClaimTotals(
 }
 
 export function computeSimpleClaimTotals(
-  input: RetentionTerms & { subtotal: Figure; previously_claimed: Figure; tax?: TaxContextLike },
+  input: RetentionTerms & { subtotal: Amount; previously_claimed: Amount; tax?: TaxContextLike },
 ): ClaimTotals {
   const { subtotal, previously_claimed, ...terms } = input
-  const line = { this_claim: subtotal, claimed_to_date: cents(amountOf(previously_claimed) + amountOf(subtotal)) }
+  const line = {
+    this_claim: subtotal,
+    claimed_to_date: cents(numberOrZero(previously_claimed) + numberOrZero(subtotal)),
+  }
   return computeClaimTotals({ ...terms, lines: [line] })
 }
 
@@ -163,32 +163,24 @@ export interface ClaimLineSet {
   total: number
 }
 
-interface ClaimLineError {
-  ok: false
-  error: string
-}
-
 const LINE_DEFAULTS = { quantity: 1, unit_price: 0, discount_pct: 0, tax_rate: 10 }
 const LINE_FIELDS = ['quantity', 'unit_price', 'discount_pct', 'tax_rate'] as const
 
-export function parseClaimLine(
-  input: ClaimLineInput,
-  label = 'line item',
-): { ok: true; line: ClaimLine } | ClaimLineError {
+export function parseClaimLine(input: ClaimLineInput, label = 'line item'): { ok: true; line: ClaimLine } | Rejection {
   const values = { ...LINE_DEFAULTS }
   for (const field of LINE_FIELDS) {
     const value = input?.[field]
-    if (value === undefined || value === null || value === '') continue
+    if (isAbsent(value)) continue
     const number = numberOrNull(value)
     if (number === null) {
-      return { ok: false, error: `${label} ${field} must be a number (got ${JSON.stringify(value)})` }
+      return reject(`${label} ${field} must be a number (got ${JSON.stringify(value)})`)
     }
     values[field] = number
   }
   for (const field of ['discount_pct', 'tax_rate'] as const) {
     const percent = values[field]
     if (percent < 0 || percent > 100) {
-      return { ok: false, error: `${label} ${field} must be between 0 and 100 (got ${percent})` }
+      return reject(`${label} ${field} must be between 0 and 100 (got ${percent})`)
     }
   }
   const net = cents(values.quantity * values.unit_price * (1 - values.discount_pct / 100))
@@ -196,15 +188,15 @@ export function parseClaimLine(
   return { ok: true, line: { ...values, line_net: net, tax_amount: tax, line_total: cents(net + tax) } }
 }
 
-export function parseClaimLines(inputs: readonly ClaimLineInput[]): ClaimLineSet | ClaimLineError {
+export function parseClaimLines(inputs: readonly ClaimLineInput[]): ClaimLineSet | Rejection {
   const lines: ClaimLine[] = []
   for (const [index, input] of inputs.entries()) {
     const parsed = parseClaimLine(input, `line ${index + 1}`)
     if (!parsed.ok) return parsed
     lines.push(parsed.line)
   }
-  const subtotal = cents(sum(lines.map((line) => line.line_net)))
-  const gst = cents(sum(lines.map((line) => line.tax_amount)))
+  const subtotal = totalOf(lines, (line) => line.line_net)
+  const gst = totalOf(lines, (line) => line.tax_amount)
   return { ok: true, lines, subtotal, total_gst: gst, total: cents(subtotal + gst) }
 }
 
@@ -221,10 +213,10 @@ export interface ClaimMoney {
 
 /** Terms as a job's settings hold them. Without a cap percentage the cap is 5 %; an explicit 0 is a cap of 0. */
 export interface ClaimMoneyTerms {
-  retention_pct?: Figure
-  previously_claimed?: Figure
-  retention_cap_pct?: Figure
-  contract_sum?: Figure
+  retention_pct?: Amount
+  previously_claimed?: Amount
+  retention_cap_pct?: Amount
+  contract_sum?: Amount
 }
 
 function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLike): ClaimTotals {
@@ -242,12 +234,12 @@ function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLi
 export function claimMoneyForWrite(
   input: ClaimMoneyTerms & {
     lines?: Pick<ClaimLineSet, 'subtotal' | 'total_gst'> | null
-    work_value?: Figure
+    work_value?: Amount
     tax?: TaxContextLike
   },
 ): ClaimMoney {
   const { lines, tax } = input
-  const workValue = cents(amountOf(lines ? lines.subtotal : input.work_value))
+  const workValue = cents(numberOrZero(lines ? lines.subtotal : input.work_value))
   const totals = totalsFor(workValue, input, tax)
   const net = cents(workValue - totals.retention_held)
   const gst = lines ? gstAfterRetention(lines.total_gst, workValue, totals.retention_held) : net * standardRate(tax)

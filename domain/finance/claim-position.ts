@@ -6,16 +6,16 @@ import {
 } from '@/domain/finance/claim-money'
 import { standardRate } from '@/domain/finance/tax'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { dayOf } from '@/domain/shared/days'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { DAY_MS, dayOf } from '@/domain/shared/days'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * Where a job stands with its claims: what was claimed before, what the claim's document shows, how much retention the
  * client still holds and how much of it may be asked back, and how late a claim is.
  */
-
-const DAY_MS = 86_400_000
 
 const isReleased = (status: string | null | undefined): boolean => RELEASED_CLAIM_STATUSES.includes(status ?? '')
 
@@ -23,8 +23,7 @@ const isReleased = (status: string | null | undefined): boolean => RELEASED_CLAI
 const isIssuedProgressClaim = (claim: ProgressClaimRow): boolean =>
   (claim.kind || 'progress') === 'progress' && isReleased(claim.status)
 
-const workValueOf = (claims: readonly ProgressClaimRow[]): number =>
-  cents(claims.reduce((total, claim) => total + claimWorkValue(claim), 0))
+const workValueOf = (claims: readonly ProgressClaimRow[]): number => totalOf(claims, claimWorkValue)
 
 export const previouslyClaimedWorkValue = (claims: readonly ProgressClaimRow[], exceptId?: string | null): number =>
   workValueOf(claims.filter((claim) => isIssuedProgressClaim(claim) && !(exceptId && claim.id === exceptId)))
@@ -36,7 +35,7 @@ export function priorIssuedClaims<Claim extends ProgressClaimRow>(
 ): Claim[] {
   const number = numberOrNull(claim.claim_number)
   if (number === null) return []
-  return claims.filter((other) => isIssuedProgressClaim(other) && (numberOrNull(other.claim_number) ?? 0) < number)
+  return claims.filter((other) => isIssuedProgressClaim(other) && numberOrZero(other.claim_number) < number)
 }
 
 /** The figures printed on the claim's document. */
@@ -56,9 +55,9 @@ export function claimDocumentFigures(
   tax?: TaxContextLike,
 ): ClaimDocumentFigures {
   const workValue = claimWorkValue(claim)
-  const held = cents(numberOrNull(claim.retention_held) ?? 0)
+  const held = cents(numberOrZero(claim.retention_held))
   const net = cents(workValue - held)
-  const total = numberOrNull(claim.total) ?? 0
+  const total = numberOrZero(claim.total)
   const gst = total > 0 ? Math.max(0, cents(total - net)) : cents(net * standardRate(tax))
   const previouslyClaimed = workValueOf(priorIssuedClaims(claim, claims))
   return {
@@ -75,7 +74,7 @@ export function claimDocumentFigures(
 /** The retention held after the last issued claim, in the caller's order: oldest first. */
 export function retentionHeldToDate(claims: readonly ProgressClaimRow[]): number {
   const last = claims.findLast((claim) => isReleased(claim.status) && (claim.retention_held_to_date ?? null) !== null)
-  return cents(numberOrNull(last?.retention_held_to_date) ?? 0)
+  return cents(numberOrZero(last?.retention_held_to_date))
 }
 
 /** A claim that asks retention back: half of it at practical completion, the rest after the defects liability period. */
@@ -116,10 +115,9 @@ export function computeRetentionPosition(input: {
 }): RetentionPosition {
   const releases = input.releases.filter((release) => release.status !== 'voided')
   const amountOf = (kind: RetentionRelease['kind'], issued: boolean) =>
-    cents(
-      releases
-        .filter((release) => release.kind === kind && isReleased(release.status) === issued)
-        .reduce((total, release) => total + (numberOrNull(release.amount) ?? 0), 0),
+    totalOf(
+      releases.filter((release) => release.kind === kind && isReleased(release.status) === issued),
+      (release) => numberOrZero(release.amount),
     )
   const releasedPc = amountOf('retention_release_pc', true)
   const releasedFinal = amountOf('retention_release_final', true)
@@ -127,8 +125,8 @@ export function computeRetentionPosition(input: {
   const draftFinal = amountOf('retention_release_final', false)
   const releasedTotal = cents(releasedPc + releasedFinal)
 
-  const held = numberOrNull(input.heldToDate) ?? 0
-  const allowedPc = cents(held * ((numberOrNull(input.pcReleasePct) ?? 0) / 100))
+  const held = numberOrZero(input.heldToDate)
+  const allowedPc = cents(held * (numberOrZero(input.pcReleasePct) / 100))
   const remaining = cents(held - releasedTotal - draftPc - draftFinal)
   const finalRaised = releases.some((release) => release.kind === 'retention_release_final')
   const mayReleasePc = input.hasCloseout && !finalRaised
@@ -188,11 +186,9 @@ export function claimAgeing(
   return { due_date: dueDate, owed, ...settled, days_until_due: days, due_soon: days <= (soon >= 0 ? soon : 7) }
 }
 
-const dayCount = (days: number): string => `${days} ${days === 1 ? 'day' : 'days'}`
-
 export function claimAgeingLabel(ageing: ClaimAgeing): string | null {
-  if (ageing.overdue) return `${dayCount(ageing.days_overdue)} overdue`
+  if (ageing.overdue) return `${counted(ageing.days_overdue, 'day')} overdue`
   if (ageing.owed <= 0 || !ageing.due_date) return null
   if (ageing.days_until_due === 0) return 'Due today'
-  return ageing.due_soon ? `Due in ${dayCount(ageing.days_until_due)}` : null
+  return ageing.due_soon ? `Due in ${counted(ageing.days_until_due, 'day')}` : null
 }

@@ -7,11 +7,12 @@ import {
   type ProgressClaimRow,
 } from '@/domain/finance/claim-money'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { addDays } from '@/domain/shared/days'
+import { addDays, isIsoDate } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * The life of a progress claim. A draft is sent, which stamps its dates and freezes it; from then on it is approved,
@@ -78,8 +79,6 @@ const labelOf = (claim: ProgressClaimRow): string =>
 
 const dollars = (amount: number): string => `$${formatNumber(amount, 2)}`
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
 const XERO_OWNS_PAYMENT = 'This claim is an invoice in Xero, so Xero is the source of its payment state'
 const XERO_BRINGS_BACK =
   'and the payment pull brings it back here (within a minute with webhooks, otherwise fifteen). To reduce what is owed, issue a credit note.'
@@ -87,7 +86,7 @@ const RECORD_IN_XERO = `${XERO_OWNS_PAYMENT} — record the payment in Xero ${XE
 const VOID_IN_XERO = `${XERO_OWNS_PAYMENT} — void the invoice in Xero ${XERO_BRINGS_BACK}`
 
 export const claimPaymentOwnedByXero = (claim: ProgressClaimRow, context: { xeroConnected?: boolean } = {}): boolean =>
-  context.xeroConnected === true && textOf(claim.xero_invoice_id) !== ''
+  context.xeroConnected === true && typedText(claim.xero_invoice_id) !== ''
 
 /** What the client has to pay in all, credits taken off. */
 const balanceOf = (claim: ProgressClaimRow, tax: TaxContextLike): number =>
@@ -99,7 +98,7 @@ export function claimSubmitStamps(
   today: string,
   termsDays?: number | null,
 ): { issue_date: string; payment_due_date: string } {
-  const terms = numberOrNull(termsDays) ?? 0
+  const terms = numberOrZero(termsDays)
   return {
     issue_date: claim.issue_date || today,
     payment_due_date: claim.payment_due_date || addDays(today, terms > 0 ? Math.round(terms) : 14),
@@ -160,8 +159,8 @@ function planPaid(
   context: ClaimTransitionContext,
 ): ClaimPlan {
   if (claimPaymentOwnedByXero(claim, context)) return refuse(409, RECORD_IN_XERO)
-  const paidDate = textOf(request.paid_date)
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(paidDate)) {
+  const paidDate = typedText(request.paid_date)
+  if (!isIsoDate(paidDate)) {
     return refuse(400, 'Marking a claim paid needs the date the money landed (YYYY-MM-DD).')
   }
   if (paidDate > context.today) return refuse(400, 'The paid date cannot be in the future.')
@@ -188,7 +187,7 @@ function planVoid(
   request: ClaimTransitionRequest,
   context: ClaimTransitionContext,
 ): ClaimPlan {
-  const reason = textOf(request.void_reason)
+  const reason = typedText(request.void_reason)
   if (!reason) return refuse(400, 'Voiding a claim needs a reason — it is kept on the claim.')
   if (claimPaymentOwnedByXero(claim, context)) return refuse(409, VOID_IN_XERO)
   if (claimReceivedAmount(claim, context.tax) > 0) {
@@ -197,7 +196,7 @@ function planVoid(
       `${labelOf(claim)} has money received against it and cannot be voided. Issue a credit note for what should not have been billed.`,
     )
   }
-  const notes = [textOf(claim.notes), `Voided ${context.today}: ${reason}`].filter(Boolean).join('\n')
+  const notes = [typedText(claim.notes), `Voided ${context.today}: ${reason}`].filter(Boolean).join('\n')
   return plan({ status: 'voided', notes, ...(claim.frozen_at ? {} : { frozen_at: nowOf(context) }) })
 }
 

@@ -1,9 +1,11 @@
 import { type KeyDetailChange, keyDetailChanges } from '@/domain/finance/key-details'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
 import type { Database } from '@/domain/shared/context'
+import { compareCodes, isOneOf } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * The directory holds one row per business. Before a business is added it is looked for, by ABN and then by name, and
@@ -64,14 +66,13 @@ const BANK_COLUMNS: readonly string[] = ['bank_bsb', 'bank_account_number', 'ban
 export type Company = Row<'companies'>
 export type CompanyContact = Row<'contacts'>
 
-export const isCompanyRole = (value: unknown): value is CompanyRole =>
-  (COMPANY_ROLES as readonly unknown[]).includes(value)
+export const isCompanyRole = (value: unknown): value is CompanyRole => isOneOf(COMPANY_ROLES, value)
 
 export const roleForLegacyCompanyType = (type: string | null | undefined): CompanyRole | null =>
   type && Object.hasOwn(LEGACY_COMPANY_TYPE_ROLE, type) ? (LEGACY_COMPANY_TYPE_ROLE[type] ?? null) : null
 
 /** A value as trimmed text; null when nothing is left. */
-export const cleaned = (value: unknown): string | null => String(value ?? '').trim() || null
+export const cleaned = (value: unknown): string | null => textOf(value) || null
 
 export const isSameText = (one: string | null | undefined, other: string): boolean =>
   (one ?? '').trim().toLowerCase() === other.toLowerCase()
@@ -79,8 +80,7 @@ export const isSameText = (one: string | null | undefined, other: string): boole
 export const rolesOf = (company: Pick<Company, 'roles'>): string[] =>
   Array.isArray(company.roles) ? company.roles : []
 
-const isBlank = (value: unknown): boolean =>
-  Array.isArray(value) ? value.length === 0 : String(value ?? '').trim() === ''
+const isBlank = (value: unknown): boolean => (Array.isArray(value) ? value.length === 0 : textOf(value) === '')
 
 // Finding
 
@@ -97,8 +97,7 @@ function oldest(companies: readonly Company[]): Company | undefined {
   }
   return [...companies].sort((a, b) => {
     const [one, other] = [age(a), age(b)]
-    if (one !== other) return one < other ? -1 : 1
-    return a.id < b.id ? -1 : 1
+    return one === other ? compareCodes(a.id, b.id) : one < other ? -1 : 1
   })[0]
 }
 

@@ -3,7 +3,7 @@ import { rateForCode, regimeDef, standardRate, taxFor } from '@/domain/finance/t
 import { AU_GST_RATE, auRateForCode } from '@/domain/finance/tax-au'
 import type { TaxContextLike, TaxResult } from '@/domain/finance/tax-context'
 import { ukRateForCode } from '@/domain/finance/tax-uk'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -60,7 +60,7 @@ export interface CostEntryGst {
   known: boolean
 }
 
-const amountOf = (entry: CostEntryRow): number => cents(numberOrNull(entry.amount) ?? 0)
+const amountOf = (entry: CostEntryRow): number => cents(numberOrZero(entry.amount))
 
 export function costEntryGst(entry: CostEntryRow, tax?: TaxContextLike): CostEntryGst {
   const amount = amountOf(entry)
@@ -86,7 +86,7 @@ export function costEntryGst(entry: CostEntryRow, tax?: TaxContextLike): CostEnt
 
 function paidPart(entry: CostEntryRow): number {
   const amount = amountOf(entry)
-  return entry.paid_at ? amount : cents(Math.min(Math.max(0, numberOrNull(entry.amount_paid) ?? 0), amount))
+  return entry.paid_at ? amount : cents(Math.min(Math.max(0, numberOrZero(entry.amount_paid)), amount))
 }
 
 const unpaidPart = (entry: CostEntryRow): number =>
@@ -130,7 +130,7 @@ export interface EntryGstFields {
 /** The three GST columns of a new cost entry. */
 export function resolveEntryGstFields(input: NewEntryGst, tax?: TaxContextLike): EntryGstFields {
   const { source } = input
-  const amount = cents(Math.max(0, numberOrNull(input.amount) ?? 0))
+  const amount = cents(Math.max(0, numberOrZero(input.amount)))
   const code = input.tax_type || null
 
   if (source === 'labour' || input.is_labour === true) {
@@ -167,7 +167,7 @@ export function claimGst(
 ): { gst: number; basis: 'invoice' | TaxResult['assumed_basis'] } {
   const stated = numberOrNull(claim.total_gst)
   if (stated !== null) return { gst: cents(stated), basis: 'invoice' }
-  const net = Math.max(0, claimWorkValue(claim) - (numberOrNull(claim.retention_held) ?? 0))
+  const net = Math.max(0, claimWorkValue(claim) - numberOrZero(claim.retention_held))
   return { gst: cents(net * standardRate(tax)), basis: assumedBasis(tax) }
 }
 

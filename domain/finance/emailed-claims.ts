@@ -4,8 +4,10 @@ import {
   type RecordedClaim,
   type SameAsRecord,
   sameAsRecordedClaim,
-  writtenDay,
 } from '@/domain/finance/same-claim'
+import { isIsoDate, storedDay } from '@/domain/shared/days'
+import { asRecord } from '@/domain/shared/schema'
+import { asText, typedText } from '@/domain/shared/texts'
 
 /**
  * A claim that came by e-mail waits as a money proposal until a person has it recorded. Its response clock runs all the
@@ -43,13 +45,9 @@ export interface WaitingEmailedClaim<Decision extends EmailedClaimDecision = Ema
   same_as: SameAsRecord | null
 }
 
-const payloadOf = (decision: EmailedClaimDecision): Record<string, unknown> =>
-  typeof decision.payload === 'object' && decision.payload !== null ? { ...decision.payload } : {}
+const documentIdOf = ({ payload }: EmailedClaimDecision): string => asText(asRecord(payload).document_id)
 
-const documentIdOf = (decision: EmailedClaimDecision): string => String(payloadOf(decision).document_id ?? '')
-
-const textOf = (value: unknown, longest: number): string | null =>
-  typeof value === 'string' ? value.trim().slice(0, longest) || null : null
+const shortText = (value: unknown, longest: number): string | null => typedText(value).slice(0, longest) || null
 
 const isWaiting = (status: string): boolean => EMAILED_CLAIM_WAITING_STATUSES.includes(status)
 
@@ -79,19 +77,19 @@ export function readWaitingEmailedClaims<Decision extends EmailedClaimDecision>(
     recorded.flatMap((claim) => (claim.document_id ? [[claim.document_id, claim] as const] : [])),
   )
   return decisions.map((decision) => {
-    const payload = payloadOf(decision)
+    const payload = asRecord(decision.payload)
     const documentId = documentIdOf(decision)
     const amount = payload.claimed_amount
-    const periodEnd = textOf(payload.period_end, 40)
+    const periodEnd = shortText(payload.period_end, 40)
     const facts = {
-      subcontractor_id: textOf(payload.subcontractor_id, 64),
+      subcontractor_id: shortText(payload.subcontractor_id, 64),
       claimed_amount: typeof amount === 'number' && Number.isFinite(amount) ? amount : null,
-      received_at: textOf(payload.received_at, 40),
+      received_at: shortText(payload.received_at, 40),
     }
     const compared: ClaimFacts = {
       ...facts,
-      claim_reference: textOf(payload.claim_reference, 120),
-      period_end: periodEnd && /^\d{4}-\d{2}-\d{2}$/.test(periodEnd) ? periodEnd : null,
+      claim_reference: shortText(payload.claim_reference, 120),
+      period_end: isIsoDate(periodEnd) ? periodEnd : null,
     }
     const record = recordedByDocument.get(documentId)
     return {
@@ -101,9 +99,9 @@ export function readWaitingEmailedClaims<Decision extends EmailedClaimDecision>(
       document_id: documentId,
       project_id: decision.project_id ?? null,
       ...facts,
-      company_name: textOf(payload.company_name, 300),
-      response_due_date: textOf(payload.response_due_date, 40),
-      resend_of_proposal_id: textOf(payload.resend_of_proposal_id, 64),
+      company_name: shortText(payload.company_name, 300),
+      response_due_date: shortText(payload.response_due_date, 40),
+      resend_of_proposal_id: shortText(payload.resend_of_proposal_id, 64),
       recorded: !!record,
       recorded_as: record ? { id: record.id, claim_number: record.claim_number ?? null } : null,
       same_as: record ? null : sameAsRecordedClaim(compared, recorded, documentId),
@@ -116,14 +114,14 @@ export function yieldsToRecordedCopy(claim: Pick<WaitingEmailedClaim, 'same_as' 
   const copy = claim.same_as
   if (!copy || !isStrongSameClaim(copy.basis)) return false
   if (copy.answered) return true
-  const [copyDue, due] = [writtenDay(copy.response_due_date), writtenDay(claim.response_due_date)]
+  const [copyDue, due] = [storedDay(copy.response_due_date), storedDay(claim.response_due_date)]
   return !!copyDue && !!due && copyDue <= due
 }
 
 export function emailedClaimsOnTheClock<Claim extends WaitingEmailedClaim>(claims: readonly Claim[]): Claim[] {
   const ticking = claims.filter(
     (claim) =>
-      isWaiting(claim.status) && !claim.recorded && !yieldsToRecordedCopy(claim) && writtenDay(claim.response_due_date),
+      isWaiting(claim.status) && !claim.recorded && !yieldsToRecordedCopy(claim) && storedDay(claim.response_due_date),
   )
   const proposals = new Set(ticking.map((claim) => claim.proposal_id))
   const firstSendings = ticking.filter((claim) => !claim.resend_of_proposal_id)

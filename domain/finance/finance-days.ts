@@ -1,3 +1,5 @@
+import { DAY_MS } from '@/domain/shared/days'
+
 /**
  * Days as money views meet them: in rows, in settings, with a time behind them, or missing. What is no day gives null
  * or 0 here, never an error. For days that are known to be sound, `domain/shared/days.ts` is the place.
@@ -6,7 +8,6 @@
 /** A time point counts as its UTC day, a text as the day that it starts with. */
 export type DayLike = Date | string | null | undefined
 
-const DAY_MS = 86_400_000
 const WRITTEN_DAY = /^(\d{4})-(\d{2})-(\d{2})/
 
 /** Whole days since 1970. A day past the end of its month rolls over: 30 February is 2 March. */

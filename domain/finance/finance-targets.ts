@@ -1,6 +1,6 @@
 import { financeBlock, readLooseNumber } from '@/domain/finance/stored-values'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 
 /** What the firm aims for with its money, and by which ways it wants to hear when it misses. */
 
@@ -49,7 +49,7 @@ export function resolveFinanceTargets(settings: unknown): FinanceTargets {
 
 /** One call names all errors. What passed stays in the patch: the caller decides whether to store anything. */
 export function validateFinanceTargetsPatch(input: unknown): { patch: Partial<TargetValues>; errors: string[] } {
-  const change = isRecord(input) ? input : {}
+  const change = asRecord(input)
   const patch: Partial<TargetValues> = {}
   const errors: string[] = []
   for (const key of TARGET_KEYS) {
@@ -111,7 +111,7 @@ export function validateEscalationPatch(input: unknown): {
   patch: Partial<Pick<Escalation, 'email' | 'sms'>>
   errors: string[]
 } {
-  const change = isRecord(input) ? input : {}
+  const change = asRecord(input)
   const patch: Partial<Pick<Escalation, 'email' | 'sms'>> = {}
   const errors: string[] = []
   for (const way of WAYS) {

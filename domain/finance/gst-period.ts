@@ -1,6 +1,6 @@
 import { fyBounds } from '@/domain/finance/company-pnl'
 import type { GstSettings } from '@/domain/finance/gst-settings'
-import { addDays, dayOf } from '@/domain/shared/days'
+import { addDays, dayOf, isIsoDate, SHORT_MONTHS } from '@/domain/shared/days'
 
 /** The period of a GST return: periods of one length follow each other from the start of the financial year. */
 
@@ -15,8 +15,6 @@ export interface GstPeriod {
   lodge_by: string | null
   note: string | null
 }
-
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 const ANNUAL_NOTE = 'Annual GST return: lodged with the income tax return — confirm the due date with your accountant.'
 
@@ -35,10 +33,10 @@ function addMonths(day: string, months: number): string {
 function labelOf(start: string, end: string, kind: GstSettings['period']): string {
   const first = partsOf(start)
   const last = partsOf(end)
-  const firstMonth = MONTHS[first.month - 1]
+  const firstMonth = SHORT_MONTHS[first.month - 1]
   if (kind === 'monthly') return `${firstMonth} ${first.year}`
   const firstYear = first.year === last.year ? '' : ` ${first.year}`
-  return `${first.date} ${firstMonth}${firstYear} – ${last.date} ${MONTHS[last.month - 1]} ${last.year}`
+  return `${first.date} ${firstMonth}${firstYear} – ${last.date} ${SHORT_MONTHS[last.month - 1]} ${last.year}`
 }
 
 function lodgeBy(end: string, kind: GstSettings['period']): string | null {
@@ -51,7 +49,7 @@ function lodgeBy(end: string, kind: GstSettings['period']): string | null {
 
 /** The period that holds the day, or the one so many periods later; -1 is the one before. */
 export function gstPeriodFor(settings: Pick<GstSettings, 'fy_start' | 'period'>, day: string, offset = 0): GstPeriod {
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(dayOf(day))) throw new RangeError(`day must be YYYY-MM-DD (got ${day})`)
+  if (!isIsoDate(dayOf(day))) throw new RangeError(`day must be YYYY-MM-DD (got ${day})`)
   if (!/^\d{2}-\d{2}$/.test(settings.fy_start)) {
     throw new RangeError(`fy_start must be MM-DD (got ${settings.fy_start})`)
   }

@@ -19,6 +19,7 @@ import { money } from '@/domain/shared/format'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * The GST that a firm owes for a period: what it collected on its claims less what it paid on its bills. On the cash
@@ -342,7 +343,7 @@ function explain(
     texts.push(NOT_REGISTERED)
   }
   if (undated.count) {
-    const payments = `${undated.count} part payment${undated.count === 1 ? '' : 's'}`
+    const payments = counted(undated.count, 'part payment')
     texts.push(
       `${payments} carrying ${money(undated.gst, { cents: true })} of GST has no payment date recorded, so it sits in no period — it is listed as undated below.`,
     )

@@ -1,9 +1,11 @@
 import { resolveFinanceTargets } from '@/domain/finance/finance-targets'
-import { financeBlock, type Rejection, readLooseNumber, reject } from '@/domain/finance/stored-values'
+import { financeBlock, readLooseNumber } from '@/domain/finance/stored-values'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { addDays } from '@/domain/shared/days'
+import { addDays, MONTHS } from '@/domain/shared/days'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * How a firm accounts for its GST (VAT in the United Kingdom), how often it reports, and when its financial year
@@ -150,7 +152,7 @@ const XERO_PERIODS: ReadonlyMap<string, GstSettings['period']> = new Map([
   ['_12MONTHLY', 'annual'],
 ])
 
-const xeroWord = (value: unknown): string => (typeof value === 'string' ? value.trim().toUpperCase() : '')
+const xeroWord = (value: unknown): string => typedText(value).toUpperCase()
 
 const isWholeWithin = (value: unknown, highest: number): value is number =>
   Number.isInteger(value) && Number(value) >= 1 && Number(value) <= highest
@@ -179,21 +181,6 @@ export function applyXeroGstSettings(
   if (!partial || current.source === 'user') return current
   return { ...current, ...partial, source: 'xero', xero_synced_at: syncedAt }
 }
-
-const MONTHS = [
-  'January',
-  'February',
-  'March',
-  'April',
-  'May',
-  'June',
-  'July',
-  'August',
-  'September',
-  'October',
-  'November',
-  'December',
-]
 
 const SOURCE_PHRASES: Readonly<Record<GstSettings['source'], string>> = {
   xero: 'from Xero',

@@ -5,9 +5,9 @@ import {
   isoDay,
   longDay,
   type RegisterRow,
-  registerText,
 } from '@/domain/finance/identity-checks'
 import { digitsOnly, formatAbn, formatAcn, isValidAcn, type TypedNumber } from '@/domain/finance/identity-numbers'
+import { textOf } from '@/domain/shared/texts'
 
 /** What ASIC's list of companies says about a company. */
 
@@ -21,7 +21,7 @@ export const ASIC_STATUS_WORDS: Readonly<Record<string, string>> = {
 
 const MOST_FORMER_NAMES = 10
 
-const digitsIn = (value: unknown): string => digitsOnly(registerText(value))
+const digitsIn = (value: unknown): string => digitsOnly(textOf(value))
 
 function problemWith(code: string, company: string, deregistered: string | null): string {
   switch (code) {
@@ -67,20 +67,20 @@ export function evaluateAcn(
     return check('problem', headline, { valid_format: false })
   }
   const all = rows ?? []
-  const row = all.find((one) => registerText(one['Current Name Indicator']).toUpperCase() === 'Y') ?? all[0]
+  const row = all.find((one) => textOf(one['Current Name Indicator']).toUpperCase() === 'Y') ?? all[0]
   if (!row) {
     const day = asAt ? ` as at ${longDay(asAt)}` : ''
     const headline = `ACN ${shown} isn't in ASIC's company dataset${day}. A company registered since then won't be listed yet — confirm it on ASIC Connect.`
     return check('attention', headline, { found: false, as_at: asAt, from_abr: fromAbr })
   }
 
-  const name = registerText(row['Company Name']) || `ACN ${shown}`
+  const name = textOf(row['Company Name']) || `ACN ${shown}`
   const company = `${name} (ACN ${shown})`
-  const code = registerText(row.Status).toUpperCase()
+  const code = textOf(row.Status).toUpperCase()
   const registeredOn = isoDay(row['Date of Registration'])
   const deregisteredOn = isoDay(row['Date of Deregistration'])
   const abn = digitsIn(row.ABN)
-  const otherNames = all.filter((one) => one !== row).map((one) => registerText(one['Company Name']))
+  const otherNames = all.filter((one) => one !== row).map((one) => textOf(one['Company Name']))
   const detail = {
     found: true,
     company_name: name,

@@ -1,6 +1,8 @@
 import { type DayLike, daysBetween } from '@/domain/finance/finance-days'
 import { digitsOnly, type TypedNumber } from '@/domain/finance/identity-numbers'
-import { isRecord } from '@/domain/shared/schema'
+import { MONTHS, storedDay } from '@/domain/shared/days'
+import { asRecord } from '@/domain/shared/schema'
+import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * What a public register says about a business becomes an identity check: a status, a sentence for people, and the
@@ -88,17 +90,13 @@ export const subjectNames = ({ name, aliases }: IdentitySubject): string[] =>
 /** A row of a register, by its own column names. */
 export type RegisterRow = Readonly<Record<string, unknown>>
 
-export const registerText = (value: unknown): string => String(value ?? '').trim()
-
 // Days
-
-const MONTHS = 'January February March April May June July August September October November December'.split(' ')
 
 /** The day of "2024-03-05", of a time stamp and of "5/3/2024"; else null. */
 export function isoDay(value: unknown): string | null {
-  const text = registerText(value)
-  const written = /^\d{4}-\d{2}-\d{2}/.exec(text)
-  if (written) return written[0]
+  const text = textOf(value)
+  const written = storedDay(text)
+  if (written) return written
   const [, day = '', month = '', year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text) ?? []
   return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : null
 }
@@ -162,16 +160,14 @@ export function onLookupError(
   now: Date = new Date(),
 ): IdentityCheck {
   const source = IDENTITY_SOURCE[kind]
-  const text = (message ?? '').replace(/\s+/g, ' ').trim()
-  // Half an emoji at the cut would keep the database from taking the check.
-  const reason = text.slice(0, 160).replace(/[\uD800-\uDBFF]$/, '') || 'no answer'
+  const reason = cutText(oneLine(message ?? ''), 160) || 'no answer'
   const failure = { last_error: reason, last_error_at: now.toISOString() }
   const known = previous && digitsOnly(previous.identifier) === digitsOnly(identifier) ? previous : null
   const base = { kind, identifier, source, source_as_at: null }
 
   if (known?.status === 'problem' || known?.status === 'attention') {
     const headline = known.headline || `${IDENTITY_KIND_LABELS[kind]} needs checking.`
-    const detail = { ...(isRecord(known.detail) ? known.detail : {}), ...failure }
+    const detail = { ...asRecord(known.detail), ...failure }
     return { ...base, status: known.status, headline, detail }
   }
   const wasVerified = known?.status === 'verified'

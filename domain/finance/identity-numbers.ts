@@ -1,3 +1,5 @@
+import { textOf } from '@/domain/shared/texts'
+
 /** The numbers that a business is known by: ABN, ACN and, for building work in Queensland, its QBCC licence. */
 
 /** A number as somebody typed it or as a register holds it. */
@@ -36,14 +38,14 @@ export function abnEntryWarning(value: TypedNumber, { settled = false }: { settl
 /** "51 824 753 556"; what hasn't 11 digits stays as it was typed. */
 export function formatAbn(value: TypedNumber): string {
   const digits = digitsOnly(value)
-  if (digits.length !== 11) return String(value ?? '').trim()
+  if (digits.length !== 11) return textOf(value)
   return digits.replace(/^(..)(...)(...)(...)$/, '$1 $2 $3 $4')
 }
 
 /** "004 085 616"; what hasn't 9 digits stays as it was typed. */
 export function formatAcn(value: TypedNumber): string {
   const digits = digitsOnly(value)
-  if (digits.length !== 9) return String(value ?? '').trim()
+  if (digits.length !== 9) return textOf(value)
   return digits.replace(/^(...)(...)(...)$/, '$1 $2 $3')
 }
 

@@ -8,7 +8,6 @@ import {
   namesMatch,
   REGISTER_STALE_DAYS,
   type RegisterRow,
-  registerText,
   type StoredIdentityCheck,
   subjectLabel,
   subjectNames,
@@ -20,7 +19,8 @@ import {
   normaliseQbccLicence,
   type TypedNumber,
 } from '@/domain/finance/identity-numbers'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
+import { counted, textOf } from '@/domain/shared/texts'
 
 /**
  * What QBCC's register of active licensees says about a licence. The register is read from a copy that may be weeks
@@ -36,8 +36,8 @@ interface LicenceClass {
 function classesOf(rows: readonly RegisterRow[]): LicenceClass[] {
   const grades = new Map<string, string | null>()
   for (const row of rows) {
-    const name = registerText(row['Licence Class Type'])
-    if (name && !grades.has(name)) grades.set(name, registerText(row['Licence Grade']) || null)
+    const name = textOf(row['Licence Class Type'])
+    if (name && !grades.has(name)) grades.set(name, textOf(row['Licence Grade']) || null)
   }
   return Array.from(grades, ([name, grade]) => ({ class: name, grade }))
 }
@@ -72,7 +72,7 @@ function isLicensee(licensee: Licensee, subject: IdentitySubject, registeredName
 function holderInWords({ name, abn }: Licensee, licenceType: unknown): string {
   const holder = name || 'someone else'
   if (abn) return `${holder} (ABN ${formatAbn(abn)})`
-  return registerText(licenceType).toLowerCase() === 'individual' ? `${holder} (an individual)` : holder
+  return textOf(licenceType).toLowerCase() === 'individual' ? `${holder} (an individual)` : holder
 }
 
 export interface QbccOptions {
@@ -92,7 +92,7 @@ export function evaluateQbcc(
   subject: IdentitySubject,
   { licence, asOf, now = new Date(), previous, registeredNames }: QbccOptions,
 ): IdentityCheck {
-  const typed = registerText(licence)
+  const typed = textOf(licence)
   const number = normaliseQbccLicence(typed)
   const asAt = isoDay(asOf)
   const check = (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
@@ -112,8 +112,7 @@ export function evaluateQbcc(
   }
   const all = rows ?? []
   const row = all[0]
-  const earlier =
-    previous && digitsOnly(previous.identifier) === number && isRecord(previous.detail) ? previous.detail : {}
+  const earlier = previous && digitsOnly(previous.identifier) === number ? asRecord(previous.detail) : {}
   const wasFound = earlier.ever_found === true || earlier.found_on_register === true
   const age = asAt ? dayDifference(asAt, now) : null
   const common = {
@@ -132,9 +131,9 @@ export function evaluateQbcc(
   }
 
   const licensee = {
-    name: registerText(row['Licensee Name']),
-    abn: digitsOnly(registerText(row.ABN)),
-    acn: digitsOnly(registerText(row.ACN)),
+    name: textOf(row['Licensee Name']),
+    abn: digitsOnly(textOf(row.ABN)),
+    acn: digitsOnly(textOf(row.ACN)),
   }
   const classes = classesOf(all)
   const detail = {
@@ -219,7 +218,7 @@ export function applyLicenceExpiry(
   return {
     ...check,
     status: 'attention',
-    headline: `Licence ${check.identifier} expires on ${longDay(day)} (${left} day${left === 1 ? '' : 's'}). ${check.headline}`,
+    headline: `Licence ${check.identifier} expires on ${longDay(day)} (${counted(left, 'day')}). ${check.headline}`,
     detail: { ...detail, licence_expires_in_days: left },
   }
 }

@@ -3,15 +3,12 @@ import {
   KEY_DETAIL_NOTIFICATION_TYPE,
   type KeyDetailTable,
 } from '@/domain/finance/key-detail-fields'
-import {
-  cutWithEllipsis,
-  type KeyDetailChange,
-  keyDetailField,
-  labelsInWords,
-  maskKeyDetailValue,
-} from '@/domain/finance/key-details'
+import { type KeyDetailChange, keyDetailField, labelsInWords, maskKeyDetailValue } from '@/domain/finance/key-details'
 import type { Database } from '@/domain/shared/context'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
+import type { ReadError } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import { cutWithEllipsis } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
 /**
@@ -91,26 +88,21 @@ export function keyDetailNotificationText(
 
 // Writing
 
-interface Failure {
-  code?: string
-  message: string
-}
-
 /** A request that throws has failed like one that answers with an error. */
 async function attempt<T>(
-  request: () => PromiseLike<{ data: T; error: Failure | null }>,
-): Promise<{ data: T | null; error: Failure | null }> {
+  request: () => PromiseLike<{ data: T; error: ReadError | null }>,
+): Promise<{ data: T | null; error: ReadError | null }> {
   try {
     return await request()
   } catch (error) {
-    return { data: null, error: { message: error instanceof Error ? error.message : String(error) } }
+    return { data: null, error: { message: failureText(error) } }
   }
 }
 
-const isTableMissing = (error: Failure): boolean =>
+const isTableMissing = (error: ReadError): boolean =>
   isMissingTableError(error) || /does not exist|schema cache|could not find/i.test(error.message)
 
-const failureOf = (error: Failure): Partial<KeyDetailRecording> =>
+const failureOf = (error: ReadError): Partial<KeyDetailRecording> =>
   isTableMissing(error) ? { unavailable: true } : { error: error.message }
 
 // One word in the log is enough: without the audit table every change would repeat it.

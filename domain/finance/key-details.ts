@@ -8,6 +8,7 @@ import {
 import { canonicalJson } from '@/domain/shared/canonical-json'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
+import { cutWithEllipsis } from '@/domain/shared/texts'
 
 /**
  * What a write changes in the key details of a company, of the organisation or of a crew member, and who may do it.
@@ -131,10 +132,6 @@ export const keyDetailChangesNeedTwoStep = (changes: readonly { field: string }[
   (changes ?? []).some(({ field }) => field.startsWith('finance.bank.') || STEP_UP_KEY_DETAIL_FIELDS.includes(field))
 
 // Masking
-
-/** Cut to a length with "…" at its end, but never through an emoji: the database refuses half a character. */
-export const cutWithEllipsis = (text: string, most: number): string =>
-  text.length > most ? `${text.slice(0, most - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : text
 
 /** What may be written down of a value; null when it is blank. */
 export function maskKeyDetailValue(entry: Pick<KeyDetailField, 'mask' | 'compare'>, value: unknown): string | null {

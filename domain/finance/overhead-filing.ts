@@ -6,6 +6,7 @@ import {
   type OverheadGstTreatment,
 } from '@/domain/finance/overheads'
 import { numberedCollator } from '@/domain/shared/locale'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * Which overhead a bill is. The account that it is coded to in the firm's books says it best; after that the words on
@@ -109,8 +110,7 @@ export function guessOverheadCategoryFromText(text: Text): OverheadCategory | nu
   return WORD_RULES.find(([rule]) => rule.test(words))?.[1] ?? null
 }
 
-const trimmed = (text: Text): string => (text ?? '').trim()
-const codeKey = (code: Text): string => trimmed(code).toLowerCase()
+const codeKey = (code: Text): string => typedText(code).toLowerCase()
 
 const holdsOverheads = ({ status, type }: ChartAccount): boolean =>
   (status ?? 'ACTIVE').toUpperCase() === 'ACTIVE' && OVERHEAD_ACCOUNT_TYPES.includes((type ?? '').toUpperCase())
@@ -133,13 +133,13 @@ function suggestFromAccount(
   codes: readonly OverheadCostCode[] | null | undefined,
   chart: readonly ChartAccount[] | null | undefined,
 ): OverheadSuggestion | null {
-  const code = trimmed(bill.xero_account_code)
+  const code = typedText(bill.xero_account_code)
   const account = overheadChartAccount(chart, code)
   if (!account) return null
   const guess = guessOverheadCategoryFromText(account.name)
   const basis = `coded to account ${account.name ? `${code} ${account.name}` : code}`
   for (const { xero_account_code, category, source } of codes ?? []) {
-    if (trimmed(xero_account_code) !== code || !isOverheadCategory(category)) continue
+    if (typedText(xero_account_code) !== code || !isOverheadCategory(category)) continue
     if (source === 'seed' && seedAccountCategory(category) !== guess) continue
     return { category, confidence: 'account', basis: `${basis} (your overhead code)` }
   }
@@ -175,7 +175,7 @@ export function overheadFilingForAccount(
   classes?: Readonly<Record<string, XeroAccountClass>> | null,
   chart?: readonly ChartAccount[] | null,
 ): { category: OverheadCategory; basis: string } | null {
-  const id = trimmed(bill.xero_account_id).toLowerCase()
+  const id = typedText(bill.xero_account_id).toLowerCase()
   const accountClass = id && classes && Object.hasOwn(classes, id) ? classes[id] : undefined
   if (accountClass && accountClass !== 'overhead') return null
   const { category, confidence, basis } = suggestOverheadCategory(bill, codes, chart)
@@ -201,12 +201,12 @@ export function overheadAccountFor(
   const [best] = (chart ?? [])
     .filter(
       (account) =>
-        trimmed(account.code) &&
+        typedText(account.code) &&
         holdsOverheads(account) &&
         guessOverheadCategoryFromText(account.name) === code.account_category,
     )
     .map((account) => ({
-      code: trimmed(account.code),
+      code: typedText(account.code),
       shared: [...wordsOf(account.name)].filter((word) => wanted.has(word)).length,
     }))
     .sort((one, other) => other.shared - one.shared || numberedCollator.compare(one.code, other.code))

@@ -5,10 +5,14 @@ import {
   overheadCategoryOf,
   type PlannedOverhead,
 } from '@/domain/finance/overheads'
-import { financeBlock, isIdText, type Rejection, readNumber, reject } from '@/domain/finance/stored-values'
+import { financeBlock, readNumber } from '@/domain/finance/stored-values'
+import { totalOf } from '@/domain/finance/totals'
 import { addDays, dayOf } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord, isRecord } from '@/domain/shared/schema'
+import { UUID_RE } from '@/domain/shared/tokens'
 
 /**
  * Every job carries a share of the firm's overheads: a percentage of what the job costs, or of what it brings in. A
@@ -73,8 +77,7 @@ const HIGHEST_PCT = 500
 const MOST_ACCOUNTS = 1_000
 const HIGHEST_TURNOVER = 100_000_000_000
 
-const isAccountClass = (value: unknown): value is XeroAccountClass =>
-  XERO_ACCOUNT_CLASSES.some((known) => known === value)
+const isAccountClass = (value: unknown): value is XeroAccountClass => isOneOf(XERO_ACCOUNT_CLASSES, value)
 
 const within = (value: number | null, highest: number): value is number =>
   value !== null && value >= 0 && value <= highest
@@ -90,8 +93,8 @@ function workedOutPct(stored: unknown): number | null {
 
 function readAccountMap(stored: unknown): Record<string, XeroAccountClass> {
   const map: Record<string, XeroAccountClass> = {}
-  for (const [id, accountClass] of Object.entries(isRecord(stored) ? stored : {})) {
-    if (isIdText(id) && isAccountClass(accountClass)) map[id.toLowerCase()] = accountClass
+  for (const [id, accountClass] of Object.entries(asRecord(stored))) {
+    if (UUID_RE.test(id) && isAccountClass(accountClass)) map[id.toLowerCase()] = accountClass
   }
   return map
 }
@@ -132,7 +135,7 @@ function checkAccountMap(value: unknown): { ok: true; map: Record<string, XeroAc
   const entries = Object.entries(value)
   if (entries.length > MOST_ACCOUNTS) return reject('xero_account_map has too many accounts')
   for (const [id, accountClass] of entries) {
-    if (!isIdText(id)) return reject(`xero_account_map: ${id.slice(0, 40)} is not a Xero account id`)
+    if (!UUID_RE.test(id)) return reject(`xero_account_map: ${id.slice(0, 40)} is not a Xero account id`)
     if (!isAccountClass(accountClass)) {
       return reject('xero_account_map: an account must count as revenue, direct, overhead or excluded')
     }
@@ -247,7 +250,7 @@ export function budgetRecovery(
     const category = overheadCategoryOf(line.category)
     totals.set(category, (totals.get(category) ?? 0) + amount)
   }
-  const overheads = cents([...totals.values()].reduce((total, amount) => total + amount, 0))
+  const overheads = totalOf([...totals.values()], (amount) => amount)
   const turnover = options.turnover && options.turnover > 0 ? options.turnover : null
   return {
     from,

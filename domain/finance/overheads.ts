@@ -1,8 +1,11 @@
 import { readDay } from '@/domain/finance/stored-values'
+import { totalOf } from '@/domain/finance/totals'
 import { dayOf, daysBetween } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * Overheads are what it costs to run the business and no job carries: rent, office wages, insurance. A planned overhead
@@ -50,7 +53,7 @@ export const OVERHEAD_GST_TREATMENTS = ['taxable', 'gst_free', 'bas_excluded'] a
 export type OverheadGstTreatment = (typeof OVERHEAD_GST_TREATMENTS)[number]
 
 export const isOverheadCategory = (value: unknown): value is OverheadCategory =>
-  OVERHEAD_CATEGORIES.some((category) => category === String(value))
+  isOneOf(OVERHEAD_CATEGORIES, asText(value))
 
 /** Where an amount goes whose category nobody knows. */
 export const overheadCategoryOf = (value: unknown): OverheadCategory => (isOverheadCategory(value) ? value : 'other')
@@ -115,5 +118,5 @@ export function monthlyRunRate(lines: readonly PlannedOverhead[], today: string)
     (line) =>
       line.is_active !== false && (readDay(line.start_date) ?? day) <= day && (readDay(line.end_date) ?? day) >= day,
   )
-  return cents(running.reduce((total, line) => total + overheadMonthlyEquivalent(line.amount, line.frequency), 0))
+  return totalOf(running, (line) => overheadMonthlyEquivalent(line.amount, line.frequency))
 }

@@ -1,6 +1,7 @@
 import { type BankAccount, validatePayeeBank } from '@/domain/finance/aba-file'
 import { digitsOnly, isValidAbn, type TypedNumber } from '@/domain/finance/identity-numbers'
 import { dayOf } from '@/domain/shared/days'
+import { groupBy } from '@/domain/shared/lists'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import type { Row } from '@/domain/shared/tables'
 
@@ -92,14 +93,7 @@ export function payeeDirectory(
   companies: readonly PayeeCompany[],
   contacts?: readonly PayeeContact[] | null,
 ): { byId: Map<string, Payee>; byName: Map<string, Payee> } {
-  const contactsOf = new Map<string, PayeeContact[]>()
-  for (const contact of contacts ?? []) {
-    if (!contact.company_id) continue
-    const known = contactsOf.get(contact.company_id)
-    if (known) known.push(contact)
-    else contactsOf.set(contact.company_id, [contact])
-  }
-
+  const contactsOf = groupBy(contacts ?? [], (contact) => contact.company_id || null)
   const bestFirst = [...companies].sort(
     (a, b) =>
       Number(hasBank(b)) - Number(hasBank(a)) ||

@@ -14,8 +14,10 @@ import {
 import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-duplicates'
 import { regimeDef, standardRate, taxFor } from '@/domain/finance/tax'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { isOneOf } from '@/domain/shared/lists'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * A payment run pays many bills, subcontractors' claims and prepayments in one go. Whatever may not be paid yet is held
@@ -29,7 +31,7 @@ export const NO_ABN_WITHHOLDING_RATE = 0.47
 
 export const NO_ABN_MODES = ['hold', 'withhold'] as const
 export type NoAbnMode = (typeof NO_ABN_MODES)[number]
-export const isNoAbnMode = (value: unknown): value is NoAbnMode => NO_ABN_MODES.some((mode) => mode === value)
+export const isNoAbnMode = (value: unknown): value is NoAbnMode => isOneOf(NO_ABN_MODES, value)
 
 /** What to read of subcontractors' claims to find the bills that are paid through one. */
 export const CLAIM_COST_LINK_COLUMNS = 'id, cost_entry_id, claim_number, status'
@@ -97,13 +99,11 @@ type StoredRunItem = Partial<Omit<Row<'payment_run_items'>, 'id' | 'created_at'>
 
 /** Half a cent goes away from zero; the nudge makes 1.005 a full 1.01. */
 export function roundMoney(value: unknown): number {
-  const dollars = numberOrNull(value) ?? 0
+  const dollars = numberOrZero(value)
   return (Math.sign(dollars) * Math.round(Math.abs(dollars) * 100 + 1e-6)) / 100 + 0
 }
 
 export const gstOn = (amount: number, tax?: TaxContextLike): number => roundMoney(amount * standardRate(tax))
-
-const trimmed = (text: string | null | undefined): string => (text ?? '').trim()
 
 export function claimLinkedBillReason(claim: { claim_number?: number | string | null }): string {
   const name = claim.claim_number ? `subcontractor claim #${claim.claim_number}` : 'a subcontractor claim'
@@ -116,7 +116,7 @@ function unpayableBillReason(bill: Partial<BillStanding>): string | null {
   if (bill.paid_at) return 'this bill is already paid'
   const refusal = possibleDuplicateApprovalRefusal(bill)
   if (refusal) return refusal
-  const hold = trimmed(bill.hold_reason)
+  const hold = typedText(bill.hold_reason)
   if (hold) return `this bill is held: ${hold}`
   return bill.approved === undefined || bill.approved === true
     ? null
@@ -225,17 +225,17 @@ function planItem(candidate: PaymentCandidate, mode: NoAbnMode, tax: TaxContextL
     subcontractor_claim_id: kind === 'subcontractor_claim' ? id : null,
     prepayment_id: kind === 'prepayment' ? id : null,
     project_id: candidate.project_id ?? null,
-    payee_name: trimmed(candidate.payee_name),
-    payee_email: trimmed(candidate.payee_email) || null,
+    payee_name: typedText(candidate.payee_name),
+    payee_email: typedText(candidate.payee_email) || null,
     payee_bsb: normaliseBsb(bank?.bsb),
     payee_account_number: normaliseAccountNumber(bank?.account_number),
-    payee_account_name: trimmed(bank?.account_name),
+    payee_account_name: typedText(bank?.account_name),
     amount,
     gst,
     amount_inc_gst,
     withheld_amount: 0,
     ...withheld,
-    reference: trimmed(candidate.reference) || null,
+    reference: typedText(candidate.reference) || null,
   }
 }
 
@@ -268,11 +268,11 @@ export function assemblePaymentRun<Candidate extends PaymentCandidate>(
   }
 }
 
-const withheldFrom = (item: StoredRunItem): number => Math.max(0, numberOrNull(item.withheld_amount) ?? 0)
+const withheldFrom = (item: StoredRunItem): number => Math.max(0, numberOrZero(item.withheld_amount))
 
 /** What arrives on the payee's account. */
 export const itemNetToPayee = (item: StoredRunItem): number =>
-  roundMoney((numberOrNull(item.amount_inc_gst) ?? 0) - withheldFrom(item))
+  roundMoney(numberOrZero(item.amount_inc_gst) - withheldFrom(item))
 
 export const abaItemsFromRunItems = (items: readonly StoredRunItem[], defaultReference?: string | null): AbaItem[] =>
   items.map((item) => ({
@@ -298,7 +298,7 @@ export function groupItemsByPayee<Item extends StoredRunItem>(items: readonly It
   for (const item of items) {
     const key = payeeNameKey(item.payee_name)
     const group = groups.get(key) ?? {
-      payee_name: trimmed(item.payee_name),
+      payee_name: typedText(item.payee_name),
       payee_email: null,
       items: [],
       total: 0,
@@ -307,8 +307,8 @@ export function groupItemsByPayee<Item extends StoredRunItem>(items: readonly It
     groups.set(key, group)
     group.payee_email ||= item.payee_email || null
     group.items.push(item)
-    group.total = roundMoney(group.total + (numberOrNull(item.amount) ?? 0))
-    group.total_inc_gst = roundMoney(group.total_inc_gst + (numberOrNull(item.amount_inc_gst) ?? 0))
+    group.total = roundMoney(group.total + numberOrZero(item.amount))
+    group.total_inc_gst = roundMoney(group.total_inc_gst + numberOrZero(item.amount_inc_gst))
   }
   return [...groups.values()]
 }
@@ -319,7 +319,7 @@ interface Approver {
 }
 
 function whoCanApprove(others: readonly Approver[]): string {
-  const names = others.map(({ name }) => trimmed(name)).filter(Boolean)
+  const names = others.map(({ name }) => typedText(name)).filter(Boolean)
   const [first, second] = names
   if (!first) return others.length === 1 ? 'another admin' : `any of the other ${others.length} admins`
   if (!second) return first

@@ -1,9 +1,12 @@
-import { financeBlock, isId, type Rejection, readNumber, reject } from '@/domain/finance/stored-values'
-import { dayOf, mondayOf } from '@/domain/shared/days'
+import { financeBlock, readNumber } from '@/domain/finance/stored-values'
+import { dayOf, isIsoDate, mondayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { typedText } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /**
  * Plant is what a firm drives, digs and machines with. Each use is recorded against a job, and who owns the item decides
@@ -102,7 +105,6 @@ const ITEM_RATE_FIELDS = ['internal_rate', 'allowance_rate', 'hire_rate'] as con
 const HIGHEST_RATE = 1_000_000
 const MOST_UNITS = 10_000
 
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 const isEmpty = (value: unknown): boolean => value === null || value === ''
 
 /** A new item is checked whole; of a stored one only what the input changes, and then what it comes to. */
@@ -110,12 +112,12 @@ export function validatePlantItem(
   input: unknown,
   existing?: PlantItem | null,
 ): { ok: true; row: PlantItemFields } | Rejection {
-  const given = isRecord(input) ? input : {}
+  const given = asRecord(input)
   const row: PlantItemFields = {}
   const isChecked = (field: string): boolean => !existing || given[field] !== undefined
 
   if (isChecked('name')) {
-    const name = trimmed(given.name)
+    const name = typedText(given.name)
     if (!name || name.length > 120) return reject('Give the item a name (up to 120 characters)')
     row.name = name
   }
@@ -150,12 +152,12 @@ export function validatePlantItem(
     row[field] = rate === null ? null : cents(rate)
   }
   if (given.reference !== undefined) {
-    const reference = trimmed(given.reference)
+    const reference = typedText(given.reference)
     if (reference.length > 80) return reject('The reference is up to 80 characters')
     row.reference = reference || null
   }
   if (given.notes !== undefined) {
-    const notes = trimmed(given.notes)
+    const notes = typedText(given.notes)
     if (notes.length > 1_000) return reject('Notes are up to 1,000 characters')
     row.notes = notes || null
   }
@@ -190,14 +192,14 @@ export function validatePlantUse(
   item: PlantItem | null | undefined,
   today: string,
 ): { ok: true; use: PlantUse } | Rejection {
-  const given = isRecord(input) ? input : {}
+  const given = asRecord(input)
   const itemId = given.plant_item_id
   if (!isId(itemId) || !item) return reject('Pick the plant item from the register')
   if (item.active === false) {
     return reject('That item is retired: bring it back on Settings → Plant & vehicles first')
   }
   const usedOn = typeof given.used_on === 'string' ? dayOf(given.used_on) : today
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(usedOn) || usedOn > today) {
+  if (!isIsoDate(usedOn) || usedOn > today) {
     return reject('The day it was used is today or earlier (YYYY-MM-DD)')
   }
   const quantity = readNumber(given.quantity ?? 1)
@@ -216,7 +218,7 @@ export function validatePlantUse(
       quantity: cents(quantity),
       unit,
       budget_line_id: budgetLine || null,
-      note: trimmed(given.note).slice(0, 500) || null,
+      note: typedText(given.note).slice(0, 500) || null,
     },
   }
 }

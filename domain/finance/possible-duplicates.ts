@@ -1,5 +1,7 @@
 import { billAmount, dollarText, wholeCents } from '@/domain/finance/bill-money-check'
+import { DAY_MS } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * One bill can reach a job by several doors: typed in, read off a file, scanned, or fetched from the accounts. A second
@@ -37,9 +39,6 @@ export const doorWords = (source: string | null | undefined): string => DOOR_WOR
 
 /** As many columns of a bill as the caller has read. */
 export type BillRow = Partial<Row<'cost_entries'>>
-
-const DAY_MS = 86_400_000
-const trimmed = (text: string | null | undefined): string => (text ?? '').trim()
 
 const COMPANY_FORM =
   /(?: (?:pty|ltd|limited|inc|incorporated|llc|llp|p l|pl|co|company|group|holdings|trading|trust))+$/
@@ -84,10 +83,10 @@ export const differentXeroBillsAreOne = (one: BillRow, other: BillRow): boolean 
   amountsWithin(one, other, 0) && datedWithin(one, other, SAME_XERO_PAPER_DAYS)
 
 export const isPossibleDuplicate = (entry: BillRow | null | undefined): boolean =>
-  trimmed(entry?.duplicate_of) !== '' || trimmed(entry?.hold_reason).startsWith(POSSIBLE_DUPLICATE_PREFIX)
+  typedText(entry?.duplicate_of) !== '' || typedText(entry?.hold_reason).startsWith(POSSIBLE_DUPLICATE_PREFIX)
 
 const isCheckedBill = (bill: BillRow): boolean =>
-  (!trimmed(bill.type) || DUPLICATE_CHECKED_TYPES.includes(bill.type ?? '')) && billAmount(bill.amount) > 0
+  (!typedText(bill.type) || DUPLICATE_CHECKED_TYPES.includes(bill.type ?? '')) && billAmount(bill.amount) > 0
 
 const isSameSupplier = (one: BillRow, other: BillRow): boolean =>
   one.company_id && other.company_id
@@ -103,8 +102,8 @@ function matchReason(bill: BillRow, recorded: BillRow): DuplicateReason | null {
     return bothNumbered ? 'invoice_number' : 'amount'
   }
   if (bothNumbered && number === recordedNumber) return 'invoice_number'
-  const file = trimmed(bill.file_url)
-  if (file && file === trimmed(recorded.file_url)) return 'file'
+  const file = typedText(bill.file_url)
+  if (file && file === typedText(recorded.file_url)) return 'file'
   // Two numbers that differ are two bills, whatever the amounts.
   if (bothNumbered) return null
   const isNear =
@@ -131,8 +130,8 @@ export function likelyDuplicate<Recorded extends BillRow>(
 
 /** "Acme's bill INV-12 for $500.00 ex GST" */
 function billWords(bill: BillRow, nameless: string): string {
-  const number = trimmed(bill.invoice_number)
-  const supplier = trimmed(bill.supplier_name) || nameless
+  const number = typedText(bill.invoice_number)
+  const supplier = typedText(bill.supplier_name) || nameless
   return `${supplier}'s bill${number && ` ${number}`} for ${dollarText(billAmount(bill.amount))} ex GST`
 }
 

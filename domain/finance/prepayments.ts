@@ -1,6 +1,8 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { type Amount, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * Money that is paid ahead of the work. A supplier's prepayment is set against the bill that follows; a subcontractor's
@@ -17,14 +19,10 @@ export const PREPAYMENT_STATUSES = ['requested', 'approved', 'paid', 'applied', 
 export const OPEN_PREPAYMENT_STATUSES: readonly string[] = ['requested', 'approved']
 export const PAID_PREPAYMENT_STATUSES: readonly string[] = ['paid', 'applied', 'recovered']
 
-type Amount = number | string | null | undefined
-
-const amountOf = (value: Amount): number => numberOrNull(value) ?? 0
-const positiveAmountOf = (value: Amount): number => cents(Math.max(0, amountOf(value)))
+const positiveAmountOf = (value: Amount): number => cents(Math.max(0, numberOrZero(value)))
 const within = (value: number, most: number): number => cents(Math.min(Math.max(value, 0), most))
 
-export const isPaymentBasis = (value: unknown): value is PaymentBasis =>
-  PAYMENT_BASES.some((basis) => basis === String(value))
+export const isPaymentBasis = (value: unknown): value is PaymentBasis => isOneOf(PAYMENT_BASES, asText(value))
 
 export const prepaymentKindFor = (payeeType: string | null | undefined): PrepaymentKind =>
   payeeType === 'supplier' ? 'prepayment' : 'deposit'
@@ -36,7 +34,7 @@ export function prepaidTotalFor(order: {
   order_value?: Amount
 }): number {
   const deposit = positiveAmountOf(order.deposit_amount)
-  const assumed = amountOf(order.deposit_amount) > 0 ? 'deposit' : 'on_account'
+  const assumed = numberOrZero(order.deposit_amount) > 0 ? 'deposit' : 'on_account'
   const basis = isPaymentBasis(order.payment_basis) ? order.payment_basis : assumed
   if (basis === 'prepay_in_full') return positiveAmountOf(order.order_value)
   return basis === 'deposit' ? deposit : 0
@@ -73,11 +71,11 @@ function readEntry(
   balance: number | null,
 ): { cents: number; error?: string } {
   if (isEntered(entry.amount)) {
-    const amount = amountOf(entry.amount)
+    const amount = numberOrZero(entry.amount)
     return amount > 0 ? { cents: Math.round(amount * 100) } : { cents: 0, error: 'amount must be more than zero' }
   }
   if (isEntered(entry.pct)) {
-    const percent = amountOf(entry.pct)
+    const percent = numberOrZero(entry.pct)
     return percent > 0 && percent <= 100
       ? { cents: Math.round((totalCents * percent) / 100) }
       : { cents: 0, error: 'percentage must be between 0 and 100' }
@@ -91,7 +89,7 @@ export function planInstalments(input: {
   instalments?: readonly (InstalmentEntry | null | undefined)[] | null
   default_due_date?: string | null
 }): InstalmentPlan {
-  const total = cents(amountOf(input.total))
+  const total = cents(numberOrZero(input.total))
   if (total <= 0) {
     const error = 'nothing to pay ahead — the order has no deposit or prepayment amount'
     return { ok: false, errors: [error], total, instalments: [] }
@@ -152,7 +150,7 @@ export function parseDepositRecoveryRule(stored: unknown): DepositRecoveryRule |
   if (mode === 'pro_rata') return { mode }
   if (mode !== 'custom' || !Array.isArray(splits)) return null
   const read = splits.map((split: { claim_number?: unknown; amount?: unknown } | null) => ({
-    claim_number: numberOrNull(split?.claim_number) ?? 0,
+    claim_number: numberOrZero(split?.claim_number),
     amount: cents(numberOrNull(split?.amount) ?? Number.NaN),
   }))
   const sound = read.filter((split) => Number.isInteger(split.claim_number) && split.claim_number >= 1)
@@ -201,4 +199,4 @@ export function depositRecoveryForClaim(input: {
 }
 
 export const prepaymentGross = (prepayment: { amount?: Amount; gst_amount?: Amount }): number =>
-  cents(amountOf(prepayment.amount) + amountOf(prepayment.gst_amount))
+  cents(numberOrZero(prepayment.amount) + numberOrZero(prepayment.gst_amount))

@@ -7,10 +7,12 @@ import {
   pagedByIdIn,
   type ReadError,
   type ReadRows,
+  readFirstKnown,
   shapeCarries,
   withShapes,
 } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * Every row that the money views of a firm, or of one of its jobs, work from, read in one go. The reports themselves
@@ -115,18 +117,6 @@ const OPEN_VARIATION_STATUSES = ['draft', 'submitted_to_client', 'on_hold']
 /** The client can't type columns that are a variable, so whoever reads names the row. */
 type UntypedResult = { data: unknown; error: ReadError | null }
 
-async function readFirstKnown<T>(
-  shapes: readonly string[],
-  read: (columns: string) => Promise<UntypedResult>,
-): Promise<ReadRows<T>> {
-  let result: UntypedResult = { data: [], error: null }
-  for (const columns of shapes) {
-    result = await read(columns)
-    if (!isMissingColumnError(result.error)) break
-  }
-  return result as ReadRows<T>
-}
-
 /** Only the columns that may be missing are left out, one by one, as the database names them. */
 async function readSubcontractorClaims(
   db: Database,
@@ -155,8 +145,6 @@ async function rowsOrNote<T>(table: string, read: Promise<ReadRows<T>>, note: st
   return { rows: rowsOf(table, result), notes: [] }
 }
 
-const countOf = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
-
 /** The jobs whose money counts, and what to say about the rest. */
 function chooseProjects(all: ReadRow<'projects'>[], projectId: string | null | undefined) {
   if (projectId) {
@@ -169,7 +157,7 @@ function chooseProjects(all: ReadRow<'projects'>[], projectId: string | null | u
   if (sandbox.length) {
     const names = sandbox.map((project) => project.name || project.id).join(', ')
     notes.push(
-      `${countOf(sandbox.length, 'sandbox project')} left out (${names}): sandbox rows never count toward the organisation's money.`,
+      `${counted(sandbox.length, 'sandbox project')} left out (${names}): sandbox rows never count toward the organisation's money.`,
     )
   }
   const real = all.filter((project) => !isSandboxProject(project))
@@ -177,7 +165,7 @@ function chooseProjects(all: ReadRow<'projects'>[], projectId: string | null | u
   const archived = real.length - projects.length
   if (archived) {
     notes.push(
-      `${countOf(archived, 'archived job')} left out: an archived job's money is not counted. Unarchive a job to bring it back.`,
+      `${counted(archived, 'archived job')} left out: an archived job's money is not counted. Unarchive a job to bring it back.`,
     )
   }
   return { projects, notes }

@@ -1,6 +1,6 @@
 import { isClaimAnswered } from '@/domain/finance/subcontractor-claims'
-import { dayOf } from '@/domain/shared/days'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { DAY_MS, storedDay } from '@/domain/shared/days'
+import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -8,8 +8,6 @@ import type { Row } from '@/domain/shared/tables'
  * A copy must not start a second response clock. Two claims of one subcontractor are the same by their reference, else
  * by their period, else by an equal amount received days apart; two references that differ settle that they are not.
  */
-
-const DAY_MS = 86_400_000
 
 /** Claims of the same amount are the same claim only when they came in at most this far apart. */
 export const SAME_AMOUNT_WINDOW_DAYS = 14
@@ -68,14 +66,10 @@ function notesName(notes: string | null | undefined, key: string): boolean {
   })
 }
 
-/** The day that a text starts with, or null. */
-export const writtenDay = (text: string | null | undefined): string | null =>
-  text && /^\d{4}-\d{2}-\d{2}/.test(text) ? dayOf(text) : null
-
 const receivedTime = (claim: ClaimFacts): number => Date.parse(claim.received_at ?? '')
 
 function isSameAmount(a: ClaimFacts, b: ClaimFacts, windowDays: number): boolean {
-  const [first, second] = [numberOrNull(a.claimed_amount) ?? 0, numberOrNull(b.claimed_amount) ?? 0]
+  const [first, second] = [numberOrZero(a.claimed_amount), numberOrZero(b.claimed_amount)]
   if (first <= 0 || second <= 0 || Math.abs(first - second) >= 0.005) return false
   // An unreadable time gives NaN, which is within no window.
   return Math.abs(receivedTime(a) - receivedTime(b)) <= windowDays * DAY_MS
@@ -90,7 +84,7 @@ export function sameClaimBasis(
   const [keyA, keyB] = [referenceKey(a.claim_reference), referenceKey(b.claim_reference)]
   if (keyA && keyB) return keyA === keyB ? 'reference' : null
   if (notesName(b.notes, keyA) || notesName(a.notes, keyB)) return 'reference'
-  const [periodA, periodB] = [writtenDay(a.period_end), writtenDay(b.period_end)]
+  const [periodA, periodB] = [storedDay(a.period_end), storedDay(b.period_end)]
   if (periodA && periodB) return periodA === periodB ? 'period' : null
   return isSameAmount(a, b, windowDays) ? 'amount' : null
 }

@@ -1,6 +1,10 @@
+import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { formatNumber, numberedCollator } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
+import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { oneLine } from '@/domain/shared/texts'
 
 /**
  * A subcontractor claims against the orders it was given. Every order line is an item that can be claimed; an order
@@ -69,23 +73,10 @@ export interface ClaimableItem {
   order_remaining: number
 }
 
-const centsOf = (value: unknown): number => Math.round((numberOrNull(value) ?? 0) * 100)
+const centsOf = (value: unknown): number => Math.round(numberOrZero(value) * 100)
 const positiveCentsOf = (value: unknown): number => Math.max(0, centsOf(value))
 const dollarsOf = (cents: number): number => cents / 100
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
-const clean = (text: string | null | undefined): string => (text ?? '').replace(/\s+/g, ' ').trim()
-
-function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string | undefined): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    if (key === undefined) continue
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}
+const clean = (text: string | null | undefined): string => oneLine(text ?? '')
 
 function addTo(totals: Map<string, number>, key: string | null | undefined, cents: number): void {
   if (key) totals.set(key, (totals.get(key) ?? 0) + cents)
@@ -156,7 +147,7 @@ export function countEarlierClaims(
 function compareOrders(a: Order, b: Order): number {
   const [first, second] = [clean(a.po_number), clean(b.po_number)]
   if (!first !== !second) return first ? -1 : 1
-  return numberedCollator.compare(first, second) || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
+  return numberedCollator.compare(first, second) || compareCodes(a.id, b.id)
 }
 
 type ItemOfOrder = Pick<
@@ -188,7 +179,7 @@ function itemsFromVariations(
 ): ItemOfOrder[] {
   const applied = variations
     .filter((variation) => variation.status === 'approved' && variation.applied_at && centsOf(variation.amount) > 0)
-    .sort((a, b) => (numberOrNull(a.variation_number) ?? 0) - (numberOrNull(b.variation_number) ?? 0))
+    .sort((a, b) => numberOrZero(a.variation_number) - numberOrZero(b.variation_number))
   const asIssued = orderCents - sum(applied.map((variation) => centsOf(variation.amount)))
   const items: ItemOfOrder[] = applied.map((variation) => ({
     key: `wov:${variation.id}`,
@@ -238,9 +229,7 @@ export function claimableItems(input: {
 
   return orders.flatMap((order) => {
     const title = clean(order.section) || 'Purchase order'
-    const lines = linesByOrder
-      .get(order.id)
-      ?.sort((a, b) => (numberOrNull(a.sort_order) ?? 0) - (numberOrNull(b.sort_order) ?? 0))
+    const lines = linesByOrder.get(order.id)?.sort((a, b) => numberOrZero(a.sort_order) - numberOrZero(b.sort_order))
     const orderCents = orderCentsOf(order, lines)
     const orderClaimed = claimedByOrder.get(order.id) ?? 0
     const items = lines
@@ -268,8 +257,8 @@ export function claimableItems(input: {
 export type EnteredClaimLine = { item: string; amount: number | string } | { other: string; amount: number | string }
 
 function parseEnteredLine(entry: unknown): EnteredClaimLine | null {
-  if (typeof entry !== 'object' || entry === null || Array.isArray(entry)) return null
-  const { item, other, amount } = entry as Record<string, unknown>
+  if (!isRecord(entry)) return null
+  const { item, other, amount } = entry
   if (typeof amount !== 'number' && typeof amount !== 'string') return null
   if (typeof item === 'string' && typeof other !== 'string') {
     return item.length > LONGEST_ITEM_KEY ? null : { item, amount }
@@ -323,9 +312,7 @@ function enteredCents(amount: number | string): number | null {
 const labelled = (poNumber: string | null, text: string): string => (poNumber ? `${poNumber} · ${text}` : text)
 const dollarText = (cents: number): string => `$${formatNumber(dollarsOf(cents), 2)}`
 
-export type ClaimLinesPlan = { ok: true; total: number; lines: ClaimLine[] } | { ok: false; error: string }
-
-const refuseLines = (error: string): ClaimLinesPlan => ({ ok: false, error })
+export type ClaimLinesPlan = { ok: true; total: number; lines: ClaimLine[] } | Rejection
 
 /** The refusals are written to the subcontractor. */
 export function planClaimLines(items: readonly ClaimableItem[], entered: readonly EnteredClaimLine[]): ClaimLinesPlan {
@@ -340,13 +327,11 @@ export function planClaimLines(items: readonly ClaimableItem[], entered: readonl
       const description = clean(entry.other)
       if (cents === null) {
         const which = description ? ` (${description.slice(0, 60)})` : ''
-        return refuseLines(`Check the amount for the other work${which}.`)
+        return reject(`Check the amount for the other work${which}.`)
       }
       if (cents === 0) continue
       if (description.length < SHORTEST_DESCRIPTION || description.length > LONGEST_DESCRIPTION) {
-        return refuseLines(
-          `Say what the other work is, in ${SHORTEST_DESCRIPTION} to ${LONGEST_DESCRIPTION} characters.`,
-        )
+        return reject(`Say what the other work is, in ${SHORTEST_DESCRIPTION} to ${LONGEST_DESCRIPTION} characters.`)
       }
       planned.push({ place: items.length, cents, line: otherWorkLine(description, cents) })
       continue
@@ -354,19 +339,17 @@ export function planClaimLines(items: readonly ClaimableItem[], entered: readonl
 
     const found = placed.get(entry.item)
     if (!found) {
-      return refuseLines(
-        'A line in this claim is not on one of your orders on this job — refresh the page and try again.',
-      )
+      return reject('A line in this claim is not on one of your orders on this job — refresh the page and try again.')
     }
     const { item, place } = found
     const label = labelled(item.po_number, item.description)
-    if (cents === null) return refuseLines(`Check the amount for ${label}.`)
-    if (seen.has(item.key)) return refuseLines(`${label} is in the claim twice.`)
+    if (cents === null) return reject(`Check the amount for ${label}.`)
+    if (seen.has(item.key)) return reject(`${label} is in the claim twice.`)
     seen.add(item.key)
     if (cents === 0) continue
     const [value, previous] = [centsOf(item.value), centsOf(item.previously_claimed)]
     if (previous + cents > value) {
-      return refuseLines(
+      return reject(
         `${label} is worth ${dollarText(value)} ex GST and ${dollarText(previous)} of it is claimed already, so this claim can be at most ${dollarText(Math.max(0, value - previous))} against it. Put anything beyond the order under Other work.`,
       )
     }
@@ -378,12 +361,12 @@ export function planClaimLines(items: readonly ClaimableItem[], entered: readonl
   for (const { item, cents } of claimedNow.values()) {
     const [value, previous] = [centsOf(item.order_value), centsOf(item.order_previously_claimed)]
     if (previous + cents > value) {
-      return refuseLines(
+      return reject(
         `${labelled(item.po_number, item.order_title)} is worth ${dollarText(value)} ex GST in all, with its credits and adjustments, and ${dollarText(previous)} of it is claimed already, so this claim can be at most ${dollarText(Math.max(0, value - previous))} across its lines. Put anything beyond the order under Other work.`,
       )
     }
   }
-  if (planned.length === 0) return refuseLines('Enter what you are claiming against at least one line.')
+  if (planned.length === 0) return reject('Enter what you are claiming against at least one line.')
 
   const lines = planned.sort((a, b) => a.place - b.place).map(({ line }, sort_order) => ({ ...line, sort_order }))
   return { ok: true, total: dollarsOf(sum(planned.map((line) => line.cents))), lines }
@@ -447,7 +430,7 @@ export function claimLinesBeside(
   claim: ClaimWithLines,
   claims: readonly ClaimWithLines[],
 ): { one_total_before: { count: number; amount: number }; claimed_since: Record<string, number> } {
-  const numberOf = (one: SubcontractorClaim) => numberOrNull(one.claim_number) ?? 0
+  const numberOf = (one: SubcontractorClaim) => numberOrZero(one.claim_number)
   const others = claims.filter(
     (other) =>
       other.id !== claim.id &&

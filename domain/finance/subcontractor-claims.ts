@@ -2,7 +2,7 @@ import { GST_RATE } from '@/domain/finance/claim-money'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
-import { addDays, dayOf, daysBetween, isoWeekday } from '@/domain/shared/days'
+import { addDays, dayOf, daysBetween, isIsoDate, isoWeekday } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -32,7 +32,7 @@ export const CLAIM_AMOUNT_BASIS_LABEL: Readonly<Record<ClaimAmountBasis, string>
 /** The day that a text starts with. */
 function readDay(name: string, value: string): string {
   const day = dayOf(String(value))
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(day) || Number.isNaN(Date.parse(`${day}T00:00:00Z`))) {
+  if (!isIsoDate(day) || Number.isNaN(Date.parse(`${day}T00:00:00Z`))) {
     throw new RangeError(`${name} is not a date (got ${value})`)
   }
   return day

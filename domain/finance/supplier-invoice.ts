@@ -1,6 +1,8 @@
 import { assumedBasis, type GstBasis } from '@/domain/finance/cost-gst'
 import { standardRate } from '@/domain/finance/tax'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
+import { dayOf, isCalendarDay } from '@/domain/shared/days'
+import { oneLine, textOf, typedText } from '@/domain/shared/texts'
 
 /** Bills write money and dates in many ways. Here they become the fields of a cost, or an error that names the field. */
 
@@ -94,20 +96,15 @@ function splitGst(input: SupplierInvoiceInput, tax: TaxContextLike): InvoiceMone
 const YEAR_FIRST = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[T\s][\s\S]*)?$/
 const DAY_FIRST = /^(\d{1,2})[-/](\d{1,2})[-/](\d{4})$/
 
-function daysInMonth(year: number, month: number): number {
-  if (month === 2) return (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0 ? 29 : 28
-  return [4, 6, 9, 11].includes(month) ? 30 : 31
-}
-
 function readDate(value: unknown): string | null {
   if (value === undefined || value === null) return null
   if (value instanceof Date) {
     if (Number.isNaN(value.getTime())) {
       throw new SupplierInvoiceError('invoice_date', 'invoice_date is an invalid Date')
     }
-    return value.toISOString().slice(0, 10)
+    return dayOf(value.toISOString())
   }
-  const text = String(value).trim()
+  const text = textOf(value)
   if (!text) return null
   const yearFirst = YEAR_FIRST.exec(text)
   const dayFirst = DAY_FIRST.exec(text)
@@ -116,21 +113,16 @@ function readDate(value: unknown): string | null {
     throw new SupplierInvoiceError('invoice_date', `invoice_date is not a recognised date: "${text}"`)
   }
   const written = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
-  const isReal =
-    Number(month) >= 1 &&
-    Number(month) <= 12 &&
-    Number(day) >= 1 &&
-    Number(day) <= daysInMonth(Number(year), Number(month))
-  if (!isReal) {
+  if (!isCalendarDay(written)) {
     throw new SupplierInvoiceError('invoice_date', `invoice_date is not a real calendar date: ${written}`)
   }
   return written
 }
 
-const textOrNull = (value: unknown): string | null => String(value ?? '').trim() || null
+const textOrNull = (value: unknown): string | null => textOf(value) || null
 
 function readSupplierName(value: unknown): string {
-  const name = typeof value === 'string' ? value.trim().replace(/\s+/g, ' ') : ''
+  const name = oneLine(typedText(value))
   if (!name) throw new SupplierInvoiceError('supplier_name', 'supplier_name is required')
   return name
 }

@@ -8,7 +8,7 @@ import {
   type TparKind,
   type TparLayoutField,
 } from '@/domain/finance/tpar-layouts'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** How texts, numbers and dates are written into the ATO's file, and how a record is put together from them. */
@@ -31,7 +31,7 @@ export function tparText(value: unknown, { upper = false }: { upper?: boolean } 
 
 /** The ATO takes whole dollars and wants the cents dropped. The nudge keeps a whole dollar whole in the machine. */
 export function tparWholeDollars(amount: unknown): number {
-  const dollars = numberOrNull(amount) ?? 0
+  const dollars = numberOrZero(amount)
   return dollars > 0 ? Math.floor(cents(dollars) + 1e-9) : 0
 }
 

@@ -7,7 +7,6 @@ import {
   isInternalCost,
 } from '@/domain/finance/cost-rules'
 import { digitsOnly } from '@/domain/finance/identity-numbers'
-import { readAmount } from '@/domain/finance/stored-values'
 import {
   abnChecksumValid,
   abnDigits,
@@ -17,7 +16,9 @@ import {
   tparWholeDollars,
 } from '@/domain/finance/tpar-format'
 import { nameKey } from '@/domain/shared/company-keys'
+import { storedDay } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
+import { isAbsent, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -134,7 +135,7 @@ function registeredByValue(value: unknown): boolean | null {
   if (typeof value === 'boolean') return value
   if (value === null) return false
   if (typeof value === 'string') {
-    return /^\d{4}-\d{2}-\d{2}/.test(value) || /^(?:y|yes|true|registered)$/i.test(value.trim())
+    return storedDay(value) !== null || /^(?:y|yes|true|registered)$/i.test(value.trim())
   }
   if (!isRecord(value)) return null
   const from = FROM_KEYS.map((key) => value[key]).find((found) => found !== undefined && found !== null)
@@ -157,21 +158,17 @@ export function identityGstFromDetail(detail: unknown): boolean | null {
   return null
 }
 
-const isSet = (value: unknown): boolean => value !== undefined && value !== null && value !== ''
-
-const paidDay = (stamp: string | null | undefined): string | null => /^\d{4}-\d{2}-\d{2}/.exec(stamp ?? '')?.[0] ?? null
-
 /** Without GST: what left the bank, net of the retention that is still held. */
 const claimNet = (claim: TparClaim): number =>
   cents(
-    isSet(claim.net_payable)
-      ? readAmount(claim.net_payable)
-      : Math.max(0, readAmount(claim.certified_amount) - readAmount(claim.retention_held)),
+    isAbsent(claim.net_payable)
+      ? Math.max(0, numberOrZero(claim.certified_amount) - numberOrZero(claim.retention_held))
+      : numberOrZero(claim.net_payable),
   )
 
 function claimPaidDay(claim: TparClaim, bill: FinanceCostEntry | undefined): string | null {
-  const billPaid = bill && !bill.voided_at ? paidDay(bill.paid_at) : null
-  if (claim.status === 'paid') return paidDay(claim.paid_at) ?? billPaid
+  const billPaid = bill && !bill.voided_at ? storedDay(bill.paid_at) : null
+  if (claim.status === 'paid') return storedDay(claim.paid_at) ?? billPaid
   return claim.status === 'certified' ? billPaid : null
 }
 
@@ -229,7 +226,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
     payee.bases.add(basis)
     payee.gross += exGst + gst
     payee.gst += gst
-    payee.withheld += Math.max(0, readAmount(kept))
+    payee.withheld += Math.max(0, numberOrZero(kept))
   }
 
   const claimBillIds = new Set(claims.map((claim) => claim.cost_entry_id).filter(Boolean))
@@ -248,8 +245,8 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
       continue
     }
     if (net <= 0) continue
-    const known = isSet(claim.gst)
-    const gst = cents(known ? readAmount(claim.gst) : net * TPAR_GST_RATE)
+    const known = !isAbsent(claim.gst)
+    const gst = cents(known ? numberOrZero(claim.gst) : net * TPAR_GST_RATE)
     const payee = payeeOf(key, company, name)
     const reason = company?.tpar_reportable ? 'override' : 'claim'
     pay(payee, reason, known ? 'claim' : 'assumed', net, gst, claim.withheld_amount)
@@ -257,7 +254,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
   }
 
   for (const entry of entries) {
-    if (entry.voided_at || isClaimBill(entry) || isInternalCost(entry) || !inYear(paidDay(entry.paid_at))) continue
+    if (entry.voided_at || isClaimBill(entry) || isInternalCost(entry) || !inYear(storedDay(entry.paid_at))) continue
     const paid = costEntryAmountPaid(entry)
     if (paid <= 0) continue
     if (!countableCostEntry(entry)) {

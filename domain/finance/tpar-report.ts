@@ -1,5 +1,5 @@
 import type { AuAddress } from '@/domain/finance/au-address'
-import { readAmount } from '@/domain/finance/stored-values'
+import { totalOf } from '@/domain/finance/totals'
 import type { TparFileInput } from '@/domain/finance/tpar-file'
 import {
   abnChecksumValid,
@@ -21,7 +21,9 @@ import {
   tparPayeeRecord,
 } from '@/domain/finance/tpar-payees'
 import { resolveTparSettings } from '@/domain/finance/tpar-settings'
+import { compareCodes } from '@/domain/shared/lists'
 import { collator, formatNumber } from '@/domain/shared/locale'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -182,12 +184,6 @@ function readPayer({ org, contact_fallback: runner, today }: TparReportInput, ye
   return { payer, fixes, warnings }
 }
 
-const sumOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
-  cents(rows.reduce((sum, row) => sum + amount(row), 0))
-
-const byKey = (one: { key: string }, other: { key: string }): number =>
-  one.key === other.key ? 0 : one.key < other.key ? -1 : 1
-
 function countWarnings(counts: {
   assumedGst: number
   unapproved: { paid: number; count: number }
@@ -237,7 +233,7 @@ function reportNotes({ org, xero_connected, notes }: TparReportInput, { from, to
 
 /** Never throws: what stands in the way of a lodgement becomes a fix. */
 export function buildTparReport(input: TparReportInput): TparReport {
-  const year = Math.trunc(readAmount(input.fyEndYear)) + 0
+  const year = Math.trunc(numberOrZero(input.fyEndYear)) + 0
   const period = tparPeriod(year)
   const amendment = input.amendment === true
   const { payer, fixes, warnings } = readPayer(input, year)
@@ -246,7 +242,7 @@ export function buildTparReport(input: TparReportInput): TparReport {
   const met = payments.payees.map((payee) => tparPayeeRecord(payee, amendment))
   const payees = met
     .filter((payee) => payee.gross > 0)
-    .sort((one, other) => collator.compare(one.name, other.name) || byKey(one, other))
+    .sort((one, other) => collator.compare(one.name, other.name) || compareCodes(one.key, other.key))
   for (const { company_id, name, fixes: messages } of payees) {
     const href = company_id ? `/contacts/${company_id}` : '/contacts'
     for (const message of messages) fixes.push({ scope: 'payee', company_id, payee: name, message, href })
@@ -278,12 +274,12 @@ export function buildTparReport(input: TparReportInput): TparReport {
     excluded,
     totals: {
       payees: payees.length,
-      gross: sumOf(payees, (payee) => payee.gross),
-      gst: sumOf(payees, (payee) => payee.gst),
-      withheld: sumOf(payees, (payee) => payee.withheld),
-      gross_exact: sumOf(payees, (payee) => payee.gross_exact),
-      gst_exact: sumOf(payees, (payee) => payee.gst_exact),
-      excluded_paid: sumOf(excluded, (business) => business.paid_ex_gst),
+      gross: totalOf(payees, (payee) => payee.gross),
+      gst: totalOf(payees, (payee) => payee.gst),
+      withheld: totalOf(payees, (payee) => payee.withheld),
+      gross_exact: totalOf(payees, (payee) => payee.gross_exact),
+      gst_exact: totalOf(payees, (payee) => payee.gst_exact),
+      excluded_paid: totalOf(excluded, (business) => business.paid_ex_gst),
       unapproved_paid: cents(payments.unapproved.paid),
       unapproved_paid_count: payments.unapproved.count,
     },
@@ -293,7 +289,7 @@ export function buildTparReport(input: TparReportInput): TparReport {
       ...countWarnings({
         assumedGst: payees.filter((payee) => payee.warnings.includes(ASSUMED_GST_WARNING)).length,
         unapproved: payments.unapproved,
-        partPaid: readAmount(input.part_paid_undated),
+        partPaid: numberOrZero(input.part_paid_undated),
         underOneDollar: met.length - payees.length,
       }),
     ],

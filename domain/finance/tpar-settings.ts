@@ -1,7 +1,7 @@
 import { digitsOnly } from '@/domain/finance/identity-numbers'
 import { financeBlock } from '@/domain/finance/stored-values'
 import { formatTparPhone, tparEmailValid, tparText } from '@/domain/finance/tpar-format'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 
 /** What a firm tells the ATO about itself besides its business profile: whom to ask, and under which name and branch. */
 
@@ -38,7 +38,7 @@ export function resolveTparSettings(settings: unknown): TparSettings {
 
 /** The settings as they are saved. The value comes back also when there are errors: the caller decides. */
 export function normaliseTparSettings(input: unknown): { value: TparSettings; errors: string[] } {
-  const given = isRecord(input) ? input : {}
+  const given = asRecord(input)
   const errors: string[] = []
   const typed = settingsOf((key) => {
     const text = tparText(given[key])

@@ -17,7 +17,7 @@ import {
   type TparKind,
   type TparLayoutField,
 } from '@/domain/finance/tpar-layouts'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 
 /**
  * Reads a TPAR file, ours or another program's, and lists every breach of the format. The numbers in brackets are the
@@ -266,9 +266,9 @@ export function validateTparFile(text: string, expected: TparExpectation = {}): 
     if (kind === 'payer') financial_year = payerYear(record) ?? financial_year
     if (kind === 'payee') {
       payee_count += 1
-      totals.gross += numberOrNull(tparField(record, kind, 'gross_amount')) ?? 0
-      totals.gst += numberOrNull(tparField(record, kind, 'total_gst')) ?? 0
-      totals.withheld += numberOrNull(tparField(record, kind, 'tax_withheld')) ?? 0
+      totals.gross += numberOrZero(tparField(record, kind, 'gross_amount'))
+      totals.gst += numberOrZero(tparField(record, kind, 'total_gst'))
+      totals.withheld += numberOrZero(tparField(record, kind, 'tax_withheld'))
     }
   })
 

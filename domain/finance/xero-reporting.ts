@@ -1,5 +1,4 @@
-import { addDays } from '@/domain/finance/finance-days'
-import { dayOf } from '@/domain/shared/days'
+import { dayOf, isCalendarDay } from '@/domain/shared/days'
 
 /**
  * A firm that keeps its books in Xero gets some of its claims, bills and orders from there. Its settings say which of
@@ -26,10 +25,6 @@ export const DEFAULT_XERO_REPORTING: Readonly<XeroReporting> = {
 
 const SWITCHES = ['include_invoices', 'include_bills', 'include_purchase_orders', 'include_holding'] as const
 
-/** A real day of the calendar: 30 February is none. */
-const isDay = (value: unknown): value is string =>
-  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value) && addDays(value, 0) === value
-
 type StoredReporting = Partial<Record<keyof XeroReporting, unknown>>
 
 function readReporting(stored: StoredReporting | null | undefined): XeroReporting {
@@ -38,7 +33,7 @@ function readReporting(stored: StoredReporting | null | undefined): XeroReportin
     const value = stored?.[key]
     if (typeof value === 'boolean') reporting[key] = value
   }
-  if (isDay(stored?.from_date)) reporting.from_date = stored.from_date
+  if (isCalendarDay(stored?.from_date)) reporting.from_date = stored.from_date
   return reporting
 }
 
@@ -62,7 +57,7 @@ export function validateXeroReportingPatch(input: unknown): { patch: Partial<Xer
   if (Object.hasOwn(change, 'from_date')) {
     const day = change.from_date
     if (day === null || day === '') patch.from_date = null
-    else if (isDay(day)) patch.from_date = day
+    else if (isCalendarDay(day)) patch.from_date = day
     else errors.push('from_date must be a date (YYYY-MM-DD) or empty')
   }
   return { patch, errors }

@@ -28,6 +28,9 @@ const dayFromNumber = (days: number): string => new Date(days * DAY_MS).toISOStr
 export const localDay = (moment: Date = new Date()): string =>
   `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 
+/** A day that the calendar has: 30 February has the form alone. */
+export const isCalendarDay = (value: unknown): value is string => isIsoDate(value) && addDays(value, 0) === value
+
 export const addDays = (day: string, days: number): string => dayFromNumber(dayNumber(day) + days)
 
 /** Whole days from the first to the second: negative when the second is earlier. */

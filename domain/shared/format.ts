@@ -1,9 +1,8 @@
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { type Amount, numberOrNull } from '@/domain/shared/numbers'
 
 /** How every screen writes amounts, counts, percentages, times and days: the Australian English way. */
 
-type Amount = number | string | null | undefined
 type Time = string | null | undefined
 
 const MISSING = '—'

@@ -1,3 +1,7 @@
+/** Numbers as rows and forms hold them. */
+
+export type Amount = number | string | null | undefined
+
 /** How a row or a form leaves a value out. */
 export const isAbsent = (value: unknown): value is null | undefined | '' =>
   value === null || value === undefined || value === ''
@@ -12,5 +16,5 @@ export function numberOrNull(value: unknown): number | null {
 /** A number that is simply left out of a sum when it is absent. */
 export const numberOrZero = (value: unknown): number => numberOrNull(value) ?? 0
 
-export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
-  items.reduce((total, item) => total + amount(item), 0)
+/** As they are: where money is rounded at the end, take `totalOf`. */
+export const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)

@@ -7,6 +7,14 @@ export interface Refusal {
   code?: string
 }
 
+/** The same from a check that knows nothing of requests: only a sentence. */
+export interface Rejection {
+  ok: false
+  error: string
+}
+
+export const reject = (error: string): Rejection => ({ ok: false, error })
+
 /** What is told of a failure that was thrown, whatever was thrown. */
 export const failureText = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 

@@ -171,6 +171,9 @@ type RecordOf<F extends Fields> = Flat<
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** For a look at what may be in it: anything else has nothing in it. */
+export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+
 function recordOf<F extends Fields>(fields: F, closed: boolean): Schema<RecordOf<F>> {
   const named = Object.entries(fields)
   return schema((value, at) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asText, counted, cutText, cutWithDots, textOf, typedText } from '@/domain/shared/texts'
+import { asText, counted, cutText, cutWithEllipsis, textOf, typedText } from '@/domain/shared/texts'
 
 test('any value is a text, but only a text was typed', () => {
   const values = [' a b ', 7, null, undefined, ['x', 1], Object.create(null)]
@@ -14,7 +14,7 @@ test.each([
   ['ab🏠', 3, 'ab', 'ab…'],
   ['ab🏠c', 4, 'ab🏠', 'ab…'],
 ])('%s in %i places', (text, most, cut, short) => {
-  expect([cutText(text, most), cutWithDots(text, most)]).toEqual([cut, short])
+  expect([cutText(text, most), cutWithEllipsis(text, most)]).toEqual([cut, short])
 })
 
 test('one is a day, none are days', () => {

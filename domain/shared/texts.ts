@@ -23,7 +23,7 @@ export const cutText = (text: string, most: number): string =>
   text.length > most ? text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '') : text
 
 /** At most so long, with "…" where something is missing. */
-export const cutWithDots = (text: string, most: number): string =>
+export const cutWithEllipsis = (text: string, most: number): string =>
   text.length > most ? `${cutText(text, most - 1)}…` : text
 
 /** "1 day", "2 days". */

@@ -1,4 +1,4 @@
-import { cutWithDots } from '@/domain/shared/texts'
+import { cutWithEllipsis } from '@/domain/shared/texts'
 import { shortDate } from '@/domain/tasks/dates'
 import { TASK_ESCALATION_CLEAR, taskEscalationResets } from '@/domain/tasks/escalation'
 import { type ChecklistItem, isTaskOpen, type PartialTask } from '@/domain/tasks/record'
@@ -136,5 +136,5 @@ function describeChecklist(before: readonly ChecklistItem[], after: readonly Che
   if (!toggled) return null
   if (others.length > 0) return 'Steps changed'
   const { text, done } = toggled.item
-  return `${done ? 'Ticked' : 'Unticked'} “${cutWithDots(text, 80)}”`
+  return `${done ? 'Ticked' : 'Unticked'} “${cutWithEllipsis(text, 80)}”`
 }

@@ -36,11 +36,12 @@ import {
   isFinanceReportKind,
   PERIOD_REPORT_KINDS,
 } from '@/domain/finance/reports/report-catalogue'
-import { readAmount } from '@/domain/finance/stored-values'
 import type { TaxContext } from '@/domain/finance/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import { buildTparReport, defaultTparYear, type TparReport, type TparReportInput } from '@/domain/finance/tpar-report'
 import { dayOf } from '@/domain/shared/days'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * The one way to a finance report: from the firm's rows and a request to the figures, with the notes that tell a reader
@@ -118,7 +119,7 @@ const STATUSES_WITHOUT_WORK = ['quoting', 'quoted', 'lost', 'cancelled', 'cancel
 type Project = FinanceReportRows['projects'][number]
 
 const hasContract = ({ contract_sum, status }: Project): boolean =>
-  readAmount(contract_sum) > 0 && !STATUSES_WITHOUT_WORK.includes(status?.toLowerCase() ?? '')
+  numberOrZero(contract_sum) > 0 && !STATUSES_WITHOUT_WORK.includes(status?.toLowerCase() ?? '')
 
 interface Scope {
   rows: FinanceReportSource
@@ -144,9 +145,9 @@ const gstSettingsOf = ({ rows, tax }: Scope) => resolveGstSettings(rows.org_sett
 const BUILDERS: { [Kind in Exclude<FinanceReportKind, 'tpar'>]: (scope: Scope) => ReportData[Kind] } = {
   pnl: (scope) =>
     projectProfitAndLoss({
-      contract_sum: totalOf(scope.projects, (project) => readAmount(project.contract_sum)),
+      contract_sum: totalOf(scope.projects, (project) => numberOrZero(project.contract_sum)),
       approved_variations: totalOf(scope.ofProjects(scope.rows.approved_variations), (variation) =>
-        readAmount(variation.total_cost),
+        numberOrZero(variation.total_cost),
       ),
       claims: scope.claims,
       cost_entries: scope.costEntries,
@@ -279,7 +280,7 @@ export function buildFinanceReport(rows: FinanceReportSource, request: FinanceRe
   const { title, blurb } = FINANCE_REPORT_META[kind]
   const asked = kind !== 'company_pnl' && projectId ? projects[0] : null
   const ofCompany = kind === 'company_pnl' ? (data as CompanyPnl) : null
-  const rollUp = `Rolled up over ${projects.length} job${projects.length === 1 ? '' : 's'} with a contract sum; ${leftOut} without one (quoting, lost, or no contract entered) excluded.`
+  const rollUp = `Rolled up over ${counted(projects.length, 'job')} with a contract sum; ${leftOut} without one (quoting, lost, or no contract entered) excluded.`
   const envelope: ReportEnvelope = {
     title,
     blurb,

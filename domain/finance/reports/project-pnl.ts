@@ -13,6 +13,7 @@ import {
 } from '@/domain/finance/cost-rules'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { percentOf, totalOf } from '@/domain/finance/totals'
+import { compareCodes } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
@@ -104,9 +105,6 @@ function amountsByType(entries: readonly FinanceCostEntry[]): Record<FinanceCost
   return byType
 }
 
-/** By plain text, as codes are written. */
-const byCode = (one: string, other: string): number => (one === other ? 0 : one < other ? -1 : 1)
-
 /** Cost codes first, then what has only a name or none; the largest first in each. */
 function amountsByCode(entries: readonly FinanceCostEntry[]): CostCodeGroup[] {
   const groups = new Map<string, CostCodeGroup>()
@@ -124,7 +122,7 @@ function amountsByCode(entries: readonly FinanceCostEntry[]): CostCodeGroup[] {
       (one, other) =>
         Number(one.code === null) - Number(other.code === null) ||
         other.amount - one.amount ||
-        byCode(one.code ?? '', other.code ?? ''),
+        compareCodes(one.code ?? '', other.code ?? ''),
     )
 }
 

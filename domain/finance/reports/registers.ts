@@ -14,6 +14,7 @@ import {
 } from '@/domain/finance/cost-rules'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { totalOf } from '@/domain/finance/totals'
+import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -82,13 +83,8 @@ export function retentionSchedule(
   projects: readonly Partial<Row<'projects'>>[],
   claims: readonly ProgressClaimRow[],
 ): RetentionSchedule {
-  const claimsOf = new Map<string, ProgressClaimRow[]>()
-  for (const claim of claims) {
-    if (!claim.project_id || claim.status === 'voided') continue
-    const known = claimsOf.get(claim.project_id)
-    if (known) known.push(claim)
-    else claimsOf.set(claim.project_id, [claim])
-  }
+  const standing = claims.filter((claim) => claim.status !== 'voided')
+  const claimsOf = groupBy(standing, (claim) => claim.project_id || null)
   const rows = projects.map((project) => retentionRow(project, claimsOf.get(project.id ?? '') ?? []))
   return {
     rows,

@@ -1,3 +1,6 @@
+import { isOneOf } from '@/domain/shared/lists'
+import { asText } from '@/domain/shared/texts'
+
 /** The finance reports that a firm can ask for, in the order of the menu, with what each tells its reader about itself. */
 
 export const FINANCE_REPORT_KINDS = [
@@ -16,7 +19,7 @@ export type FinanceReportKind = (typeof FINANCE_REPORT_KINDS)[number]
 
 /** Kinds are compared as they are written. */
 export const isFinanceReportKind = (value: unknown): value is FinanceReportKind =>
-  FINANCE_REPORT_KINDS.some((kind) => kind === String(value))
+  isOneOf(FINANCE_REPORT_KINDS, asText(value))
 
 export interface FinanceReportMeta {
   readonly title: string
