@@ -1,9 +1,3 @@
-/**
- * Accruals are cost that a job has incurred and that nobody has billed yet: bills that wait for approval, and work that
- * is built on live orders, as far as its measured percent says, beyond what is billed on them. They are computed from
- * rows already read and never posted. All amounts are dollars ex GST.
- */
-
 import { type ProgressLine, physicalPct } from '@/domain/costing/earned-value'
 import { jobForecastCost } from '@/domain/costing/line-forecast'
 import { isCommittedOrder, isLiveEntry } from '@/domain/costing/order-exposure'
@@ -11,6 +5,12 @@ import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Accruals are cost that a job has incurred and that nobody has billed yet: bills that wait for approval, and work that
+ * is built on live orders, as far as its measured percent says, beyond what is billed on them. They are computed from
+ * rows already read and never posted. All amounts are dollars ex GST.
+ */
 
 export type AccrualOrder = Pick<Row<'work_orders'>, 'id'> &
   Partial<Pick<Row<'work_orders'>, 'budget_line_id' | 'status' | 'value' | 'po_number' | 'reference'>>

@@ -1,15 +1,15 @@
-/**
- * What is still to come on a budget line when nobody has set it by hand: the budget left in each cost type, the bills
- * that wait for approval and no order covers, and, once the line is far enough along, what its percentage complete says.
- * Also which estimate lines the unspent budget is for. Amounts are dollars ex GST.
- */
-
 import { COST_TYPES, type CostBreakdown, type CostType } from '@/domain/costing/cost-types'
 import { breakdownOf, roundedBreakdown, type SplitItem, unroundedTotal } from '@/domain/costing/estimate-split'
 import { type BillOnItem, invoicesInResource } from '@/domain/costing/invoiced-scope'
 import type { LineExposure } from '@/domain/costing/order-exposure'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * What is still to come on a budget line when nobody has set it by hand: the budget left in each cost type, the bills
+ * that wait for approval and no order covers, and, once the line is far enough along, what its percentage complete says.
+ * Also which estimate lines the unspent budget is for. Amounts are dollars ex GST.
+ */
 
 /** Percent complete from which a line's progress says what it will cost. */
 export const PROGRESS_MIN_PCT_DEFAULT = 20

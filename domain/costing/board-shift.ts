@@ -1,13 +1,13 @@
-/**
- * A shift as the labour boards read it: the row with its joined names. A person is crew, a subbie or a visitor; only
- * crew cost the firm their hours, everybody else sends a bill or nothing.
- */
-
 import type { CostRate } from '@/domain/costing/crew-rates'
 import type { WorkedShift } from '@/domain/costing/shift-costing'
 import { payableMinutes, zonedDate } from '@/domain/costing/work-days'
 import { collator } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * A shift as the labour boards read it: the row with its joined names. A person is crew, a subbie or a visitor; only
+ * crew cost the firm their hours, everybody else sends a bill or nothing.
+ */
 
 export interface BoardShift extends WorkedShift {
   crew_member_name?: string | null

@@ -1,13 +1,13 @@
+import { formatNumber } from '@/domain/shared/locale'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents, roundTo } from '@/domain/shared/rounding'
+import { isRecord } from '@/domain/shared/schema'
+
 /**
  * A job's budget never just changes: money moves between its lines by adjustments, each with an amount, the giving and
  * the receiving line and a reason. Here adjustments are planned, proposed from the estimate, applied to lines, put into
  * words and counted. Nothing is read or written. Amounts are dollars ex GST.
  */
-
-import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents, roundTo } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
 
 export const ADJUSTMENT_KINDS = ['transfer', 'risk_release', 'estimate_reconcile', 'variation'] as const
 export type AdjustmentKind = (typeof ADJUSTMENT_KINDS)[number]

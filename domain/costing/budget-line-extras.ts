@@ -1,11 +1,3 @@
-/**
- * An extra is a named cost that is coming on a budget line and isn't in its budget, such as a switchboard upgrade. While
- * it is open it sits on top of the line's forecast; it stops counting when it is covered by an order or a bill, or
- * dropped with a reason. What was said of it never changes: a wrong extra is dropped and the right one added.
- *
- * `planNewExtra` and `planExtraPatch` only decide; the caller writes what they give back.
- */
-
 import { isCommittedOrder } from '@/domain/costing/order-exposure'
 import type { Database } from '@/domain/shared/context'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
@@ -14,6 +6,14 @@ import { pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * An extra is a named cost that is coming on a budget line and isn't in its budget, such as a switchboard upgrade. While
+ * it is open it sits on top of the line's forecast; it stops counting when it is covered by an order or a bill, or
+ * dropped with a reason. What was said of it never changes: a wrong extra is dropped and the right one added.
+ *
+ * `planNewExtra` and `planExtraPatch` only decide; the caller writes what they give back.
+ */
 
 export const EXTRA_STATUSES = ['open', 'covered', 'dropped'] as const
 

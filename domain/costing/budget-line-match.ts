@@ -1,11 +1,11 @@
+import { sectionKey } from '@/domain/estimates/section-names'
+import { decodeEntities } from '@/domain/shared/text-entities'
+
 /**
  * Which budget line an order, an order line, a variation or a tender award belongs to, when only its estimate section
  * or the name of a section is known. The tests go from strict to loose, and the first that finds anything decides:
  * several lines that fit equally well are no match but candidates, for a person to choose from.
  */
-
-import { sectionKey } from '@/domain/estimates/section-names'
-import { decodeEntities } from '@/domain/shared/text-entities'
 
 export interface BudgetLineCandidate {
   id: string

@@ -1,8 +1,3 @@
-/**
- * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
- * its lines are read to find the one that an order belongs to; how they are matched stands in `budget-line-match.ts`.
- */
-
 import {
   type BudgetLineCandidate,
   type BudgetLineMatch,
@@ -12,6 +7,11 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
+
+/**
+ * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
+ * its lines are read to find the one that an order belongs to; how they are matched stands in `budget-line-match.ts`.
+ */
 
 /** An order in one of these statuses is committed: its value counts against its budget line. */
 export const COMMITTED_WO_STATUSES = ['issued', 'accepted', 'in_progress', 'completed'] as const

@@ -1,10 +1,3 @@
-/**
- * The roll-up brings the stored money of one budget line up to date: what it has cost, what it will cost, and the floor
- * of that. It runs after each write that touches the line's orders; nothing runs it on a timer.
- *
- * A line that can't be read or written keeps its old figures: the failure is logged and the answer is null.
- */
-
 import type { AutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import { loadExtras } from '@/domain/costing/budget-line-extras'
 import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } from '@/domain/costing/cost-context'
@@ -17,6 +10,13 @@ import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
+
+/**
+ * The roll-up brings the stored money of one budget line up to date: what it has cost, what it will cost, and the floor
+ * of that. It runs after each write that touches the line's orders; nothing runs it on a timer.
+ *
+ * A line that can't be read or written keeps its old figures: the failure is logged and the answer is null.
+ */
 
 const LINE_COLUMNS =
   'id, project_id, organisation_id, trade, estimated_cost, committed_cost, actual_cost, forecast_cost'

@@ -1,5 +1,3 @@
-/** How a budget line's money and hours divide, taken from its estimate lines when the budget is made and stored on it. */
-
 import {
   addBreakdown,
   type ClassifiableLine,
@@ -11,6 +9,8 @@ import {
 } from '@/domain/costing/cost-types'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/** How a budget line's money and hours divide, taken from its estimate lines when the budget is made and stored on it. */
 
 /** The columns of a budget line that hold its split. */
 export const EST_SPLIT_COLUMNS = {

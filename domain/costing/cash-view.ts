@@ -1,5 +1,3 @@
-/** The cash side of a job's bills, or of all the firm's: what is paid, what is due, and what is scheduled to go out. */
-
 import { sumOf } from '@/domain/costing/accruals'
 import { isLiveEntry } from '@/domain/costing/order-exposure'
 import {
@@ -11,6 +9,8 @@ import {
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/** The cash side of a job's bills, or of all the firm's: what is paid, what is due, and what is scheduled to go out. */
 
 /** Dollars below which an amount is nothing. */
 const NOTHING = 0.005

@@ -1,9 +1,3 @@
-/**
- * All rows that a cashflow forecast of the firm is worked out from, read in one go: those of the finance reports, and
- * beside them what says when money will move. An older database lacks some of it; `notes` says in finished sentences
- * what the forecast has to do without. Any other failed read fails the load: half a record would be wrong money.
- */
-
 import { type CrewPay, readCrewRates } from '@/domain/costing/crew-rates'
 import { type LabourOncosts, resolveLabourOncosts } from '@/domain/costing/labour-oncosts'
 import { type FinanceReportRows, loadFinanceReportRows } from '@/domain/finance/report-rows'
@@ -21,6 +15,12 @@ import {
   withShapesIndexed,
 } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
+
+/**
+ * All rows that a cashflow forecast of the firm is worked out from, read in one go: those of the finance reports, and
+ * beside them what says when money will move. An older database lacks some of it; `notes` says in finished sentences
+ * what the forecast has to do without. Any other failed read fails the load: half a record would be wrong money.
+ */
 
 /** A row with the columns that the database has. */
 type ReadRow<Table extends keyof Tables> = Partial<Row<Table>> & { id: string }

@@ -1,10 +1,10 @@
-/** What a cashflow forecast takes from the organisation's settings: when money moves, and what is in the bank. */
-
 import { resolveClientTermsDays, resolveSupplierTerms, type SupplierTerms } from '@/domain/finance/cost-rules'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
+
+/** What a cashflow forecast takes from the organisation's settings: when money moves, and what is in the bank. */
 
 export interface CashflowTerms {
   /** Days that clients have to pay. */

@@ -1,9 +1,3 @@
-/**
- * The value of a committed order counts against its budget line. An order with lines counts by them, each on its own
- * budget line or else on the order's; an order without lines counts whole. Each order write ends with a recompute of
- * every budget line involved, and with that line's roll-up.
- */
-
 import { type BudgetLineMatch, budgetLinePicker } from '@/domain/costing/budget-line-match'
 import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costing/budget-lines'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
@@ -13,6 +7,12 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { inIdBatches, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * The value of a committed order counts against its budget line. An order with lines counts by them, each on its own
+ * budget line or else on the order's; an order without lines counts whole. Each order write ends with a recompute of
+ * every budget line involved, and with that line's roll-up.
+ */
 
 type CommittedOrder = Pick<Row<'work_orders'>, 'id' | 'value' | 'budget_line_id'>
 type CommittedOrderLine = Pick<Row<'work_order_lines'>, 'work_order_id' | 'budget_line_id' | 'amount'>

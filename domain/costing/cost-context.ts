@@ -1,9 +1,3 @@
-/**
- * All that the forecasts of a job's budget lines need besides their own orders and bills, read once for the whole job:
- * estimate lines and sections, signed subcontractors, unapproved labour and approved variations. A read that fails
- * leaves its part empty and says so in `notes`, so that the rest can still be shown.
- */
-
 import type { CostBreakdown } from '@/domain/costing/cost-types'
 import { codeCostType, type EstimateCostLine } from '@/domain/costing/estimate-split'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
@@ -12,6 +6,12 @@ import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/var
 import type { Database } from '@/domain/shared/context'
 import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * All that the forecasts of a job's budget lines need besides their own orders and bills, read once for the whole job:
+ * estimate lines and sections, signed subcontractors, unapproved labour and approved variations. A read that fails
+ * leaves its part empty and says so in `notes`, so that the rest can still be shown.
+ */
 
 export interface ProjectCostContext {
   projectId: string

@@ -1,9 +1,3 @@
-/**
- * What every budget line of a job will end at, and how that comes about: its floor, what is still to come, and the named
- * extras on top. Read afresh each time and stored nowhere. Without its budget lines, bills or orders there is no report;
- * whatever else can't be read is said in the notes. All amounts are dollars ex GST.
- */
-
 import { byBudgetLine, sumOf } from '@/domain/costing/accruals'
 import type { AutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import {
@@ -28,6 +22,12 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { type PagedQuery, pageAll, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * What every budget line of a job will end at, and how that comes about: its floor, what is still to come, and the named
+ * extras on top. Read afresh each time and stored nowhere. Without its budget lines, bills or orders there is no report;
+ * whatever else can't be read is said in the notes. All amounts are dollars ex GST.
+ */
 
 export const HOW_COST_TO_COMPLETE_IS_CALCULATED = [
   'The floor is what the line costs at least: actual (bills that count, certified claims and posted timesheets), plus the remaining commitment (what live orders have not invoiced yet, with each bill counted on one side only), plus signed engagements with no order.',

@@ -1,8 +1,3 @@
-/**
- * What an hour of a person's work costs. A crew member has a cost rate, with everything on top already in it, or only a
- * pay rate, which the on-costs are added to; a history says which rates held from which day.
- */
-
 import {
   DEFAULT_LABOUR_ONCOSTS,
   type LabourOncosts,
@@ -14,6 +9,11 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { idBatches, type ReadError } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * What an hour of a person's work costs. A crew member has a cost rate, with everything on top already in it, or only a
+ * pay rate, which the on-costs are added to; a history says which rates held from which day.
+ */
 
 /** A person's rates, in dollars an hour. */
 export interface CrewRates {

@@ -1,14 +1,14 @@
+import { type ForecastColumns, liveLineForecast } from '@/domain/costing/line-forecast'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { cents, roundTo } from '@/domain/shared/rounding'
+import { isRecord } from '@/domain/shared/schema'
+
 /**
  * Whether a budget line's money keeps pace with its work. The value earned is the budget times the percent complete
  * that a person recorded; earned value over actual cost is the line's index (cpi), and below 1 the work costs more
  * than it earns. Without a recorded percent the share of the forecast already spent stands in (cost-to-cost): it says
  * how far the money is, so it gives no index. All amounts are dollars ex GST.
  */
-
-import { type ForecastColumns, liveLineForecast } from '@/domain/costing/line-forecast'
-import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { cents, roundTo } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
 
 /** A line is flagged when its index is below this … */
 export const CPI_LOW_THRESHOLD = 0.9

@@ -1,8 +1,3 @@
-/**
- * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on it,
- * and approved variations come on top, so that money spent on labour is held against the labour that was priced.
- */
-
 import {
   addBreakdown,
   breakdownTotal,
@@ -16,6 +11,11 @@ import {
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { isApprovedLine } from '@/domain/estimates/estimate-records'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on it,
+ * and approved variations come on top, so that money spent on labour is held against the labour that was priced.
+ */
 
 /** An estimate line with the type of its cost code: embedded, or attached from a read of its own. */
 export interface EstimateCostLine extends ClassifiableLine {

@@ -1,9 +1,3 @@
-/**
- * Which estimate lines a bill pays for: those it names by id, else those its description names in words. A line's words
- * are what is left without sizes, counts and the filler that every trade writes, so "Supply & install 3 x LED downlights"
- * meets "LED downlight".
- */
-
 import type { CostType } from '@/domain/costing/cost-types'
 import type { SplitItem } from '@/domain/costing/estimate-split'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
@@ -11,6 +5,12 @@ import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * Which estimate lines a bill pays for: those it names by id, else those its description names in words. A line's words
+ * are what is left without sizes, counts and the filler that every trade writes, so "Supply & install 3 x LED downlights"
+ * meets "LED downlight".
+ */
 
 const FEWEST_SHARED_WORDS = 2
 const SHARED_PART = 0.75

@@ -1,11 +1,11 @@
+import type { JobMoney } from '@/domain/costing/job-money'
+import { formatNumber } from '@/domain/shared/locale'
+import { cents } from '@/domain/shared/rounding'
+
 /**
  * What makes a job's money uncertain: each gap is a finished sentence that says what is missing and what to do about it,
  * with the figures that it touches.
  */
-
-import type { JobMoney } from '@/domain/costing/job-money'
-import { formatNumber } from '@/domain/shared/locale'
-import { cents } from '@/domain/shared/rounding'
 
 export type JobMoneyFigure = keyof Pick<
   JobMoney,

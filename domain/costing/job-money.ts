@@ -1,10 +1,3 @@
-/**
- * The money headline of one job: what it has cost, what it still owes, what is still to buy, where that ends, and what
- * margin is left. Every dollar stands once: work that is done on an order moves from "owed" to "spent", also before it is
- * billed. Cost and orders on no budget line are taken as part of what the lines still have to buy, as far as that goes.
- * What makes a figure uncertain is listed beside it as a gap. All amounts are dollars ex GST.
- */
-
 import { type AccrualOrder, accrualsReport, byBudgetLine, type LineAccrual, sumOf } from '@/domain/costing/accruals'
 import { type ProgressLine, type ProjectProgress, projectProgress } from '@/domain/costing/earned-value'
 import { type JobMoneyGap, jobMoneyGaps } from '@/domain/costing/job-money-gaps'
@@ -22,6 +15,13 @@ import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * The money headline of one job: what it has cost, what it still owes, what is still to buy, where that ends, and what
+ * margin is left. Every dollar stands once: work that is done on an order moves from "owed" to "spent", also before it is
+ * billed. Cost and orders on no budget line are taken as part of what the lines still have to buy, as far as that goes.
+ * What makes a figure uncertain is listed beside it as a gap. All amounts are dollars ex GST.
+ */
 
 export type MoneyLine = ProgressLine & { budget_line_id?: string | null }
 export type MoneyOrder = ExposureOrder & AccrualOrder

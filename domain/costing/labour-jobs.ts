@@ -1,5 +1,3 @@
-/** Labour used on each job, lately and to date, against its labour budget, with the trend of the last weeks. */
-
 import {
   type BoardShift,
   byText,
@@ -12,6 +10,8 @@ import {
 import { payableMinutes, zonedDate } from '@/domain/costing/work-days'
 import { addDays, mondayOf } from '@/domain/shared/days'
 import { cents, roundTo } from '@/domain/shared/rounding'
+
+/** Labour used on each job, lately and to date, against its labour budget, with the trend of the last weeks. */
 
 export interface LabourJob {
   project_id: string

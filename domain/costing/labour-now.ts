@@ -1,5 +1,3 @@
-/** Whose shift is open at this moment, by job and by crew or company, and who probably forgot to sign out. */
-
 import {
   type BoardShift,
   byKind,
@@ -12,6 +10,8 @@ import {
 } from '@/domain/costing/board-shift'
 import { activityOf } from '@/domain/costing/shift-activities'
 import { zonedDate } from '@/domain/costing/work-days'
+
+/** Whose shift is open at this moment, by job and by crew or company, and who probably forgot to sign out. */
 
 /** A shift of today that has run this long is picked out. */
 export const NOW_LONG_OPEN_HOURS = 10

@@ -1,13 +1,13 @@
+import { numberOrNull } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+import { isRecord } from '@/domain/shared/schema'
+
 /**
  * What a person costs on top of their pay: super, workers comp, payroll tax, leave and the rest. An organisation sets
  * one percentage, or its parts, which then add up to it; a type of employment can have its own, and hours past a
  * threshold can earn overtime. Stored settings are read leniently, a change to them is checked and answered in words.
  * The settings stand in `organisations.settings` under `finance`, then `labour`.
  */
-
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
 
 export const EMPLOYMENT_TYPES = ['employee', 'contractor', 'apprentice', 'casual', 'full_time', 'part_time'] as const
 export type EmploymentType = (typeof EMPLOYMENT_TYPES)[number]

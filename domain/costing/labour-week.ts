@@ -1,5 +1,3 @@
-/** Everyone who worked in a week, a row a person and a cell a day, with what still has to be approved. */
-
 import {
   type BoardShift,
   byKind,
@@ -18,6 +16,8 @@ import { activityOf } from '@/domain/costing/shift-activities'
 import { payableMinutes, weekDates, zonedDate } from '@/domain/costing/work-days'
 import { mondayOf } from '@/domain/shared/days'
 import { cents } from '@/domain/shared/rounding'
+
+/** Everyone who worked in a week, a row a person and a cell a day, with what still has to be approved. */
 
 export interface LabourDay {
   date: string

@@ -1,3 +1,6 @@
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
+
 /**
  * What a budget line will have cost when the job is done. `computeForecast` works it out from live figures; the other
  * readings take it from the stored columns, which are as old as the line's last roll-up.
@@ -5,9 +8,6 @@
  * A forecast stands on its floor: what is spent plus what is ordered and not yet invoiced. A credit line, whose budget
  * is below zero, brings money in and follows a rule of its own. All amounts are dollars ex GST.
  */
-
-import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
 
 /** A person's forecast older than this many whole days is stale. */
 export const FORECAST_STALE_DAYS_DEFAULT = 35

@@ -1,8 +1,3 @@
-/**
- * Where a budget line stands and what it will end at, from its own orders and bills and what is known of the whole job.
- * The roll-up stores it, the cost-to-complete report shows how it comes about. All amounts are dollars ex GST.
- */
-
 import { type AutoCostToComplete, computeAutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import { type BudgetLineExtra, openExtrasTotal } from '@/domain/costing/budget-line-extras'
 import { type EstimateSplit, itemBreakdownsOf, itemTotalsOf } from '@/domain/costing/estimate-split'
@@ -19,6 +14,11 @@ import {
 import { type ProvisionalLabour, provisionalLabourEntries } from '@/domain/costing/provisional-labour'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Where a budget line stands and what it will end at, from its own orders and bills and what is known of the whole job.
+ * The roll-up stores it, the cost-to-complete report shows how it comes about. All amounts are dollars ex GST.
+ */
 
 /** A budget line with the columns that the database has. */
 export type ReadBudgetLine = Partial<Row<'budget_lines'>> & Pick<Row<'budget_lines'>, 'id' | 'project_id'>

@@ -1,12 +1,3 @@
-/**
- * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
- * to invoice, and what signed engagements in its trade will cost beyond their orders.
- *
- * Each bill is counted on one side only. A bill on an order uses up that order's commitment. A bill without an order, or
- * beyond its order's value, uses up what is still open in its own cost type before it counts as extra spending.
- * Sums stay unrounded until the end. All amounts are dollars ex GST.
- */
-
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
 import {
   addBreakdown,
@@ -21,6 +12,15 @@ import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
+ * to invoice, and what signed engagements in its trade will cost beyond their orders.
+ *
+ * Each bill is counted on one side only. A bill on an order uses up that order's commitment. A bill without an order, or
+ * beyond its order's value, uses up what is still open in its own cost type before it counts as extra spending.
+ * Sums stay unrounded until the end. All amounts are dollars ex GST.
+ */
 
 export const COMMITTED_ORDER_STATUSES = COMMITTED_WO_STATUSES
 export const EXPOSURE_COST_TYPES = COST_TYPES

@@ -1,8 +1,3 @@
-/**
- * Reads the unapproved shifts of many jobs with all that costing them needs. Shifts, pay, jobs, budget lines and the
- * rate history must be read, or the load fails; without companies, allocations, settings or job rates it goes on.
- */
-
 import { type CrewPayRate, readCrewRates } from '@/domain/costing/crew-rates'
 import { resolveLabourOncosts } from '@/domain/costing/labour-oncosts'
 import {
@@ -19,6 +14,11 @@ import { dayOf } from '@/domain/shared/days'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { idBatches, inIdBatches, type PagedQuery, pageAll, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Reads the unapproved shifts of many jobs with all that costing them needs. Shifts, pay, jobs, budget lines and the
+ * rate history must be read, or the load fails; without companies, allocations, settings or job rates it goes on.
+ */
 
 const PROJECT_BATCH = 100
 

@@ -1,9 +1,3 @@
-/**
- * Labour that is worked but not yet approved. A shift becomes an actual cost only once it is approved and posted; until
- * then it is costed here at the person's rates and placed on the job's budget lines, so that spent and forecast don't
- * miss it. Reading the shifts is `provisional-labour-loader.ts`.
- */
-
 import type { CrewPay, CrewPayRate, CrewRates } from '@/domain/costing/crew-rates'
 import { shiftCostPieces } from '@/domain/costing/labour-allocation'
 import type { LabourOncosts } from '@/domain/costing/labour-oncosts'
@@ -13,6 +7,12 @@ import { zonedDate } from '@/domain/costing/work-days'
 import { mondayOf } from '@/domain/shared/days'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Labour that is worked but not yet approved. A shift becomes an actual cost only once it is approved and posted; until
+ * then it is costed here at the person's rates and placed on the job's budget lines, so that spent and forecast don't
+ * miss it. Reading the shifts is `provisional-labour-loader.ts`.
+ */
 
 /** The key under which labour is gathered that found no budget line. */
 export const NO_BUDGET_LINE = ''

@@ -1,8 +1,3 @@
-/**
- * What a shift costs: its payable hours at the person's rate of that day. Overtime hours are part of those hours; the
- * overtime rule adds only the premium on the pay for them, without on-costs. Leave costs the bare pay.
- */
-
 import { type CrewPayRate, type CrewRates, crewRateOn, effectiveCostRate, readRate } from '@/domain/costing/crew-rates'
 import {
   DEFAULT_LABOUR_ONCOSTS,
@@ -13,6 +8,11 @@ import {
 import { activityOf, LEAVE_ACTIVITIES, type ShiftActivity } from '@/domain/costing/shift-activities'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
+
+/**
+ * What a shift costs: its payable hours at the person's rate of that day. Overtime hours are part of those hours; the
+ * overtime rule adds only the premium on the pay for them, without on-costs. Leave costs the bare pay.
+ */
 
 /** When somebody worked. An open shift has no end yet. */
 export interface ShiftSpan {

@@ -1,8 +1,3 @@
-/**
- * The approved variations of a job as they reached its budget: adjustments that put money on a line, take it from one,
- * or both. From them follows how much of a line's budget is variations, and what it was before them. Ex GST.
- */
-
 import { reconcilableLines } from '@/domain/costing/budget-adjustments'
 import type { CostBreakdown, CostType } from '@/domain/costing/cost-types'
 import type { Database } from '@/domain/shared/context'
@@ -12,6 +7,11 @@ import { type PagedQuery, pagedByIdIn } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * The approved variations of a job as they reached its budget: adjustments that put money on a line, take it from one,
+ * or both. From them follows how much of a line's budget is variations, and what it was before them. Ex GST.
+ */
 
 type Adjustment = Row<'budget_adjustments'>
 

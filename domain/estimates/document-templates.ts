@@ -1,3 +1,6 @@
+import { isBlankable, PLACEHOLDER_RE, parsePlaceholder, placeholdersIn, slugOf } from '@/domain/estimates/placeholders'
+import { isRecord } from '@/domain/shared/schema'
+
 /**
  * Fills an organisation's own document templates. A template is HTML with placeholders, and with blocks that repeat
  * once per entry of a list: `<tr data-repeat="lines"><td>[Amount]</td></tr>`. It is worked on as text: only
@@ -5,9 +8,6 @@
  *
  * A blank that was left can be found again: in text as a comment, in an attribute by its copy in `data-ph-…`.
  */
-
-import { isBlankable, PLACEHOLDER_RE, parsePlaceholder, placeholdersIn, slugOf } from '@/domain/estimates/placeholders'
-import { isRecord } from '@/domain/shared/schema'
 
 /** From the key of a field to a text, a number, or for a repeating block to a list of such records. */
 export type TemplateData = Readonly<Record<string, unknown>>

@@ -1,11 +1,11 @@
+import type { EstimateDiff, LineDiff, LineSide, LineStatus, SectionDiff } from '@/domain/estimates/estimate-diff-record'
+import { normSection } from '@/domain/estimates/line-text'
+import { cents } from '@/domain/shared/rounding'
+
 /**
  * The difference between two versions of an estimate, narrowed to what a person wants to see, and as a CSV file: with
  * every money column for the firm, or with approved prices only for the client.
  */
-
-import type { EstimateDiff, LineDiff, LineSide, LineStatus, SectionDiff } from '@/domain/estimates/estimate-diff-record'
-import { normSection } from '@/domain/estimates/line-text'
-import { cents } from '@/domain/shared/rounding'
 
 export interface DiffFilter {
   /** Names of sections; an empty list keeps all, here and in `kinds`. */

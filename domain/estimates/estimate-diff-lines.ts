@@ -1,8 +1,3 @@
-/**
- * Two versions of one estimate line side by side: what each costs and sells for, the fields in which they differ, and
- * how much of the change in sell comes from quantity, rate, labour and mark-up.
- */
-
 import type {
   ComparedLine,
   EstimateVersion,
@@ -18,6 +13,11 @@ import { normSection, normUnit, remembering } from '@/domain/estimates/line-text
 import { type CostSplit, lineCostSplit, lineSell, type Margins, sellFromSplit } from '@/domain/estimates/margins'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * Two versions of one estimate line side by side: what each costs and sells for, the fields in which they differ, and
+ * how much of the change in sell comes from quantity, rate, labour and mark-up.
+ */
 
 /** A line with what is worked out from it once, before any comparison. */
 export interface MeasuredLine {

@@ -1,10 +1,10 @@
+import type { TotalledEstimate, TotalledLine } from '@/domain/estimates/estimate-totals'
+import type { LinePair, MatchableLine, SplitGroup } from '@/domain/estimates/line-matching'
+
 /**
  * The difference between two versions of an estimate, A before and B after, as a record: every line with both its
  * sides, every section, the totals, and what drove the sell price. All money is in dollars ex GST.
  */
-
-import type { TotalledEstimate, TotalledLine } from '@/domain/estimates/estimate-totals'
-import type { LinePair, MatchableLine, SplitGroup } from '@/domain/estimates/line-matching'
 
 /** A line of a revision snapshot or of the working estimate. */
 export interface ComparedLine extends TotalledLine, MatchableLine {

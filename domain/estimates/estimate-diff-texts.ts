@@ -1,9 +1,9 @@
-/** The difference between two versions of an estimate in short sentences, and the few that explain most of it. */
-
 import type { EstimateDiff, FieldDiff, KeyChange, LineDiff, SectionDiff } from '@/domain/estimates/estimate-diff-record'
 import { normSection } from '@/domain/estimates/line-text'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
+
+/** The difference between two versions of an estimate in short sentences, and the few that explain most of it. */
 
 const DIFF_FIELD_LABELS = new Map([
   ['qty', 'qty'],

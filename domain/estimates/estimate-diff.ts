@@ -1,9 +1,3 @@
-/**
- * Compares two versions of an estimate, usually two revisions, or one and the working estimate. Lines are paired and
- * compared first, then gathered into their sections. Sections sell in whole dollars, so the changes of the lines don't
- * quite add up to that of the section: the rest goes to the "other" driver, and the drivers always add up.
- */
-
 import {
   fieldDiffs,
   type MeasuredLine,
@@ -32,6 +26,12 @@ import { type LineMatches, matchLines } from '@/domain/estimates/line-matching'
 import { normSection } from '@/domain/estimates/line-text'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * Compares two versions of an estimate, usually two revisions, or one and the working estimate. Lines are paired and
+ * compared first, then gathered into their sections. Sections sell in whole dollars, so the changes of the lines don't
+ * quite add up to that of the section: the rest goes to the "other" driver, and the drivers always add up.
+ */
 
 /** One version with what the comparison needs of it. */
 interface Side {

@@ -1,3 +1,10 @@
+import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
+import { itemsSell, type Margins, resolveMargins } from '@/domain/estimates/margins'
+import { GST_RATE } from '@/domain/finance/claim-money'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { isRecord } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
+
 /**
  * A job's estimate as the phone reads it: its lines by section, with what each section costs and sells for. Lines find
  * their section by its label, not by an id. A "margin" here is a mark-up on cost. All money is in dollars ex GST and
@@ -5,13 +12,6 @@
  *
  * A discount comes off the sell price and costs nothing.
  */
-
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { itemsSell, type Margins, resolveMargins } from '@/domain/estimates/margins'
-import { GST_RATE } from '@/domain/finance/claim-money'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { isRecord } from '@/domain/shared/schema'
-import type { Row } from '@/domain/shared/tables'
 
 type Confidence = 'high' | 'medium' | 'low'
 

@@ -1,12 +1,12 @@
-/**
- * A won job's estimate is the basis of its contract, so it is locked: changes go through variations or orders. The
- * lock is stored nowhere. It follows from the project's status, and an open unlock lifts it.
- */
-
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database } from '@/domain/shared/context'
 import { pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * A won job's estimate is the basis of its contract, so it is locked: changes go through variations or orders. The
+ * lock is stored nowhere. It follows from the project's status, and an open unlock lifts it.
+ */
 
 export const ESTIMATE_LOCK_CODE = 'estimate_locked'
 

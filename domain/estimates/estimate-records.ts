@@ -1,13 +1,13 @@
+import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
+import { numberOrZero } from '@/domain/shared/numbers'
+import type { Row } from '@/domain/shared/tables'
+import { decodeEntities } from '@/domain/shared/text-entities'
+
 /**
  * A project's estimate is its priced scope: lines that name their section as text, and one row per section with its
  * mark-ups. Here stand the columns that a revision keeps and the rules by which everything that touches an estimate
  * reads a line. All money is in dollars ex GST.
  */
-
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { numberOrZero } from '@/domain/shared/numbers'
-import type { Row } from '@/domain/shared/tables'
-import { decodeEntities } from '@/domain/shared/text-entities'
 
 /** A line or a section as read from a database that may lack some of the columns. */
 export type EstimateLine = Partial<Row<'estimate_items'>>

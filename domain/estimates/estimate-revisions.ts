@@ -1,9 +1,3 @@
-/**
- * Numbered copies of a project's estimate. They are only ever added; what changes is which one of them is the basis of
- * the contract. The columns from `source` on are newer than the table: a database without them keeps revisions all the
- * same, and what they say is then read from the snapshot.
- */
-
 import {
   type EstimateScope,
   loadWorkingSnapshot,
@@ -17,6 +11,12 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Numbered copies of a project's estimate. They are only ever added; what changes is which one of them is the basis of
+ * the contract. The columns from `source` on are newer than the table: a database without them keeps revisions all the
+ * same, and what they say is then read from the snapshot.
+ */
 
 const LONGEST_LABEL = 200
 const MOST_TRIES = 4

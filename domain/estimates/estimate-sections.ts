@@ -1,12 +1,12 @@
-/**
- * Lines name their section by text, while section rows and much else go by the row's id. Here a row is made once for
- * each name, and a section is found by a loosely written name.
- */
-
 import { isSameSectionName, plainSectionName } from '@/domain/estimates/estimate-records'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { decodeEntities } from '@/domain/shared/text-entities'
+
+/**
+ * Lines name their section by text, while section rows and much else go by the row's id. Here a row is made once for
+ * each name, and a section is found by a loosely written name.
+ */
 
 export interface WantedSection {
   project_id: string | null | undefined

@@ -1,8 +1,3 @@
-/**
- * What an estimate costs and sells for, ex GST, by section and in total. Costs are kept to the cent, the sell price of
- * a section is a whole dollar, and the total is the sum of what the sections show.
- */
-
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import {
   type EstimateLine,
@@ -18,6 +13,11 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * What an estimate costs and sells for, ex GST, by section and in total. Costs are kept to the cent, the sell price of
+ * a section is a whole dollar, and the total is the sum of what the sections show.
+ */
 
 export interface TotalledLine extends EstimateLineAmounts {
   section?: unknown

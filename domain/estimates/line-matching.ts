@@ -1,10 +1,3 @@
-/**
- * Which line of one version of an estimate became which line of another. The surest signs go first: the lineage id
- * that a line keeps for life, its row id, the same text in the same section, the same text elsewhere. What is left is
- * matched by how alike the descriptions are, the best pair of the whole estimate first. Lines that still have no
- * partner were added or removed, or one line was split into several, or several merged into one.
- */
-
 import {
   normSection,
   normText,
@@ -16,6 +9,13 @@ import {
 } from '@/domain/estimates/line-text'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * Which line of one version of an estimate became which line of another. The surest signs go first: the lineage id
+ * that a line keeps for life, its row id, the same text in the same section, the same text elsewhere. What is left is
+ * matched by how alike the descriptions are, the best pair of the whole estimate first. Lines that still have no
+ * partner were added or removed, or one line was split into several, or several merged into one.
+ */
 
 /** A line from the database or from a stored snapshot; everything else that it holds plays no part. */
 export interface MatchableLine {

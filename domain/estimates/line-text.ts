@@ -1,10 +1,10 @@
+import { decodeEntities } from '@/domain/shared/text-entities'
+
 /**
  * Estimators reword as they go: "Supply and install wall frames" becomes "Wall frames", "lm" becomes "m", "1. Framing"
  * becomes "FRAMING". These are the forms in which section names, units and descriptions of two versions of an estimate
  * are compared, and how alike two descriptions are.
  */
-
-import { decodeEntities } from '@/domain/shared/text-entities'
 
 /** Any text as its letters and numbers, in lower case, with single blanks between the words. */
 export const normText = (value: unknown): string =>

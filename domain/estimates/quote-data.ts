@@ -1,14 +1,14 @@
-/**
- * The record that a quote template is filled from. Firms word their templates differently, so the same value stands
- * here under several names: "[Total]", "[Total (incl. GST)]" and "[Total including GST]" all find it. Amounts come in ex
- * tax and go out as finished texts.
- */
-
 import { formatQuoteMoney, longDate, shortDate } from '@/domain/estimates/quote-format'
 import { formatAbn } from '@/domain/finance/identity-numbers'
 import { standardRate, type TaxContextLike, taxLabel, taxName } from '@/domain/finance/tax'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * The record that a quote template is filled from. Firms word their templates differently, so the same value stands
+ * here under several names: "[Total]", "[Total (incl. GST)]" and "[Total including GST]" all find it. Amounts come in ex
+ * tax and go out as finished texts.
+ */
 
 type Text = string | null | undefined
 type Amount = number | string | null | undefined

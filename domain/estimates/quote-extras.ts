@@ -1,11 +1,11 @@
+import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
+import type { EstimateLine } from '@/domain/estimates/estimate-records'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+
 /**
  * An estimate line may belong to an optional extra, such as "Solar panels". The quote names the extra with its price and
  * gives a price without it. Lines with the same label make one extra.
  */
-
-import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
-import type { EstimateLine } from '@/domain/estimates/estimate-records'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
 
 export const QUOTE_EXTRA_MAX = 160
 

@@ -1,9 +1,3 @@
-/**
- * From a project's estimate to the data of its quote. The client sees selling prices only, by section or by location,
- * in the detail that the firm chose. Two things of the estimate never show as such: what an accepted tender changed
- * is spread over the subcontractor's lines, and excluded lines become notes among the exclusions.
- */
-
 import { documentEmail, documentTagline } from '@/domain/estimates/document-identity'
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { type EstimateLine, type EstimateSection, sectionOfLine } from '@/domain/estimates/estimate-records'
@@ -20,6 +14,12 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * From a project's estimate to the data of its quote. The client sees selling prices only, by section or by location,
+ * in the detail that the firm chose. Two things of the estimate never show as such: what an accepted tender changed
+ * is spread over the subcontractor's lines, and excluded lines become notes among the exclusions.
+ */
 
 /** To be read through `withQuoteExtra`, which adds the kind and the extra of a line where the database has them. */
 export const QUOTE_ITEM_COLUMNS =

@@ -1,9 +1,3 @@
-/**
- * Puts a revision back as the working estimate. The current estimate is kept as a revision first, and the revision's
- * lines are written before the current ones go, so that at no moment the job is without an estimate. When a step fails,
- * what was done up to there is undone. The lines come back awaiting approval.
- */
-
 import { estimateLockFor, openEstimateUnlock } from '@/domain/estimates/estimate-lock'
 import { type EstimateLine, SNAPSHOT_LINE_COLUMNS, sectionOfLine } from '@/domain/estimates/estimate-records'
 import { revisionTag, takeEstimateRevision } from '@/domain/estimates/estimate-revisions'
@@ -24,6 +18,12 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { idBatches, inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Puts a revision back as the working estimate. The current estimate is kept as a revision first, and the revision's
+ * lines are written before the current ones go, so that at no moment the job is without an estimate. When a step fails,
+ * what was done up to there is undone. The lines come back awaiting approval.
+ */
 
 /** Why the estimate may not be replaced now; null when it may. */
 export async function restoreBlockedReason(db: Database, scope: EstimateScope): Promise<Refusal | null> {

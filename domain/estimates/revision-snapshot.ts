@@ -1,8 +1,3 @@
-/**
- * A revision keeps the whole estimate as one document: lines, sections, the project's mark-ups and the totals that they
- * came to. The form of the document is version 2; older ones are brought to it when they are read.
- */
-
 import {
   type EstimateLine,
   type EstimateSection,
@@ -18,6 +13,11 @@ import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * A revision keeps the whole estimate as one document: lines, sections, the project's mark-ups and the totals that they
+ * came to. The form of the document is version 2; older ones are brought to it when they are read.
+ */
 
 /** Why a revision was taken. A "restore_backup" is taken by a restore, just before it replaces the estimate. */
 export const REVISION_SOURCES = [

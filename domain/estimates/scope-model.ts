@@ -1,13 +1,13 @@
+import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
+import { sectionKey, sectionLabel } from '@/domain/estimates/section-names'
+import { collator } from '@/domain/shared/locale'
+
 /**
  * A job's scope of works says, trade by trade, what each package of work includes, what it leaves out and who does
  * what. There is one trade for each section of the estimate. Its items cover the section's approved lines; what the
  * estimate doesn't price is raised as a gap, for a person to decide. Beside the trades stand ten sections about the
  * whole job. A snapshot is a scope as it is handled in memory and kept in approved versions.
  */
-
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { sectionKey, sectionLabel } from '@/domain/estimates/section-names'
-import { collator } from '@/domain/shared/locale'
 
 export type ScopeItemKind = 'priced' | 'implied' | 'gap'
 /** "ai" is the drafter. */

@@ -1,8 +1,3 @@
-/**
- * The stored scope of a job: one row in `project_scopes`, its trades with their items, its whole-job sections and its
- * approved versions. Here it is loaded, created when it is missing, and here stands what all operations on it share.
- */
-
 import { isDiscountLine, withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import {
   type EstimateView,
@@ -22,6 +17,11 @@ import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, recordEvent } from '@/domain/shared/events'
 import { pageAll, pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * The stored scope of a job: one row in `project_scopes`, its trades with their items, its whole-job sections and its
+ * approved versions. Here it is loaded, created when it is missing, and here stands what all operations on it share.
+ */
 
 export interface ScopeContext extends DomainContext {
   projectId: string

@@ -1,12 +1,12 @@
-/**
- * Rows of one section that were made twice, "Fit & finish" beside "Fit &amp; finish", become one again. Everything
- * that points at a dropped row is pointed at the one that stays. A table that an older database lacks is passed over.
- */
-
 import { plainSectionName } from '@/domain/estimates/estimate-records'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Rows of one section that were made twice, "Fit & finish" beside "Fit &amp; finish", become one again. Everything
+ * that points at a dropped row is pointed at the one that stays. A table that an older database lacks is passed over.
+ */
 
 /** The tables whose rows point at a section by `estimate_section_id`. */
 export const SECTION_REFERENCING_TABLES = [

@@ -1,10 +1,10 @@
+import { numberOrNull } from '@/domain/shared/numbers'
+
 /**
  * Estimate sections, budget lines, orders, tender packages and scope trades are tied together by name, and people
  * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services". The key is for
  * matching, the label for showing, and the trade words for names that differ only in filler.
  */
-
-import { numberOrNull } from '@/domain/shared/numbers'
 
 const KEY_NUMBERING = /^\s*\d+(?:\.\d+)*[.)]?\s+/
 

@@ -1,8 +1,3 @@
-/**
- * Renames a section with its lines and all that names it, and takes an excluded section back into the job. Renaming
- * into a name that another section has merges the two.
- */
-
 import { isSameSectionName } from '@/domain/estimates/estimate-records'
 import { resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
 import { foldSections, realFailure } from '@/domain/estimates/section-merge'
@@ -10,6 +5,11 @@ import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, decodeEntities } from '@/domain/shared/text-entities'
+
+/**
+ * Renames a section with its lines and all that names it, and takes an excluded section back into the job. Renaming
+ * into a name that another section has merges the two.
+ */
 
 interface SectionRefusal {
   ok: false

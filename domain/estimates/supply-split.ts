@@ -1,11 +1,11 @@
+import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
+import type { EstimateLine } from '@/domain/estimates/estimate-records'
+import { textOf } from '@/domain/estimates/scope-model'
+
 /**
  * Who supplies the material of an estimate line. It decides what a subcontractor prices: a package says what they
  * supply and install, what they only install, and what others do.
  */
-
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import type { EstimateLine } from '@/domain/estimates/estimate-records'
-import { textOf } from '@/domain/estimates/scope-model'
 
 export const SUPPLY_SIDES = ['subcontractor', 'builder', 'client', 'in_house'] as const
 export type SupplySide = (typeof SUPPLY_SIDES)[number]

@@ -1,8 +1,3 @@
-/**
- * When a job is won, its estimate becomes the basis of the contract, and a revision keeps it as it was. A job that is
- * won again after a step back takes another one only when the estimate has changed.
- */
-
 import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import {
   quoteNumberFromName,
@@ -25,6 +20,11 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+
+/**
+ * When a job is won, its estimate becomes the basis of the contract, and a revision keeps it as it was. A job that is
+ * won again after a step back takes another one only when the estimate has changed.
+ */
 
 export type WonRevision =
   | { ok: true; taken: TakenRevision; skipped?: undefined }
