@@ -242,5 +242,4 @@ create table user_notifications (
   created_at timestamptz not null default now()
 );
 create index on user_notifications (organisation_id);
-create index on user_notifications (user_id);
 create index on user_notifications (user_id, created_at);
