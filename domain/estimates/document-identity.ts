@@ -1,4 +1,5 @@
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
+import { oneLine, typedText } from '@/domain/shared/texts'
 
 /** How an organisation presents itself on its documents, from its settings. */
 
@@ -10,22 +11,20 @@ const TAGLINE_KINDS = ['work_order', 'quote', 'boq', 'sow', 'claim', 'rfq', 'swm
 type Organisation = { settings?: unknown } | null | undefined
 
 export function documentEmail(org: Organisation, fallback?: string | null): string | undefined {
-  const { profile, documents } = recordOf(org?.settings)
-  return firstSet([recordOf(profile).email, recordOf(documents).email, fallback])
+  const { profile, documents } = asRecord(org?.settings)
+  return firstSet([asRecord(profile).email, asRecord(documents).email, fallback])
 }
 
 export function documentTagline(org: Organisation, kind?: string | null): string | undefined {
-  const settings = recordOf(org?.settings)
-  const profile = recordOf(settings.profile)
-  const templates = recordOf(settings.doc_templates)
+  const settings = asRecord(org?.settings)
+  const profile = asRecord(settings.profile)
+  const templates = asRecord(settings.doc_templates)
   const kinds = [...(kind ? [kind] : []), ...TAGLINE_KINDS, ...Object.keys(templates)]
-  const tagline = firstSet([profile.tagline, ...kinds.map((each) => recordOf(templates[each]).tagline)])
+  const tagline = firstSet([profile.tagline, ...kinds.map((each) => asRecord(templates[each]).tagline)])
   if (tagline) return tagline
   const description = firstSet([profile.description])
   return description && description.length <= TAGLINE_MAX ? description : undefined
 }
 
-const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
-
 const firstSet = (values: unknown[]): string | undefined =>
-  values.map((value) => (typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : '')).find(Boolean)
+  values.map((value) => oneLine(typedText(value))).find(Boolean)

@@ -1,5 +1,6 @@
 import { isBlankable, PLACEHOLDER_RE, parsePlaceholder, placeholdersIn, slugOf } from '@/domain/estimates/placeholders'
-import { isRecord } from '@/domain/shared/schema'
+import { isAbsent } from '@/domain/shared/numbers'
+import { asRecord } from '@/domain/shared/schema'
 
 /**
  * Fills an organisation's own document templates. A template is HTML with placeholders, and with blocks that repeat
@@ -135,20 +136,18 @@ function repeatBlocks(
 }
 
 function fillCopy(template: string, item: unknown, root: TemplateData): string {
-  const entry = isRecord(item) ? item : {}
+  const entry = asRecord(item)
   const lookUp: Lookup = (slug) => {
     const value = ownValue(entry, slug)
-    return isNothing(value) ? ownValue(root, slug) : value
+    return isAbsent(value) ? ownValue(root, slug) : value
   }
   return repeatBlocks(template, entry, root, (rest) => fillPlaceholders(rest, lookUp))
 }
 
 const ownValue = (data: TemplateData, name: string): unknown => (Object.hasOwn(data, name) ? data[name] : undefined)
 
-const isNothing = (value: unknown): boolean => value === undefined || value === null || value === ''
-
 const isLeftBlank = (body: string, lookUp: Lookup): boolean =>
-  isNothing(lookUp(slugOf(body))) && isBlankable(parsePlaceholder(body).mode)
+  isAbsent(lookUp(slugOf(body))) && isBlankable(parsePlaceholder(body).mode)
 
 function fillPlaceholders(text: string, lookUp: Lookup): string {
   return keepBlankedAttributes(text, lookUp).replace(
@@ -156,7 +155,7 @@ function fillPlaceholders(text: string, lookUp: Lookup): string {
     (written: string, body: string, at: number, whole: string) => {
       const value = lookUp(slugOf(body))
       if (Array.isArray(value)) return written
-      if (!isNothing(value)) return asContent(String(value), isInsideTag(whole, at) && openQuote(whole, at) !== '"')
+      if (!isAbsent(value)) return asContent(String(value), isInsideTag(whole, at) && openQuote(whole, at) !== '"')
       if (!isLeftBlank(body, lookUp)) return written
       return isInsideTag(whole, at) || body.includes('--') ? '' : `<!--ph:${body}-->`
     },

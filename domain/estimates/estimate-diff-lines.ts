@@ -13,6 +13,7 @@ import { normSection, normUnit, remembering } from '@/domain/estimates/line-text
 import { type CostSplit, lineCostSplit, lineSell, type Margins, sellFromSplit } from '@/domain/estimates/margins'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { oneLine } from '@/domain/shared/texts'
 
 /**
  * Two versions of one estimate line side by side: what each costs and sells for, the fields in which they differ, and
@@ -63,11 +64,6 @@ export function measureLines(version: EstimateVersion): MeasuredLine[] {
 
 const textOrNull = (value: unknown): string | null => (value === null || value === undefined ? null : String(value))
 
-export const oneSpaced = (value: unknown): string =>
-  String(value ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-
 interface ComparedField {
   field: string
   /**
@@ -96,8 +92,8 @@ const amount = (field: AmountColumn): ComparedField => ({
 
 /** In the order in which a line's changes are listed. */
 const DIFF_FIELDS: readonly ComparedField[] = [
-  { field: 'description', read: ({ line }) => oneSpaced(line.description) },
-  { field: 'section', read: ({ line }) => oneSpaced(line.section), compareBy: ({ sectionKey }) => sectionKey },
+  { field: 'description', read: ({ line }) => oneLine(line.description) },
+  { field: 'section', read: ({ line }) => oneLine(line.section), compareBy: ({ sectionKey }) => sectionKey },
   { field: 'qty', kind: 'number', read: ({ side }) => side.qty },
   { field: 'unit', read: ({ line }) => line.unit ?? null, compareBy: ({ unitKey }) => unitKey },
   { field: 'rate', kind: 'number', read: ({ side }) => side.mat_rate },
@@ -118,7 +114,7 @@ const DIFF_FIELDS: readonly ComparedField[] = [
   amount('ps_max_amount'),
   plain('rate_book_item_id'),
   { field: 'approval_status', kind: 'quiet', read: ({ line }) => String(line.approval_status ?? 'approved') },
-  { field: 'notes', kind: 'quiet', read: ({ line }) => oneSpaced(line.notes) || null },
+  { field: 'notes', kind: 'quiet', read: ({ line }) => oneLine(line.notes) || null },
   {
     field: 'metadata',
     kind: 'quiet',
@@ -134,7 +130,7 @@ const isSameNumber = (before: number | null, after: number | null): boolean =>
   before === null || after === null ? !before && !after : Math.abs(after - before) < 0.005
 
 /** A part in percent of what it is compared with, to two decimals; null when that is 0. */
-export const percentOf = (part: number, reference: number): number | null =>
+export const changePct = (part: number, reference: number): number | null =>
   reference === 0 ? null : cents((part / Math.abs(reference)) * 100)
 
 export function fieldDiffs(a: MeasuredLine, b: MeasuredLine): FieldDiff[] {
@@ -151,7 +147,7 @@ export function fieldDiffs(a: MeasuredLine, b: MeasuredLine): FieldDiff[] {
         before,
         after,
         delta,
-        delta_pct: field === 'margin_pct' ? null : percentOf(delta, from ?? 0),
+        delta_pct: field === 'margin_pct' ? null : changePct(delta, from ?? 0),
       })
     } else if (compareBy ? compareBy(a) !== compareBy(b) : before !== after) {
       diffs.push({ field, before, after })

@@ -1,11 +1,10 @@
 import {
+  changePct,
   fieldDiffs,
   type MeasuredLine,
   measureLines,
-  oneSpaced,
   pairEffects,
   pairStatus,
-  percentOf,
 } from '@/domain/estimates/estimate-diff-lines'
 import {
   type ComparedSection,
@@ -24,8 +23,9 @@ import { keyChanges } from '@/domain/estimates/estimate-diff-texts'
 import { type EstimateTotals, estimateTotalsExGst } from '@/domain/estimates/estimate-totals'
 import { type LineMatches, matchLines } from '@/domain/estimates/line-matching'
 import { normSection } from '@/domain/estimates/line-text'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { oneLine } from '@/domain/shared/texts'
 
 /**
  * Compares two versions of an estimate, usually two revisions, or one and the working estimate. Lines are paired and
@@ -87,7 +87,7 @@ export function diffEstimates(
       delta: {
         cost: cents(totalsB.cost - totalsA.cost),
         sell,
-        sell_pct: percentOf(sell, totalsA.sell),
+        sell_pct: changePct(sell, totalsA.sell),
         approved_sell: cents(totalsB.approved_sell - totalsA.approved_sell),
         margin_pts: pointsBetween(totalsA.gross_margin_pct, totalsB.gross_margin_pct),
       },
@@ -186,7 +186,7 @@ function comparePairs(matches: LineMatches, linesA: MeasuredLine[], linesB: Meas
         match,
         section_a: a?.side.section || null,
         section_b: b?.side.section || null,
-        description: oneSpaced(b?.line.description) || oneSpaced(a?.line.description),
+        description: oneLine(b?.line.description) || oneLine(a?.line.description),
         ...(group === undefined ? {} : { split_group: group }),
         fields,
         a: a?.side ?? null,
@@ -255,7 +255,7 @@ function diffSection(key: string, before: Side, after: Side, pairs: ComparedPair
     delta: {
       cost,
       sell,
-      sell_pct: percentOf(sell, sideA?.sell ?? 0),
+      sell_pct: changePct(sell, sideA?.sell ?? 0),
       margin_pts: pointsBetween(sideA?.gross_margin_pct, sideB?.gross_margin_pct),
     },
     counts,
@@ -284,7 +284,7 @@ const noDrivers = (): SellDrivers => ({
   other: 0,
 })
 
-const sumOf = (drivers: SellDrivers): number => DRIVERS.reduce((sum, driver) => sum + drivers[driver], 0)
+const sumOf = (drivers: SellDrivers): number => sum(DRIVERS.map((driver) => drivers[driver]))
 
 function addDrivers(sum: SellDrivers, more: Partial<SellDrivers>): void {
   for (const driver of DRIVERS) sum[driver] += more[driver] ?? 0

@@ -1,9 +1,11 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { itemsSell, type Margins, resolveMargins } from '@/domain/estimates/margins'
 import { GST_RATE } from '@/domain/finance/claim-money'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { groupBy } from '@/domain/shared/lists'
+import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * A job's estimate as the phone reads it: its lines by section, with what each section costs and sells for. Lines find
@@ -119,7 +121,7 @@ interface CostedLine {
 
 /** A stored direct cost of 0 holds, also when there is a total. Takes rows as they are stored too. */
 export const lineCost = (line: CostedLine): number =>
-  isDiscountLine(line) ? 0 : (numberOrNull(line.total_direct_cost ?? line.total) ?? 0)
+  isDiscountLine(line) ? 0 : numberOrZero(line.total_direct_cost ?? line.total)
 
 export const isProvisional = (line: { is_provisional?: unknown; ps_status?: unknown }): boolean =>
   Boolean(line.is_provisional) || line.ps_status === 'provisional'
@@ -128,9 +130,6 @@ const isPending = (line: EstimateItem): boolean => line.approval_status === 'pen
 const isUnsure = (line: EstimateItem): boolean => line.confidence === 'low'
 
 export const withGst = (amount: number, inc: boolean): number => (inc ? amount * (1 + GST_RATE) : amount)
-
-const sum = <Item>(items: readonly Item[], of: (item: Item) => number): number =>
-  items.reduce((total, item) => total + of(item), 0)
 
 const count = <Item>(items: readonly Item[], test: (item: Item) => boolean): number => items.filter(test).length
 
@@ -147,13 +146,7 @@ const sigilOf = (label: string): string => numberIn(label)?.replace(/^0+/, '').p
 const placeOf = (label: string): number => Number(numberIn(label) ?? Number.POSITIVE_INFINITY)
 
 function bySection(items: readonly EstimateItem[]): [label: string, items: EstimateItem[]][] {
-  const sections = new Map<string, EstimateItem[]>()
-  for (const item of items) {
-    const section = sections.get(item.section)
-    if (section) section.push(item)
-    else sections.set(item.section, [item])
-  }
-  return [...sections].sort(([first], [second]) => {
+  return [...groupBy(items, (item) => item.section)].sort(([first], [second]) => {
     const [one, other] = [placeOf(first), placeOf(second)]
     return one === other ? 0 : one - other
   })
@@ -183,8 +176,8 @@ export function buildLedger(
   const sections = bySection(items).map(([label, lines]): LedgerSection => {
     const row = rows.get(label)
     const margins = resolveMargins(row, ofJob, globalMarginPct)
-    const cost = sum(lines, lineCost)
-    const contingencyPct = numberOrNull(row?.contingency_pct) ?? 0
+    const cost = sum(lines.map(lineCost))
+    const contingencyPct = numberOrZero(row?.contingency_pct)
     const contingency = (cost * contingencyPct) / 100
     return {
       label,
@@ -200,16 +193,16 @@ export function buildLedger(
       provisional: count(lines, isProvisional),
       pending: count(lines, isPending),
       lowConfidence: count(lines, isUnsure),
-      hours: sum(lines, (line) => numberOrNull(line.labour_hrs) ?? 0),
+      hours: sum(lines.map((line) => numberOrZero(line.labour_hrs))),
     }
   })
 
-  const cost = sum(sections, (section) => section.cost)
-  const provisional = sum(items.filter(isProvisional), lineCost)
-  const contingency = sum(sections, (section) => section.contingency)
-  const sellBase = sum(sections, (section) => section.sell - section.contingency)
+  const cost = sum(sections.map((section) => section.cost))
+  const provisional = sum(items.filter(isProvisional).map(lineCost))
+  const contingency = sum(sections.map((section) => section.contingency))
+  const sellBase = sum(sections.map((section) => section.sell - section.contingency))
   const sell = sellBase + contingency
-  const squareMetres = numberOrNull(project.tenancy_size_sqm) ?? 0
+  const squareMetres = numberOrZero(project.tenancy_size_sqm)
   return {
     sections,
     itemCount: items.length,
@@ -255,7 +248,7 @@ function noteText(value: unknown): string {
   if (typeof value === 'number') return String(value)
   if (!isRecord(value)) return ''
   const text = value.text ?? value.label ?? value.description ?? value.name
-  return typeof text === 'string' ? text.trim() : ''
+  return typedText(text)
 }
 
 /** The lines of a note, which may be stored as a text with bullets or as a list. */

@@ -1,5 +1,6 @@
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
 import { pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
@@ -147,7 +148,7 @@ export async function estimateLockReasonForItems(
   db: Database,
   itemIds: readonly (string | null | undefined)[],
 ): Promise<EstimateLock | null> {
-  const ids = [...new Set(itemIds)].filter((id): id is string => !!id)
+  const ids = distinctIds(itemIds)
   if (ids.length === 0) return null
   const { data } = await pagedByIdIn(ids, (batch) => db.from('estimate_items').select('project_id').in('id', batch))
   for (const projectId of new Set(data?.map((line) => line.project_id))) {

@@ -2,6 +2,7 @@ import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { decodeEntities } from '@/domain/shared/text-entities'
+import { oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * A project's estimate is its priced scope: lines that name their section as text, and one row per section with its
@@ -122,7 +123,7 @@ export function estimateLineValue(line: EstimateLineAmounts): number {
 export const isApprovedLine = (line: { approval_status?: unknown }): boolean => line.approval_status !== 'pending'
 
 /** The name of the section a line belongs to; empty when it belongs to none. */
-export const sectionOfLine = (line: { section?: unknown }): string => String(line.section ?? '').trim()
+export const sectionOfLine = (line: { section?: unknown }): string => textOf(line.section)
 
 /** One section written in two ways, when rows and references are matched: entities, case and outer blanks aside. */
 export function isSameSectionName(one: unknown, other: unknown): boolean {
@@ -133,8 +134,4 @@ export function isSameSectionName(one: unknown, other: unknown): boolean {
 export const plainSectionName = (name: unknown): string => decodeEntities(name).trim().toLowerCase()
 
 /** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
-export const sectionTotalsKey = (name: unknown): string =>
-  String(name ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .toLowerCase()
+export const sectionTotalsKey = (name: unknown): string => oneLine(name).toLowerCase()

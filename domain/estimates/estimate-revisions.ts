@@ -11,6 +11,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+import { isId } from '@/domain/shared/tokens'
 
 /**
  * Numbered copies of a project's estimate. They are only ever added; what changes is which one of them is the basis of
@@ -115,9 +116,7 @@ export async function takeEstimateRevision(
   return refuse(500, `Could not save the revision: ${failure}`, 'write_failed')
 }
 
-const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
-
-const uuidOrNull = (value: unknown): string | null => (typeof value === 'string' && UUID.test(value) ? value : null)
+const uuidOrNull = (value: unknown): string | null => (isId(value) ? value : null)
 
 type RevisionId = Pick<Row<'estimate_revisions'>, 'id'>
 

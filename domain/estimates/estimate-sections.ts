@@ -1,6 +1,7 @@
 import { isSameSectionName, plainSectionName } from '@/domain/estimates/estimate-records'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import { decodeEntities } from '@/domain/shared/text-entities'
 
 /**
@@ -66,7 +67,7 @@ async function findOrCreate(db: Database, wanted: WantedSection): Promise<Ensure
     }
     return data ? { status: 'created', id: data.id } : failed('insert returned no row')
   } catch (error) {
-    return failed(error instanceof Error ? error.message : String(error))
+    return failed(failureText(error))
   }
 }
 

@@ -9,7 +9,7 @@ import {
 } from '@/domain/estimates/estimate-records'
 import { lineSell, type MarginSource, type Margins, resolveMargins } from '@/domain/estimates/margins'
 import type { Database } from '@/domain/shared/context'
-import { numberOrZero } from '@/domain/shared/numbers'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -94,9 +94,13 @@ export function estimateTotalsExGst(
     cost_ex_gst: cents(cost),
     sell_ex_gst: Math.round(sell) + 0,
   }))
-  const sum = (field: 'lines' | 'cost_ex_gst' | 'sell_ex_gst') =>
-    sections.reduce((total, section) => total + section[field], 0)
-  return { sections, lines: sum('lines'), cost_ex_gst: cents(sum('cost_ex_gst')), sell_ex_gst: sum('sell_ex_gst') }
+  const total = (field: 'lines' | 'cost_ex_gst' | 'sell_ex_gst') => sum(sections.map((section) => section[field]))
+  return {
+    sections,
+    lines: total('lines'),
+    cost_ex_gst: cents(total('cost_ex_gst')),
+    sell_ex_gst: total('sell_ex_gst'),
+  }
 }
 
 const LINE_COLUMNS =

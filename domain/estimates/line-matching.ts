@@ -7,7 +7,8 @@ import {
   type Wording,
   wordingReader,
 } from '@/domain/estimates/line-text'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { groupBy } from '@/domain/shared/lists'
+import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -110,14 +111,11 @@ export function matchLines(
 
   /** Lines of equal text pair one by one, in their order. */
   const pairByText = (basis: 'exact' | 'moved', keyOf: (line: PreparedLine) => string) => {
-    const places = new Map<string, number[]>()
-    for (const [b, line] of linesB.entries()) {
-      if (!pairedB.has(b)) listUnder(places, keyOf(line)).push(b)
-    }
-    for (const list of places.values()) list.reverse()
+    const open = [...linesB.entries()].filter(([b]) => !pairedB.has(b)).reverse()
+    const places = groupBy(open, ([, line]) => keyOf(line))
     for (const [a, line] of linesA.entries()) {
-      const b = pairedA.has(a) ? undefined : places.get(keyOf(line))?.pop()
-      if (b !== undefined) pair(a, b, basis, 1)
+      const next = pairedA.has(a) ? undefined : places.get(keyOf(line))?.pop()
+      if (next) pair(a, next[0], basis, 1)
     }
   }
 
@@ -165,17 +163,10 @@ function linePreparer(): (line: MatchableLine) => PreparedLine {
   })
 }
 
-function listUnder<Item>(lists: Map<string, Item[]>, key: string): Item[] {
-  const list = lists.get(key) ?? []
-  lists.set(key, list)
-  return list
-}
-
 /** Every pair that is alike enough, the most alike first. Only lines of the same unit and the same numbers are. */
 function alikePairs(openA: OpenLine[], openB: OpenLine[], sameSection: boolean, least: number) {
   const keyOf = (line: OpenLine) => `${line.wording.digits}\n${sameSection ? line.section : ''}\n${line.unit}`
-  const candidates = new Map<string, OpenLine[]>()
-  for (const line of openB) listUnder(candidates, keyOf(line)).push(line)
+  const candidates = groupBy(openB, keyOf)
 
   const alike: { a: number; b: number; score: number }[] = []
   for (const line of openA) {
@@ -194,14 +185,13 @@ function splitGroups(removed: OpenLine[], added: OpenLine[]): SplitGroup[] {
   const keyOf = (line: OpenLine) => `${line.section}|${line.unit}`
 
   const find = (kind: SplitGroup['kind'], wholes: OpenLine[], parts: OpenLine[]) => {
-    const candidates = new Map<string, OpenLine[]>()
-    for (const part of parts) listUnder(candidates, keyOf(part)).push(part)
+    const candidates = groupBy(parts, keyOf)
     for (const whole of wholes) {
       if (!whole.qty || grouped.has(whole)) continue
       const members = (candidates.get(keyOf(whole)) ?? []).filter(
         (part) => !grouped.has(part) && similarity(whole.wording, part.wording, SPLIT_SIMILARITY) >= SPLIT_SIMILARITY,
       )
-      const quantity = members.reduce((sum, part) => sum + (part.qty ?? 0), 0)
+      const quantity = sum(members.map((part) => part.qty ?? 0))
       if (members.length < 2 || Math.abs(quantity - whole.qty) > SPLIT_TOLERANCE * Math.abs(whole.qty)) continue
       for (const line of [whole, ...members]) grouped.add(line)
       const one = [whole.at]

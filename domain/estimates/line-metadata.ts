@@ -1,4 +1,5 @@
 import { isRecord } from '@/domain/shared/schema'
+import { cutWithEllipsis, oneLine } from '@/domain/shared/texts'
 
 /**
  * What is known about an estimate line beyond its price: where it goes, its size, material and finish. People,
@@ -171,7 +172,7 @@ function normaliseDetail(key: string, value: unknown): unknown {
     return structuredKeys.has(key) && jsonLength(value) <= STRUCTURE_LIMIT ? value : null
   }
   if (typeof value !== 'string' && typeof value !== 'number' && typeof value !== 'boolean') return null
-  return shortened(String(value).trim(), key === 'spec' ? SPEC_LIMIT : TEXT_LIMIT) || null
+  return cutWithEllipsis(String(value).trim(), key === 'spec' ? SPEC_LIMIT : TEXT_LIMIT) || null
 }
 
 function jsonLength(value: object): number {
@@ -182,10 +183,6 @@ function jsonLength(value: object): number {
   }
 }
 
-/** Half of a character, such as an emoji, is dropped at the cut: the database takes no text that holds one. */
-const shortened = (text: string, limit: number): string =>
-  text.length > limit ? `${text.slice(0, limit - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : text
-
 export const estimateMetadataLabel = (key: string): string =>
   labels.get(key) ?? key.replace(/_/g, ' ').replace(/(?<!\S)\S/g, (first) => first.toUpperCase())
 
@@ -195,7 +192,7 @@ export function clientLineSpec(metadata: unknown): string | null {
   const parts = CLIENT_SPEC_KEYS.flatMap((key) => {
     const value = metadata[key]
     if (typeof value !== 'string' && typeof value !== 'number') return []
-    const text = String(value).replace(/\s+/g, ' ').trim()
+    const text = oneLine(value)
     if (!text || PRICE.test(text)) return []
     return [key === 'spec' ? text : `${estimateMetadataLabel(key)}: ${text}`]
   })

@@ -1,6 +1,6 @@
 import { discountAmount, isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import type { EstimateLineAmounts } from '@/domain/estimates/estimate-records'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -30,18 +30,17 @@ type Line = (EstimateLineAmounts & { est_hours?: unknown }) | null | undefined
 
 const DEFAULT_MARKUP_PCT = 10
 
-const number = (value: unknown): number => numberOrNull(value) ?? 0
-
 /** Unrounded. A stored amount holds before quantity times rate, also when it is 0; a line without either costs its total. */
 export function lineCostSplit(line: Line): CostSplit {
   if (!line || typeof line !== 'object' || isDiscountLine(line)) return { material: 0, labour: 0 }
   const material =
-    numberOrNull(line.mat_amount) ?? number(line.qty) * (numberOrNull(line.mat_rate) ?? number(line.rate))
+    numberOrNull(line.mat_amount) ?? numberOrZero(line.qty) * (numberOrNull(line.mat_rate) ?? numberOrZero(line.rate))
   const labour =
     numberOrNull(line.labour_amount) ??
-    (numberOrNull(line.labour_hrs) ?? number(line.est_hours)) * (numberOrNull(line.hr_rate) ?? number(line.labour_rate))
+    (numberOrNull(line.labour_hrs) ?? numberOrZero(line.est_hours)) *
+      (numberOrNull(line.hr_rate) ?? numberOrZero(line.labour_rate))
   if (material !== 0 || labour !== 0) return { material, labour }
-  return { material: number(line.total_direct_cost) || number(line.total), labour: 0 }
+  return { material: numberOrZero(line.total_direct_cost) || numberOrZero(line.total), labour: 0 }
 }
 
 export function sumCostSplit(lines: readonly Line[]): CostSplit {
@@ -91,9 +90,9 @@ export const markupToMargin = (markupPct: number): number =>
 
 /** What is left of the gross profit once the firm's overheads are recovered, as a share of revenue or of cost. */
 export function netAfterOverheads(job: { cost: unknown; sell: unknown; recovery_pct: unknown; basis?: string | null }) {
-  const cost = number(job.cost)
-  const sell = number(job.sell)
-  const overhead = cents(((job.basis === 'revenue' ? sell : cost) * number(job.recovery_pct)) / 100)
+  const cost = numberOrZero(job.cost)
+  const sell = numberOrZero(job.sell)
+  const overhead = cents(((job.basis === 'revenue' ? sell : cost) * numberOrZero(job.recovery_pct)) / 100)
   const gross = cents(sell - cost)
   const net = cents(gross - overhead)
   const shareOfSell = (profit: number) => (sell > 0 ? roundTo((profit / sell) * 100, 2) : null)

@@ -1,7 +1,7 @@
 import { formatQuoteMoney, longDate, shortDate } from '@/domain/estimates/quote-format'
 import { formatAbn } from '@/domain/finance/identity-numbers'
 import { standardRate, type TaxContextLike, taxLabel, taxName } from '@/domain/finance/tax'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { type Amount, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -11,7 +11,6 @@ import { cents } from '@/domain/shared/rounding'
  */
 
 type Text = string | null | undefined
-type Amount = number | string | null | undefined
 
 export interface QuoteLine {
   description?: Text
@@ -106,22 +105,21 @@ export const QUOTE_OPTIONAL_REPEATS = ['extras', 'extras_section'] as const
 
 const NONE = '—'
 
-const number = (value: Amount): number => numberOrNull(value) ?? 0
-const money = (value: Amount): string => formatQuoteMoney(number(value))
-const isPriced = ({ sell_total }: { sell_total?: Amount }): boolean => number(sell_total) !== 0
+const money = (value: Amount): string => formatQuoteMoney(numberOrZero(value))
+const isPriced = ({ sell_total }: { sell_total?: Amount }): boolean => numberOrZero(sell_total) !== 0
 
 export function buildQuoteData(input: QuoteInput) {
   const { tax, org, project, contact } = input
   const rate = input.gst_rate ?? standardRate(tax)
   const withTax = input.include_gst !== false
-  const grossed = (amount: Amount) => (withTax ? cents(number(amount) * (1 + rate)) : number(amount))
+  const grossed = (amount: Amount) => (withTax ? cents(numberOrZero(amount) * (1 + rate)) : numberOrZero(amount))
 
-  const subtotal = number(input.total_sell_ex_gst)
+  const subtotal = numberOrZero(input.total_sell_ex_gst)
   const gst = withTax ? cents(subtotal * rate) : 0
   const total = subtotal + gst
   const extras = (input.extras ?? []).filter(isPriced)
-  const planExTax = cents(subtotal - extras.reduce((sum, extra) => sum + number(extra.sell_total), 0))
-  const planIncTax = cents(total - extras.reduce((sum, extra) => sum + grossed(extra.sell_total), 0))
+  const planExTax = cents(subtotal - sum(extras.map((extra) => numberOrZero(extra.sell_total))))
+  const planIncTax = cents(total - sum(extras.map((extra) => grossed(extra.sell_total))))
 
   const issued = longDate(input.issued_on)
   const issuedShort = shortDate(input.issued_on) || undefined

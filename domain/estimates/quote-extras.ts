@@ -1,6 +1,7 @@
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import type { EstimateLine } from '@/domain/estimates/estimate-records'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { cutText, oneLine } from '@/domain/shared/texts'
 
 /**
  * An estimate line may belong to an optional extra, such as "Solar panels". The quote names the extra with its price and
@@ -9,17 +10,8 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 
 export const QUOTE_EXTRA_MAX = 160
 
-const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
-
-/** Half of a character, such as an emoji, is dropped at the cut: the database takes no text that holds one. */
-export function normaliseQuoteExtra(value: unknown): string | null {
-  const label = oneLine(String(value ?? ''))
-  if (label.length <= QUOTE_EXTRA_MAX) return label || null
-  return label
-    .slice(0, QUOTE_EXTRA_MAX)
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .trimEnd()
-}
+export const normaliseQuoteExtra = (value: unknown): string | null =>
+  cutText(oneLine(value), QUOTE_EXTRA_MAX).trimEnd() || null
 
 export const quoteExtraKey = (label: string): string => oneLine(label).toLowerCase()
 

@@ -1,9 +1,8 @@
+import { isCalendarDay, MONTHS, storedDay } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 
 /** How quotes write money and days: the same on every device, whatever its language and zone. */
-
-const MONTHS = 'January February March April May June July August September October November December'.split(' ')
 
 /** $1,234.50; the minus of a negative amount stands behind the dollar sign. */
 export const formatQuoteMoney = (amount: number): string => `$${formatNumber(cents(amount), 2)}`
@@ -22,12 +21,9 @@ export function shortDate(day: Day): string {
   return date ? `${date.day}/${date.month}/${date.year}` : ''
 }
 
-function dayParts(day: Day): { year: string; month: string; day: string } | null {
-  const written = /^(\d{4})-(\d\d)-(\d\d)/.exec(day ?? '')
-  if (!written) return null
-  const [text, year = '', month = '', date = ''] = written
-  // Some engines let 30 February roll over into March, others refuse it.
-  const moment = new Date(`${text}T00:00:00Z`)
-  const isDay = !Number.isNaN(moment.getTime()) && moment.toISOString().startsWith(text)
-  return isDay ? { year, month, day: date } : null
+function dayParts(text: Day): { year: string; month: string; day: string } | null {
+  const date = storedDay(text)
+  if (!isCalendarDay(date)) return null
+  const [year = '', month = '', day = ''] = date.split('-')
+  return { year, month, day }
 }

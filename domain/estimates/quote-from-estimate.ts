@@ -6,14 +6,16 @@ import { lineSell, type Margins, resolveMargins } from '@/domain/estimates/margi
 import { buildQuoteData, type QuoteData, type QuotedProject, type QuoteInput } from '@/domain/estimates/quote-data'
 import { normaliseQuoteExtra, quoteExtraKey } from '@/domain/estimates/quote-extras'
 import type { QuoteDetail, QuoteGrouping } from '@/domain/estimates/quote-layout'
-import { textOf, textsOf } from '@/domain/estimates/scope-model'
+import { textsOf } from '@/domain/estimates/scope-model'
 import { sectionLabel } from '@/domain/estimates/section-names'
 import { supplySide } from '@/domain/estimates/supply-split'
+import { totalOf } from '@/domain/finance/totals'
 import { collator } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { textOf, typedText } from '@/domain/shared/texts'
 
 /**
  * From a project's estimate to the data of its quote. The client sees selling prices only, by section or by location,
@@ -98,7 +100,7 @@ export function quoteDataFromRows(rows: QuoteRows, options: QuoteOptions = {}): 
   for (const group of groups) spreadTenderAdjustment(group)
   const sections = priceSections(groups, detail)
   const shown = options.group_by === 'location' ? byLocation(sections) : sections
-  const total = shown.reduce((sum, { sell_total }) => sum + sell_total, 0)
+  const total = sum(shown.map(({ sell_total }) => sell_total))
 
   return buildQuoteData({
     include_gst: options.include_gst,
@@ -138,7 +140,7 @@ function sectionRules(
   marginPct: unknown,
 ): (name: string) => SectionRule {
   const override = numberOrNull(marginPct)
-  const margin = override ?? numberOrNull(project.original_margin_pct) ?? 0
+  const margin = override ?? numberOrZero(project.original_margin_pct)
   const projectMargins = {
     margin_pct: margin,
     labour_margin_pct: override === null ? project.labour_margin_pct : null,
@@ -195,14 +197,14 @@ function groupLines({ items }: QuoteRows, ruleOf: (name: string) => SectionRule)
 }
 
 function priceLine(line: EstimateLine, section: string, sell: number, isSubcontracted: boolean): PricedLine {
-  const details = isRecord(line.metadata) ? line.metadata : {}
+  const details = asRecord(line.metadata)
   return {
     description: textOf(line.description) || section,
     qty: line.qty ?? null,
     unit: line.unit ?? null,
     sell_total: sell,
     note: clientLineSpec(details),
-    location: typeof details.location === 'string' ? details.location.trim() || null : null,
+    location: typedText(details.location) || null,
     extra: normaliseQuoteExtra(line.quote_extra),
     isSubcontracted,
   }
@@ -213,7 +215,7 @@ function spreadTenderAdjustment(group: SectionGroup): void {
   const { tenderAdjustment } = group
   if (tenderAdjustment === 0) return
   const lines = group.lines.filter(({ isSubcontracted }) => isSubcontracted)
-  const before = lines.reduce((sum, { sell_total }) => sum + sell_total, 0)
+  const before = sum(lines.map(({ sell_total }) => sell_total))
   const last = lines.pop()
   if (!last || before <= 0) {
     group.lines.push({
@@ -238,8 +240,7 @@ function spreadTenderAdjustment(group: SectionGroup): void {
   last.sell_total = left
 }
 
-const sumOf = (lines: readonly PricedLine[]): number =>
-  cents(lines.reduce((sum, { sell_total }) => sum + sell_total, 0))
+const sellOf = (lines: readonly PricedLine[]): number => totalOf(lines, ({ sell_total }) => sell_total)
 
 /** Line by line a quote adds up to the cent; section by section it is in whole dollars. */
 function priceSections(groups: readonly SectionGroup[], detail: QuoteDetail): PricedSection[] {
@@ -247,7 +248,7 @@ function priceSections(groups: readonly SectionGroup[], detail: QuoteDetail): Pr
     .sort((one, other) => (one.number ?? LAST) - (other.number ?? LAST) || collator.compare(one.name, other.name))
     .map(({ name, number, sell, lines, hasWorks }) => {
       const rounded = lines.map((line) => ({ ...line, sell_total: cents(line.sell_total) }))
-      const sell_total = detail === 'lines' ? sumOf(rounded) : roundTo(sell, 0)
+      const sell_total = detail === 'lines' ? sellOf(rounded) : roundTo(sell, 0)
       return { section: name, section_number: number, sell_total, lines: rounded, hasWorks }
     })
 }
@@ -263,7 +264,7 @@ function byLocation(sections: readonly PricedSection[]): Omit<PricedSection, 'ha
       else groups.set(location.toLowerCase(), { section: location, lines: [line] })
     }
   }
-  return Array.from(groups.values(), (group) => ({ ...group, section_number: null, sell_total: sumOf(group.lines) }))
+  return Array.from(groups.values(), (group) => ({ ...group, section_number: null, sell_total: sellOf(group.lines) }))
 }
 
 function quoteExtras(sections: readonly PricedSection[], detail: QuoteDetail) {

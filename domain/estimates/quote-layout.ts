@@ -1,5 +1,8 @@
 import { templateSlots } from '@/domain/estimates/document-templates'
-import { isRecord } from '@/domain/shared/schema'
+import { isAbsent } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
+import { asRecord, isRecord } from '@/domain/shared/schema'
+import { asText } from '@/domain/shared/texts'
 
 /** How much of an estimate a quote shows, and by what it is grouped: an organisation's setting, and its template. */
 
@@ -24,22 +27,22 @@ const DETAILS: Readonly<Record<QuoteBreakdown, QuoteDetail>> = {
 }
 
 const wordOf = <Word extends string>(words: readonly Word[], value: unknown): Word | undefined =>
-  words.find((word) => word === String(value))
+  words.find((word) => word === asText(value))
 
 /** The layout stands in its own member of the settings, or in the settings themselves. */
 export function readQuoteLayout(settings: unknown): QuoteLayout {
-  const record = isRecord(settings) ? settings : {}
+  const record = asRecord(settings)
   const stored = isRecord(record.layout) ? record.layout : record
   const breakdown = wordOf(QUOTE_BREAKDOWNS, stored.breakdown)
   const group_by = wordOf(QUOTE_GROUPINGS, stored.group_by)
   return { ...(breakdown && { breakdown }), ...(group_by && { group_by }) }
 }
 
-export type ChangedQuoteLayout = { ok: true; value: QuoteLayout } | { ok: false; error: string }
+export type ChangedQuoteLayout = { ok: true; value: QuoteLayout } | Rejection
 
 /** Null or an empty text in the patch takes a choice back. */
 export function sanitizeQuoteLayout(patch: unknown, current: unknown): ChangedQuoteLayout {
-  if (!isRecord(patch)) return { ok: false, error: 'layout must be an object: { breakdown?, group_by? }' }
+  if (!isRecord(patch)) return reject('layout must be an object: { breakdown?, group_by? }')
   const value = readQuoteLayout(current)
   for (const [key, words] of [
     ['breakdown', QUOTE_BREAKDOWNS],
@@ -49,8 +52,8 @@ export function sanitizeQuoteLayout(patch: unknown, current: unknown): ChangedQu
     if (given === undefined) continue
     const word = wordOf<string>(words, given)
     if (word) Object.assign(value, { [key]: word })
-    else if (given === null || given === '') delete value[key]
-    else return { ok: false, error: `${key} must be one of ${words.join(', ')}` }
+    else if (isAbsent(given)) delete value[key]
+    else return reject(`${key} must be one of ${words.join(', ')}`)
   }
   return { ok: true, value }
 }

@@ -11,7 +11,7 @@ import {
 } from '@/domain/estimates/revision-snapshot'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
-import { asText } from '@/domain/shared/text-entities'
+import { asText, textOf } from '@/domain/shared/texts'
 
 /** What changed from one revision to another, line by line and section by section. Bring stored snapshots to the current form first. */
 
@@ -61,13 +61,11 @@ export interface RevisionDiff {
   project_margins_changed: boolean
 }
 
-const trimmed = (value: unknown): string => asText(value).trim()
-
 const COMPARED_FIELDS: readonly [field: string, read: (line: SnapshotLine) => unknown][] = [
   ['section', sectionOfLine],
-  ['description', (line) => trimmed(line.description)],
+  ['description', (line) => textOf(line.description)],
   ['qty', (line) => numberOrNull(line.qty)],
-  ['unit', (line) => trimmed(line.unit)],
+  ['unit', (line) => textOf(line.unit)],
   ['rate', (line) => numberOrNull(line.mat_rate ?? line.rate)],
   ['labour_hrs', (line) => numberOrNull(line.labour_hrs ?? line.est_hours)],
   ['hr_rate', (line) => numberOrNull(line.hr_rate ?? line.labour_rate)],
@@ -86,7 +84,7 @@ function isSame(before: unknown, after: unknown): boolean {
 const viewOf = (line: SnapshotLine): LineView => ({
   id: line.id ?? null,
   section: sectionOfLine(line),
-  description: trimmed(line.description),
+  description: textOf(line.description),
   qty: numberOrNull(line.qty),
   unit: line.unit ?? null,
   cost_ex_gst: cents(estimateLineValue(line)),

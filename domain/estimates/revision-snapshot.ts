@@ -11,7 +11,7 @@ import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missi
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -130,7 +130,7 @@ interface StoredContext {
 }
 
 export function normaliseRevisionSnapshot(stored: unknown, context: StoredContext = {}): RevisionSnapshot {
-  const document = isRecord(stored) ? stored : {}
+  const document = asRecord(stored)
   const sections = Array.isArray(document.sections) ? document.sections : []
   if (document.v !== 2 || !Array.isArray(document.items)) {
     return buildRevisionSnapshot({

@@ -1,7 +1,6 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { lineSignature } from '@/domain/estimates/scope-fingerprint'
 import {
-  counted,
   includedItems,
   listOf,
   normalisedText,
@@ -12,10 +11,10 @@ import {
   scopeSectionKey,
   scopeSectionLabel,
   standardHeading,
-  textOf,
   textsOf,
   tradeExclusions,
 } from '@/domain/estimates/scope-model'
+import { counted, textOf } from '@/domain/shared/texts'
 
 type Evidence = Partial<ScopeEvidence> | null | undefined
 

@@ -4,7 +4,6 @@ import {
   scopeCompletionPrompt,
   scopeCompletionRequest,
 } from '@/domain/estimates/scope-completion'
-import { textOf } from '@/domain/estimates/scope-model'
 import {
   checked,
   ensureScope,
@@ -14,6 +13,7 @@ import {
   ScopeError,
   stamp,
 } from '@/domain/estimates/scope-store'
+import { textOf } from '@/domain/shared/texts'
 
 /** Marks a task of the agent as a run that completes a scope. */
 export const SCOPE_GENERATE_TAG = 'scope-generate'

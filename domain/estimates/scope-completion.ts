@@ -1,5 +1,4 @@
 import {
-  counted,
   type EstimateView,
   listOf,
   SCOPE_SECTION_HEADINGS,
@@ -10,9 +9,9 @@ import {
   type ScopeTrade,
   scopeSectionKey,
   scopeSectionLabel,
-  textOf,
   textsOf,
 } from '@/domain/estimates/scope-model'
+import { counted, textOf } from '@/domain/shared/texts'
 
 /**
  * What a job's scope still lacks, and what must be left alone. The assistant's background agent writes only what is

@@ -11,7 +11,6 @@ import {
   type ScopeTrade,
   scopeSectionKey,
   scopeSectionLabel,
-  textOf,
   tradeIsEmpty,
   undecidedGaps,
 } from '@/domain/estimates/scope-model'
@@ -31,6 +30,7 @@ import {
   touchScope,
 } from '@/domain/estimates/scope-store'
 import { idBatches } from '@/domain/shared/paged-reads'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * The edits of a job's scope, by the drafter (source "ai") and by people. A redraft never overwrites what a person

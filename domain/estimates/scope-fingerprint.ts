@@ -1,5 +1,6 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { type EvidenceLine, listOf, type ScopeEvidence, textOf, textsOf } from '@/domain/estimates/scope-model'
+import { type EvidenceLine, listOf, type ScopeEvidence, textsOf } from '@/domain/estimates/scope-model'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * Stored with each trade and compared with a fresh one to see whether what the trade was drafted from has changed. The

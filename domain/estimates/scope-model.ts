@@ -1,6 +1,8 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { sectionKey, sectionLabel } from '@/domain/estimates/section-names'
+import { groupBy } from '@/domain/shared/lists'
 import { collator } from '@/domain/shared/locale'
+import { oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * A job's scope of works says, trade by trade, what each package of work includes, what it leaves out and who does
@@ -142,14 +144,11 @@ export const standardHeading = (key: string): string =>
   Object.hasOwn(SCOPE_SECTION_HEADINGS, key) ? SCOPE_SECTION_HEADINGS[key as ScopeSectionKey] : key
 
 // Snapshots and evidence come back from stored JSON, where a text or a list may be missing.
-export const textOf = (value: unknown): string => String(value ?? '').trim()
 export const listOf = <T>(value: readonly T[] | null | undefined): readonly T[] => (Array.isArray(value) ? value : [])
 export const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : [])
 
 /** For telling whether two wordings are the same but for case and spacing. */
-export const normalisedText = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').toLowerCase()
-
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
+export const normalisedText = (value: unknown): string => oneLine(value).toLowerCase()
 
 /** Trades, estimate sections, lines and variations are matched by this key alone. */
 export const scopeSectionKey = (name: unknown): string => sectionKey(name)
@@ -219,17 +218,11 @@ export function linesOfTrade<Line extends { section: string }>(sectionName: unkn
 }
 
 /** For a look at many trades: all lines by the key of their section, without the discounts. */
-export function linesBySection<Line extends { section: string | null }>(lines: readonly Line[]): Map<string, Line[]> {
-  const bySection = new Map<string, Line[]>()
-  for (const line of lines) {
-    if (isDiscountLine(line)) continue
-    const key = scopeSectionKey(line.section)
-    const others = bySection.get(key)
-    if (others) others.push(line)
-    else bySection.set(key, [line])
-  }
-  return bySection
-}
+export const linesBySection = <Line extends { section: string | null }>(lines: readonly Line[]): Map<string, Line[]> =>
+  groupBy(
+    lines.filter((line) => !isDiscountLine(line)),
+    (line) => scopeSectionKey(line.section),
+  )
 
 /** The trade's lines that none of its items names. An undecided gap covers the lines it names as well. */
 export function uncoveredLines<Line extends { id: string; section: string }>(

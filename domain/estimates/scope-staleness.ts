@@ -1,7 +1,6 @@
 import { staleReasons } from '@/domain/estimates/scope-changes'
 import { scopeFingerprint } from '@/domain/estimates/scope-fingerprint'
 import {
-  counted,
   type EstimateViewLine,
   type EvidenceLine,
   linesBySection,
@@ -24,6 +23,7 @@ import {
   stamp,
 } from '@/domain/estimates/scope-store'
 import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * A trade goes stale when what it was drafted from has changed, or when the estimate has gained approved lines that it

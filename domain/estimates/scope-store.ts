@@ -15,7 +15,9 @@ import {
 import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
 import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, recordEvent } from '@/domain/shared/events'
-import { pageAll, pagedById } from '@/domain/shared/paged-reads'
+import { groupBy } from '@/domain/shared/lists'
+import { pageAll, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -42,16 +44,14 @@ export class ScopeError extends Error {
   }
 }
 
-type Failure = { message: string } | null
-
 /** The data of a result; a failure is thrown under the name of the step. */
-export function checked<T>(step: string, result: { data: T; error: Failure }): T {
+export function checked<T>(step: string, result: { data: T; error: ReadError | null }): T {
   if (result.error) throw new ScopeError(`${step}: ${result.error.message}`, 'db')
   return result.data
 }
 
 /** Older databases have no notes on decisions. */
-export const lacksNotes = (error: Failure): boolean => !!error?.message.includes('decision_note')
+export const lacksNotes = (error: ReadError | null): boolean => !!error?.message.includes('decision_note')
 
 export const stamp = (ctx: ScopeContext): string => (ctx.now?.() ?? new Date()).toISOString()
 
@@ -208,12 +208,7 @@ export function snapshotFromRows(
   items: readonly ItemRow[],
   sections: readonly SectionRow[],
 ): ScopeSnapshot {
-  const itemsOf = new Map<string, ItemRow[]>()
-  for (const item of items) {
-    const others = itemsOf.get(item.trade_id)
-    if (others) others.push(item)
-    else itemsOf.set(item.trade_id, [item])
-  }
+  const itemsOf = groupBy(items, (item) => item.trade_id)
   return {
     trades: tradesInOrder(trades.map((trade) => tradeFromRow(trade, itemsOf.get(trade.id) ?? []))),
     sections: sections.map(sectionFromRow),
@@ -313,6 +308,6 @@ export async function raiseScopeEvent(ctx: ScopeContext, event: Omit<DomainEvent
   try {
     await (ctx.emit ? ctx.emit(whole) : recordEvent(ctx.db, whole))
   } catch (error) {
-    console.warn(`[scope] ${event.type} not stored: ${error instanceof Error ? error.message : String(error)}`)
+    console.warn(`[scope] ${event.type} not stored: ${failureText(error)}`)
   }
 }

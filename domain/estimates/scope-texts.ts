@@ -9,13 +9,13 @@ import {
   type ScopeSnapshot,
   type ScopeTrade,
   scopeSectionLabel,
-  textOf,
   textsOf,
   tradeClarifications,
   tradeExclusions,
   tradeIsEmpty,
   tradesInOrder,
 } from '@/domain/estimates/scope-model'
+import { textOf } from '@/domain/shared/texts'
 
 /** A scope written out: for an order or a tender, for a document template, for a quote and for a contract. */
 

@@ -12,12 +12,12 @@ import {
   scopeSectionKey,
   scopeSectionLabel,
   standardHeading,
-  textOf,
   textsOf,
   uncoveredLines,
   undecidedGaps,
 } from '@/domain/estimates/scope-model'
 import { pricingLinesInScope } from '@/domain/estimates/scope-pricing'
+import { textOf } from '@/domain/shared/texts'
 
 /** A scope, or the part of one that is about to be saved. */
 export interface ScopeTexts {

@@ -1,6 +1,7 @@
 import { plainSectionName } from '@/domain/estimates/estimate-records'
 import type { Database } from '@/domain/shared/context'
-import { pagedById } from '@/domain/shared/paged-reads'
+import { compareCodes, groupBy } from '@/domain/shared/lists'
+import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -37,10 +38,8 @@ export interface MergedSection {
   margins_disagreed: boolean
 }
 
-type Failure = { message: string } | null
-
 /** A failure to tell of: any but that of a table which this database lacks. */
-export const realFailure = (error: Failure): string | null =>
+export const realFailure = (error: ReadError | null): string | null =>
   error && !/does not exist|schema cache|relation/i.test(error.message) ? error.message : null
 
 /** Writes what failed to `errors`. Null when the rows could not be made one; then none of them is removed. */
@@ -49,11 +48,11 @@ export async function foldSections(
   rows: readonly SectionRow[],
   errors: string[],
 ): Promise<MergedSection | null> {
-  const newestFirst = [...rows].sort((one, other) => compareTexts(other.created_at, one.created_at))
+  const newestFirst = [...rows].sort((one, other) => compareCodes(other.created_at, one.created_at))
   const survivor = newestFirst.find((row) => row.margin_pct !== null) ?? newestFirst.at(-1)
   if (!survivor) return null
   const removed_ids = newestFirst.filter((row) => row !== survivor).map((row) => row.id)
-  const report = (error: Failure) => {
+  const report = (error: ReadError | null) => {
     if (error) errors.push(`${survivor.name}: ${error.message}`)
     return !error
   }
@@ -85,11 +84,6 @@ export async function foldSections(
     margin_pct: taken.margin_pct ?? survivor.margin_pct,
     margins_disagreed: margins.size > 1,
   }
-}
-
-function compareTexts(one: string, other: string): number {
-  if (one === other) return 0
-  return one < other ? -1 : 1
 }
 
 async function moveReferences(db: Database, survivorId: string, removedIds: string[]): Promise<string[]> {
@@ -150,11 +144,7 @@ export async function mergeDuplicateEstimateSections(
   )
   if (sections.error) return { ...result, errors: [sections.error.message] }
 
-  const byName = new Map<string, SectionRow[]>()
-  for (const row of sections.data) {
-    const name = plainSectionName(row.name)
-    byName.set(name, [...(byName.get(name) ?? []), row])
-  }
+  const byName = groupBy(sections.data, (row) => plainSectionName(row.name))
   for (const rows of byName.values()) {
     const merged = rows.length > 1 ? await foldSections(db, rows, result.errors) : null
     if (merged) result.merged.push(merged)

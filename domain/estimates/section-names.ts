@@ -1,4 +1,5 @@
 import { numberOrNull } from '@/domain/shared/numbers'
+import { asText, oneLine } from '@/domain/shared/texts'
 
 /**
  * Estimate sections, budget lines, orders, tender packages and scope trades are tied together by name, and people
@@ -16,23 +17,21 @@ const OPEN_NUMBERING = /^\s*(?:0\d+(?:\.\d+)*|\d+(?:\.\d+)+)\s+/
 
 const FILLER = /\b(?:services?|works?|installations?|install|package|trade|general|and)\b|&amp;|&|[^a-z0-9 &]+/g
 
-const oneSpaced = (text: string): string => text.replace(/\s+/g, ' ').trim()
-
 /** The key by which names of sections and trades are matched. */
 export function sectionKey(name: unknown): string {
-  return oneSpaced(String(name ?? '').replace(KEY_NUMBERING, '')).toLowerCase()
+  return oneLine(asText(name).replace(KEY_NUMBERING, '')).toLowerCase()
 }
 
 /** The name without its leading number, as shown to people. */
 export function sectionLabel(name: unknown): string {
-  const text = String(name ?? '')
+  const text = asText(name)
   const unnumbered = text.replace(CLOSED_NUMBERING, '')
-  return oneSpaced(unnumbered === text ? text.replace(OPEN_NUMBERING, '') : unnumbered)
+  return oneLine(unnumbered === text ? text.replace(OPEN_NUMBERING, '') : unnumbered)
 }
 
 /** The key without filler words and signs: "electrical" for "3. Electrical Services". */
 export function tradeWords(name: unknown): string {
-  return oneSpaced(sectionKey(name).replace(FILLER, ' '))
+  return oneLine(sectionKey(name).replace(FILLER, ' '))
 }
 
 interface NumberedSection {

@@ -3,17 +3,17 @@ import { resolveEstimateSectionName } from '@/domain/estimates/estimate-sections
 import { foldSections, realFailure } from '@/domain/estimates/section-merge'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { asText, decodeEntities } from '@/domain/shared/text-entities'
+import { decodeEntities } from '@/domain/shared/text-entities'
+import { oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * Renames a section with its lines and all that names it, and takes an excluded section back into the job. Renaming
  * into a name that another section has merges the two.
  */
 
-interface SectionRefusal {
-  ok: false
-  error: string
+interface SectionRefusal extends Rejection {
   /** The names known, when the section wasn't found. */
   sections?: string[]
 }
@@ -45,8 +45,8 @@ async function readSectionState(db: Database, projectId: string): Promise<Sectio
         .eq('project_id', projectId),
     ),
   ])
-  if (sections.error) return { ok: false, error: sections.error.message }
-  if (lines.error) return { ok: false, error: lines.error.message }
+  if (sections.error) return reject(sections.error.message)
+  if (lines.error) return reject(lines.error.message)
   return {
     sections: sections.data,
     lines: lines.data,
@@ -54,13 +54,11 @@ async function readSectionState(db: Database, projectId: string): Promise<Sectio
   }
 }
 
-const distinctNames = (names: readonly unknown[]): string[] => [
-  ...new Set(names.map((name) => asText(name).trim()).filter(Boolean)),
-]
+const distinctNames = (names: readonly unknown[]): string[] => [...new Set(names.map(textOf).filter(Boolean))]
 
 const noSection = (wanted: unknown, sections: string[]): SectionRefusal => ({
   ok: false,
-  error: `No section "${asText(wanted).trim()}" on this estimate.`,
+  error: `No section "${textOf(wanted)}" on this estimate.`,
   sections,
 })
 
@@ -121,16 +119,16 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
   if ('ok' in state) return state
   const from = resolveEstimateSectionName(state.names, rename.from)
   if (from === null) return noSection(rename.from, state.names)
-  const wanted = decodeEntities(rename.to).replace(/\s+/g, ' ').trim().slice(0, LONGEST_NAME)
-  if (!wanted) return { ok: false, error: "rename_to is empty — give the section's new name." }
-  if (wanted === from) return { ok: false, error: `The section is already called "${from}".` }
+  const wanted = oneLine(decodeEntities(rename.to)).slice(0, LONGEST_NAME)
+  if (!wanted) return reject("rename_to is empty — give the section's new name.")
+  if (wanted === from) return reject(`The section is already called "${from}".`)
 
   const target = state.names.find((name) => isSameSectionName(name, wanted) && !isSameSectionName(name, from))
   const to = target ?? wanted
   const oldRows = state.sections.filter((row) => isSameSectionName(row.name, from))
   const targetRows = target === undefined ? [] : state.sections.filter((row) => isSameSectionName(row.name, target))
   const blocked = target === undefined ? null : mergeBlocked(state, from, target)
-  if (blocked) return { ok: false, error: blocked }
+  if (blocked) return reject(blocked)
 
   const errors: string[] = []
   const rows = [...oldRows, ...targetRows]
@@ -143,20 +141,20 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
   }
   if (rows.length > 1) {
     const folded = await foldSections(db, rows, errors)
-    if (!folded) return { ok: false, error: `The section rows could not be merged: ${errors.join('; ')}` }
+    if (!folded) return reject(`The section rows could not be merged: ${errors.join('; ')}`)
     section = folded
   }
   if (section && section.name !== to) {
     const { data, error } = await updateRows(db, 'estimate_sections', projectId, [section.survivor_id], { name: to })
-    if (error) return { ok: false, error: `The section row could not be renamed: ${error.message}` }
-    if (data.length === 0) return { ok: false, error: 'The section row could not be renamed (no row updated).' }
+    if (error) return reject(`The section row could not be renamed: ${error.message}`)
+    if (data.length === 0) return reject('The section row could not be renamed (no row updated).')
   }
 
   const lines = state.lines.filter((line) => isSameSectionName(line.section, from))
   const moved = await updateRows(db, 'estimate_items', projectId, ids(lines), { section: to })
   if (moved.error) {
     const error = `The section row was renamed but its lines were not: ${moved.error.message}. Run the rename again.`
-    return { ok: false, error }
+    return reject(error)
   }
   const adjusted = state.lines.filter((line) => isSameSectionName(line.tender_adjustment_for, from))
   const carried = await updateRows(db, 'estimate_items', projectId, ids(adjusted), { tender_adjustment_for: to })
@@ -236,7 +234,7 @@ export async function restoreExcludedEstimateSection(
   ])
   if ('ok' in state) return state
   const unread = realFailure(proposals.error)
-  if (unread) return { ok: false, error: unread }
+  if (unread) return reject(unread)
   const excluded = (proposals.error ? [] : proposals.data).filter((proposal) => proposal.is_excluded)
   const names = distinctNames([...state.names, ...excluded.map((proposal) => proposal.section_name)])
   const section = resolveEstimateSectionName(names, wanted)
@@ -248,7 +246,7 @@ export async function restoreExcludedEstimateSection(
     exclusion_reason: null,
   })
   if (cleared.error) {
-    return { ok: false, error: `The section's exclusion could not be cleared: ${cleared.error.message}` }
+    return reject(`The section's exclusion could not be cleared: ${cleared.error.message}`)
   }
 
   const errors: string[] = []

@@ -1,6 +1,6 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import type { EstimateLine } from '@/domain/estimates/estimate-records'
-import { textOf } from '@/domain/estimates/scope-model'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * Who supplies the material of an estimate line. It decides what a subcontractor prices: a package says what they

@@ -29,7 +29,7 @@ export const CLAIM_MONEY_COLUMNS = 'claimed_amount, subtotal, total_gst, total, 
 /** As many columns of a claim as the caller has read. A missing amount counts as 0. */
 export type ProgressClaimRow = Partial<Row<'progress_claims'>>
 
-const percentOf = (value: number, percent: number): number => value * (percent / 100)
+const partOf = (value: number, percent: number): number => value * (percent / 100)
 
 /** The work claimed, ex tax and before retention. */
 export function claimWorkValue(claim: ProgressClaimRow): number {
@@ -91,10 +91,10 @@ export interface ClaimTotals {
 }
 
 function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
-  const held = percentOf(claimedToDate, numberOrZero(terms.retention_pct))
+  const held = partOf(claimedToDate, numberOrZero(terms.retention_pct))
   const contractSum = numberOrZero(terms.contract_sum)
   if (contractSum <= 0) return cents(held)
-  return cents(Math.min(held, percentOf(contractSum, numberOrZero(terms.retention_cap_pct))))
+  return cents(Math.min(held, partOf(contractSum, numberOrZero(terms.retention_cap_pct))))
 }
 
 /**
@@ -184,7 +184,7 @@ export function parseClaimLine(input: ClaimLineInput, label = 'line item'): { ok
     }
   }
   const net = cents(values.quantity * values.unit_price * (1 - values.discount_pct / 100))
-  const tax = cents(percentOf(net, values.tax_rate))
+  const tax = cents(partOf(net, values.tax_rate))
   return { ok: true, line: { ...values, line_net: net, tax_amount: tax, line_total: cents(net + tax) } }
 }
 

@@ -160,7 +160,7 @@ export function onLookupError(
   now: Date = new Date(),
 ): IdentityCheck {
   const source = IDENTITY_SOURCE[kind]
-  const reason = cutText(oneLine(message ?? ''), 160) || 'no answer'
+  const reason = cutText(oneLine(message), 160) || 'no answer'
   const failure = { last_error: reason, last_error_at: now.toISOString() }
   const known = previous && digitsOnly(previous.identifier) === digitsOnly(identifier) ? previous : null
   const base = { kind, identifier, source, source_as_at: null }

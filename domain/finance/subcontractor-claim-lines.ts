@@ -70,11 +70,9 @@ export interface ClaimableItem {
   order_remaining: number
 }
 
-const clean = (text: string | null | undefined): string => oneLine(text ?? '')
-
 /** By PO number, PO-2 before PO-10, and orders without one last. */
 function compareOrders(a: Order, b: Order): number {
-  const [first, second] = [clean(a.po_number), clean(b.po_number)]
+  const [first, second] = [oneLine(a.po_number), oneLine(b.po_number)]
   if (!first !== !second) return first ? -1 : 1
   return numberedCollator.compare(first, second) || compareCodes(a.id, b.id)
 }
@@ -94,7 +92,7 @@ function itemsFromLines(lines: readonly OrderLine[], title: string): ItemOfOrder
       kind: line.line_kind === 'variation' ? 'variation' : 'line',
       work_order_line_id: line.id,
       work_order_variation_id: null,
-      description: clean(line.description) || title,
+      description: oneLine(line.description) || title,
       cents,
     }
   })
@@ -115,7 +113,7 @@ function itemsFromVariations(
     kind: 'variation',
     work_order_line_id: null,
     work_order_variation_id: variation.id,
-    description: `VO-${variation.variation_number ?? '?'} ${clean(variation.title) || 'Variation'}`,
+    description: `VO-${variation.variation_number ?? '?'} ${oneLine(variation.title) || 'Variation'}`,
     cents: centsOf(variation.amount),
   }))
   if (asIssued > 0) {
@@ -157,7 +155,7 @@ export function claimableItems(input: {
   const orders = input.orders.filter((order) => CLAIMABLE_ORDER_STATUSES.includes(order.status)).sort(compareOrders)
 
   return orders.flatMap((order) => {
-    const title = clean(order.section) || 'Purchase order'
+    const title = oneLine(order.section) || 'Purchase order'
     const lines = linesByOrder.get(order.id)?.sort((a, b) => numberOrZero(a.sort_order) - numberOrZero(b.sort_order))
     const orderCents = orderCentsOf(order, lines)
     const orderClaimed = claimedByOrder.get(order.id) ?? 0
@@ -169,7 +167,7 @@ export function claimableItems(input: {
       return {
         ...item,
         work_order_id: order.id,
-        po_number: clean(order.po_number) || null,
+        po_number: oneLine(order.po_number) || null,
         order_title: title,
         value: dollarsOf(cents),
         previously_claimed: dollarsOf(claimed),
@@ -253,7 +251,7 @@ export function planClaimLines(items: readonly ClaimableItem[], entered: readonl
   for (const entry of entered) {
     const cents = enteredCents(entry.amount)
     if ('other' in entry) {
-      const description = clean(entry.other)
+      const description = oneLine(entry.other)
       if (cents === null) {
         const which = description ? ` (${description.slice(0, 60)})` : ''
         return reject(`Check the amount for the other work${which}.`)

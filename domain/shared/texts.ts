@@ -12,11 +12,11 @@ export function asText(value: unknown): string {
 /** Any value as text, without the space around it. */
 export const textOf = (value: unknown): string => asText(value).trim()
 
-/** The same of a text alone: a number or a list is "" here. */
-export const typedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+/** The same on one line, with single spaces. */
+export const oneLine = (value: unknown): string => asText(value).replace(/\s+/g, ' ').trim()
 
-/** On one line, with single spaces. */
-export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+/** What somebody typed: anything but a text is "" here. */
+export const typedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 /** At most so long. Half of a character, such as an emoji, is dropped at the cut: the database takes no text with one. */
 export const cutText = (text: string, most: number): string =>

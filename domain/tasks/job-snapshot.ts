@@ -173,7 +173,7 @@ export function addLate(check: AreaCheck, gap: string): void {
 }
 
 /** On one line, and no longer than the limit. */
-export const shorten = (text: string | null | undefined, limit: number): string => cutText(oneLine(text ?? ''), limit)
+export const shorten = (text: string | null | undefined, limit: number): string => cutText(oneLine(text), limit)
 
 /** Days from the first to the second. Not a number when either can't be read: then no limit is reached. */
 export const daysFrom = (from: string | null | undefined, to: string | null | undefined): number =>
