@@ -11,6 +11,8 @@ import { cents } from '@/domain/shared/rounding'
 /** Who may do what beyond the usual, and the money decisions that wait. They speak of the firm's own bills and claims. */
 
 const SITE = 'defects,variations,drawings,documents,timesheets,comms,tickets,forms,crew,subcontractors,programme'
+/** Receipts and dockets are recorded on site, bills approved in the office. */
+const SUPERVISOR = `${SITE},job-costs,job-costs.edit`
 const OFFICE = `${SITE},job-costs,invoices,cashflow,crm,suppliers,rate-book`
 
 const GRANTS: Record<string, string> = {
@@ -19,9 +21,9 @@ const GRANTS: Record<string, string> = {
   leilani: `${OFFICE},portfolio,joinery,design`,
   ewan: 'rate-book,templates,crm,subcontractors,suppliers,drawings,documents,comms,design,portfolio',
   samira: OFFICE,
-  jack: SITE,
-  kofi: SITE,
-  grace: SITE,
+  jack: SUPERVISOR,
+  kofi: SUPERVISOR,
+  grace: SUPERVISOR,
   mateo: 'defects,drawings,documents,timesheets,tickets,forms',
   aroha: 'defects,drawings,documents,tickets,forms',
   dragan: 'workshop,joinery,drawings,documents,design,timesheets,tickets',

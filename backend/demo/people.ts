@@ -67,9 +67,9 @@ export function crew(name: string): string {
 export const NEWCOMERS = tableOf(
   ['name', 'trade', 'job', 'phone', 'asked'],
   `
-  Liam Foster   | Plastering | 7 | 0491 570 156 | 06:52
-  Saoirse Quinn | Electrical | 7 | 0491 570 157 | 07:18
-  Pedro Almeida | Painting   | 3 | 0491 570 158 | 07:05`,
+  Liam Foster   | Plastering | 7 | 0491 570 156 | 06:32
+  Saoirse Quinn | Electrical | 7 | 0491 570 157 | 06:48
+  Pedro Almeida | Painting   | 3 | 0491 570 158 | 06:35`,
 )
 
 const ONCOST_PCT = 28

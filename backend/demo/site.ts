@@ -1,5 +1,5 @@
 import { company, companyName, contact } from '@/backend/demo/companies'
-import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
+import { demoDay, demoId, demoPast, demoTime, demoWorkday } from '@/backend/demo/ids-and-days'
 import { isLive, JOBS, type Job, job } from '@/backend/demo/job-list'
 import { CREW, crew, NEWCOMERS, person } from '@/backend/demo/people'
 import { priceSection } from '@/backend/demo/price-list'
@@ -193,12 +193,12 @@ function diaryEntry(one: Job, workday: number) {
       },
       labour_summary: labour,
       work_performed: isToday ? null : tasks.map((task) => workOn(one, task, workday)).join(' '),
-      deliveries: sometimes(`${key} delivery`, 0.35, DELIVERIES),
-      visitors: sometimes(`${key} visitor`, 0.25, VISITORS),
-      delays: isWet ? sometimes(`${key} wet`, 0.6, RAIN) : sometimes(`${key} delay`, 0.12, DELAYS),
+      deliveries: isToday ? null : sometimes(`${key} delivery`, 0.35, DELIVERIES),
+      visitors: isToday ? null : sometimes(`${key} visitor`, 0.25, VISITORS),
+      delays: isToday ? null : isWet ? sometimes(`${key} wet`, 0.6, RAIN) : sometimes(`${key} delay`, 0.12, DELAYS),
       safety_notes: sometimes(`${key} safety`, 0.4, SAFETY),
       notes: null,
-      created_at: demoTime(day, '06:50'),
+      created_at: demoPast(day, '06:50'),
     },
   ]
 }
@@ -260,6 +260,9 @@ const ROSTER_DAYS = 15
 
 const minutesLater = (time: string, minutes: number) => new Date(Date.parse(time) + minutes * 60_000).toISOString()
 
+/** A working day, but for today: somebody is on site on a weekend too, or there would be nobody to call or sign out. */
+const siteDay = (workday: number): string => (workday === 0 ? demoDay(0) : demoWorkday(workday))
+
 function shifts() {
   const days = Array.from({ length: ROSTER_DAYS }, (_, at) => at - ROSTER_DAYS + 1)
   const own = days.flatMap((workday) =>
@@ -268,13 +271,13 @@ function shifts() {
       const isToday = workday === 0
       if (!isToday && steady(`${words} away`, 0, 1) > 0.96) return []
       const project = place(workday)
-      const day = demoWorkday(workday)
+      const day = siteDay(workday)
       return [
         {
           project_id: project === null ? null : job(project),
           crew_member_id: crew(name),
           activity: project === null ? 'workshop' : 'project',
-          start_time: minutesLater(demoTime(day, from), Math.round(steady(`${words} in`, -6, 12))),
+          start_time: minutesLater(demoPast(day, from), Math.round(steady(`${words} in`, -12, 0))),
           end_time: isToday ? null : minutesLater(demoTime(day, to), Math.round(steady(`${words} out`, -10, 35))),
           unpaid_break_minutes: isToday ? null : 30,
           approved_at: workday < -5 ? demoTime(demoWorkday(workday + 3), '16:30') : null,
@@ -286,21 +289,21 @@ function shifts() {
   const others = tableOf(
     ['job', 'company', 'name', 'workday', 'from', 'hours'],
     `
-    7 | Boreal       | Craig Boland    | 0  | 06:55 | 0
+    7 | Boreal       | Craig Boland    | 0  | 06:20 | 0
     7 | Boreal       | Tui Parata      | 0  | 06:55 | 0
     7 | Skylark      | Nathan Pryor    | 0  | 06:30 | 0
     2 | Tidemark     | Wes Mulholland  | 0  | 06:40 | 0
-    3 | Fernleaf     | Lucy Marsden    | 0  | 07:05 | 0
+    3 | Fernleaf     | Lucy Marsden    | 0  | 06:55 | 0
     6 | Level Best   | Stavros Galanis | 0  | 06:45 | 0
     7 | Boreal       | Tui Parata      | -1 | 07:00 | 8
     7 | Skylark      | Nathan Pryor    | -1 | 06:30 | 7.5
     3 | Polar Gum    | Vikram Sethi    | -1 | 09:10 | 2
     2 | Kerb & Castle | Dean Ribeiro   | -2 | 06:00 | 8.5
-    7 | Boreal       | Craig Boland    | 0  | 07:40 | 0
+    7 | Boreal       | Craig Boland    | 0  | 06:50 | 0
     7 | Tidemark     | Wes Mulholland  | -1 | 07:10 | 0
     7 | Mangrove     | Bill Tarrant    | -1 | 06:45 | 11.25`,
   ).map((row) => {
-    const start = demoTime(demoWorkday(Number(row.workday)), row.from)
+    const start = demoPast(siteDay(Number(row.workday)), row.from)
     return {
       project_id: job(Number(row.job)),
       subcontractor_company_id: company(row.company),
@@ -333,22 +336,32 @@ function gate(signedIn: ReturnType<typeof shifts>) {
     worker_name: worker,
     company_name: companyName(name),
     reasons: [{ code, detail, severity: 'block' }],
-    at: demoTime(demoWorkday(0), clock),
+    at: demoPast(demoDay(0), clock),
   })
   return {
-    'platform.site_access': NEWCOMERS.map((one, at) => ({
-      crew_member_id: demoId('crew_members', CREW.length + at + 1),
-      project_id: job(Number(one.job)),
-      phone: one.phone,
-      requested_at: demoTime(demoWorkday(0), one.asked),
-    })),
+    'platform.site_access': [
+      ...NEWCOMERS.map((one, at) => ({
+        crew_member_id: demoId('crew_members', CREW.length + at + 1),
+        project_id: job(Number(one.job)),
+        phone: one.phone,
+        requested_at: demoPast(demoDay(0), one.asked),
+      })),
+      // Our own were let on long ago; from there the roll call knows their numbers.
+      ...CREW.map((_, at) => ({
+        crew_member_id: demoId('crew_members', at + 1),
+        project_id: job(7),
+        phone: `07 7010 0${310 + at}`,
+        requested_at: demoTime(demoDay(-200), '06:30'),
+        approved_at: demoTime(demoDay(-200), '06:45'),
+      })),
+    ],
     'platform.gate_checks': signedIn.flatMap((shift, at) => {
       const found = 'visitor_name' in shift && !shift.end_time ? FOUND[shift.visitor_name] : undefined
       return found ? [{ shift_id: demoId('shifts', at + 1), ...found }] : []
     }),
     'platform.gate_events': [
-      turnedAway(7, '06:58', 'Dale Whitford', 'Mangrove', 'white_card_missing', 'No white card'),
-      turnedAway(3, '07:31', 'Ines Carvalho', 'Polar Gum', 'insurance_expired', 'Public liability ended last month'),
+      turnedAway(7, '06:38', 'Dale Whitford', 'Mangrove', 'white_card_missing', 'No white card'),
+      turnedAway(3, '06:41', 'Ines Carvalho', 'Polar Gum', 'insurance_expired', 'Public liability ended last month'),
     ],
   }
 }
