@@ -2,7 +2,9 @@ import { type ProgressLine, physicalPct } from '@/domain/costing/earned-value'
 import { jobForecastCost } from '@/domain/costing/line-forecast'
 import { isCommittedOrder, isLiveEntry } from '@/domain/costing/order-exposure'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { groupBy } from '@/domain/shared/lists'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -58,22 +60,9 @@ export interface AccrualsReport {
   note: string
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-
-export const sumOf = <T>(rows: readonly T[], amount: (row: T) => unknown): number =>
-  cents(rows.reduce((sum, row) => sum + amountOf(amount(row)), 0))
-
 /** Bills or orders by their budget line; those without one under the empty text. */
-export function byBudgetLine<T extends { budget_line_id?: string | null }>(rows: readonly T[]): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
-  for (const row of rows) {
-    const lineId = row.budget_line_id ?? ''
-    const group = groups.get(lineId)
-    if (group) group.push(row)
-    else groups.set(lineId, [row])
-  }
-  return groups
-}
+export const byBudgetLine = <T extends { budget_line_id?: string | null }>(rows: readonly T[]): Map<string, T[]> =>
+  groupBy(rows, (row) => row.budget_line_id ?? '')
 
 const isUnapproved = (entry: FinanceCostEntry): boolean => isLiveEntry(entry) && !countableCostEntry(entry)
 
@@ -84,7 +73,7 @@ function amountByOrder(
   const sums = new Map<string, number>()
   for (const entry of entries) {
     if (!entry.work_order_id || !isTaken(entry)) continue
-    sums.set(entry.work_order_id, cents((sums.get(entry.work_order_id) ?? 0) + amountOf(entry.amount)))
+    sums.set(entry.work_order_id, cents((sums.get(entry.work_order_id) ?? 0) + numberOrZero(entry.amount)))
   }
   return sums
 }
@@ -112,7 +101,7 @@ function accrualsOf(entries: readonly FinanceCostEntry[], orders: readonly Accru
   const orderAccrual = (order: AccrualOrder, linePct: number | null, lineBasis: AccrualBasis): OrderAccrual => {
     const isCompleted = order.status === 'completed'
     const pct = isCompleted ? 100 : linePct
-    const value = cents(amountOf(order.value))
+    const value = cents(numberOrZero(order.value))
     const invoiced = invoicedOn.get(order.id) ?? 0
     const workDone = cents((value * (pct ?? 0)) / 100)
     const billed = Math.max(invoiced, billedOn.get(order.id) ?? 0)
@@ -133,8 +122,8 @@ function accrualsOf(entries: readonly FinanceCostEntry[], orders: readonly Accru
     const pct = physicalPct(line)
     const basis = basisOf(line, pct)
     const orderRows = (ordersOf.get(lineId) ?? []).map((order) => orderAccrual(order, pct, basis))
-    const unapprovedBills = sumOf(unapproved.get(lineId) ?? [], (entry) => entry.amount)
-    const workDoneUnbilled = sumOf(orderRows, (order) => order.accrued)
+    const unapprovedBills = totalOf(unapproved.get(lineId) ?? [], (entry) => numberOrZero(entry.amount))
+    const workDoneUnbilled = totalOf(orderRows, (order) => order.accrued)
     return {
       budget_line_id: lineId,
       trade: line.trade ?? 'Line',
@@ -172,18 +161,18 @@ export function accrualsReport(
   const rows = lines.map(lineAccrual)
   const lineIds = new Set(rows.map((row) => row.budget_line_id))
   const unplaced = [...unapproved].flatMap(([lineId, own]) => (lineIds.has(lineId) ? [] : own))
-  const unplacedBills = sumOf(unplaced, (entry) => entry.amount)
+  const unplacedBills = totalOf(unplaced, (entry) => numberOrZero(entry.amount))
   const unmeasured = rows.filter((row) => row.orders.some((order) => order.basis === 'none')).length
   return {
     lines: rows,
     totals: {
-      committed: sumOf(lines, (line) => line.committed_cost),
-      actual: sumOf(lines, (line) => line.actual_cost),
+      committed: totalOf(lines, (line) => numberOrZero(line.committed_cost)),
+      actual: totalOf(lines, (line) => numberOrZero(line.actual_cost)),
       forecast: jobForecastCost(lines),
-      unapproved_bills: cents(sumOf(rows, (row) => row.unapproved_bills) + unplacedBills),
+      unapproved_bills: cents(totalOf(rows, (row) => row.unapproved_bills) + unplacedBills),
       unplaced_bills: unplacedBills,
-      work_done_unbilled: sumOf(rows, (row) => row.work_done_unbilled),
-      accrued: cents(sumOf(rows, (row) => row.accrued) + unplacedBills),
+      work_done_unbilled: totalOf(rows, (row) => row.work_done_unbilled),
+      accrued: cents(totalOf(rows, (row) => row.accrued) + unplacedBills),
       lines_measured: rows.filter((row) => row.basis !== 'none').length,
       lines_unmeasured_with_orders: unmeasured,
     },

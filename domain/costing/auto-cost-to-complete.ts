@@ -2,8 +2,9 @@ import { COST_TYPES, type CostBreakdown, type CostType } from '@/domain/costing/
 import { breakdownOf, roundedBreakdown, type SplitItem, unroundedTotal } from '@/domain/costing/estimate-split'
 import { type BillOnItem, invoicesInResource } from '@/domain/costing/invoiced-scope'
 import type { LineExposure } from '@/domain/costing/order-exposure'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
+import { totalOf } from '@/domain/finance/totals'
+import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /**
  * What is still to come on a budget line when nobody has set it by hand: the budget left in each cost type, the bills
@@ -16,9 +17,6 @@ export const PROGRESS_MIN_PCT_DEFAULT = 20
 
 /** An estimate line counts as invoiced once bills reach this part of what is outstanding on it. */
 export const INVOICED_TICK_SHARE = 0.5
-
-/** Dollars below which an amount is nothing. */
-const NOTHING = 0.005
 
 export interface AutoCostInputs {
   budget?: unknown
@@ -76,45 +74,43 @@ export interface AutoCostToComplete {
   outstanding: OutstandingGroup[]
 }
 
-const aboveZero = (value: number): number => Math.max(0, value)
-
 /** What is left of each type's budget. Cost where the estimate put no money eats up the others in proportion. */
 function unspentBudgets(budget: CostBreakdown, taken: CostBreakdown): CostBreakdown {
-  const unspent = breakdownOf((type) => cents(aboveZero(budget[type] - taken[type])))
-  const spill = COST_TYPES.reduce((sum, type) => sum + (budget[type] <= 0 ? taken[type] : 0), 0)
+  const unspent = breakdownOf((type) => cents(Math.max(0, budget[type] - taken[type])))
+  const spill = sum(COST_TYPES.map((type) => (budget[type] <= 0 ? taken[type] : 0)))
   const left = unroundedTotal(unspent)
   if (spill <= 0 || left <= 0) return unspent
   const lost = Math.min(spill, left)
-  return breakdownOf((type) => cents(aboveZero(unspent[type] - (lost * unspent[type]) / left)))
+  return breakdownOf((type) => cents(Math.max(0, unspent[type] - (lost * unspent[type]) / left)))
 }
 
 function projectedCost(actual: number, pctComplete: unknown, progressMinPct: number): number | null {
-  if (pctComplete === null || pctComplete === undefined || pctComplete === '') return null
-  const percent = numberOrNull(pctComplete) ?? 0
+  if (isAbsent(pctComplete)) return null
+  const percent = numberOrZero(pctComplete)
   const isMeasured = percent > 0 && percent >= progressMinPct && percent <= 100
   return isMeasured && actual > 0 ? cents((actual * 100) / percent) : null
 }
 
 export function computeAutoCostToComplete(inputs: AutoCostInputs): AutoCostToComplete {
   const { exposure } = inputs
-  const budget = numberOrNull(inputs.budget) ?? 0
+  const budget = numberOrZero(inputs.budget)
   const budgetByType = inputs.budgetByType ?? null
   const floor = cents(exposure.actual + exposure.remainingCommitment + exposure.engagedUncovered)
   const committed = { ...exposure.remainingByType }
   committed.subcontract += exposure.engagedUncovered
-  const accruedByType = breakdownOf((type) => aboveZero(exposure.unapprovedByType[type] - committed[type]))
+  const accruedByType = breakdownOf((type) => Math.max(0, exposure.unapprovedByType[type] - committed[type]))
   const accrued = cents(unroundedTotal(accruedByType))
   const taken = breakdownOf((type) => exposure.actualByType[type] + committed[type] + accruedByType[type])
 
   const unspentByType = budgetByType && unspentBudgets(budgetByType, taken)
-  const unspent = cents(unspentByType ? unroundedTotal(unspentByType) : aboveZero(budget - floor - accrued))
-  const fromBudget = cents(Math.max(unspent + accrued, aboveZero(budget - floor)))
+  const unspent = cents(unspentByType ? unroundedTotal(unspentByType) : Math.max(0, budget - floor - accrued))
+  const fromBudget = cents(Math.max(unspent + accrued, Math.max(0, budget - floor)))
   const progressEac = projectedCost(
     exposure.actual,
     inputs.pctComplete,
     inputs.progressMinPct ?? PROGRESS_MIN_PCT_DEFAULT,
   )
-  const progress = progressEac === null ? null : cents(aboveZero(progressEac - floor))
+  const progress = progressEac === null ? null : cents(Math.max(0, progressEac - floor))
   const budgetMethod = budgetByType ? 'resource' : 'budget'
   return {
     costToComplete: Math.max(fromBudget, progress ?? 0),
@@ -139,8 +135,8 @@ export function computeAutoCostToComplete(inputs: AutoCostInputs): AutoCostToCom
 
 function billsOnItem(amount: number, bills: BillOnItem[]): Pick<OutstandingItem, 'invoiced' | 'part_invoiced'> {
   if (bills.length === 0) return {}
-  const billed = cents(bills.reduce((sum, bill) => sum + bill.amount, 0))
-  const isInvoiced = bills.some((bill) => bill.basis === 'linked') || billed >= amount * INVOICED_TICK_SHARE - NOTHING
+  const billed = totalOf(bills, (bill) => bill.amount)
+  const isInvoiced = bills.some((bill) => bill.basis === 'linked') || billed >= amount * INVOICED_TICK_SHARE - HALF_CENT
   return isInvoiced ? { invoiced: bills } : { part_invoiced: { billed, of: amount, bills } }
 }
 
@@ -156,7 +152,7 @@ export function outstandingScope(
 
   const outstandingItem = (item: SplitItem, type: CostType): OutstandingItem => {
     const coverage = item.id === null ? 0 : (itemCoverage?.get(item.id) ?? 0)
-    const open = item.total > 0 ? aboveZero(1 - coverage / item.total) : 1
+    const open = item.total > 0 ? Math.max(0, 1 - coverage / item.total) : 1
     const amount = cents(item.byType[type] * open)
     const bills = item.id === null ? [] : invoicesInResource(itemInvoices?.get(item.id), item, type)
     return {
@@ -174,12 +170,12 @@ export function outstandingScope(
       return {
         cost_type: type,
         budget: cents(budgetByType[type]),
-        spent_or_owed: cents(aboveZero(spent)),
+        spent_or_owed: cents(Math.max(0, spent)),
         unspent: cents(unspentByType[type]),
-        untouched: spent <= NOTHING,
+        untouched: spent <= HALF_CENT,
         items: (splitItems ?? [])
           .map((item) => outstandingItem(item, type))
-          .filter((item) => item.amount > NOTHING)
+          .filter((item) => item.amount > HALF_CENT)
           .sort((one, other) => Number(!!one.invoiced) - Number(!!other.invoiced) || other.amount - one.amount),
       }
     })

@@ -3,6 +3,7 @@ import type { WorkedShift } from '@/domain/costing/shift-costing'
 import { payableMinutes, zonedDate } from '@/domain/costing/work-days'
 import { collator } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * A shift as the labour boards read it: the row with its joined names. A person is crew, a subbie or a visitor; only
@@ -41,7 +42,7 @@ export const byKind = (one: { kind: PersonKind }, other: { kind: PersonKind }): 
 
 export const byText = (one: string, other: string): number => collator.compare(one, other)
 
-const loose = (text: string | null | undefined): string => (text ?? '').trim().toLowerCase()
+const loose = (text: string | null | undefined): string => typedText(text).toLowerCase()
 
 /** The same for all shifts of one person, however their name was typed. */
 export function personKey(shift: BoardShift): string {

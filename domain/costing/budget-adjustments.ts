@@ -1,7 +1,9 @@
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents, roundTo } from '@/domain/shared/rounding'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
+import { cents, HALF_CENT, roundTo } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * A job's budget never just changes: money moves between its lines by adjustments, each with an amount, the giving and
@@ -35,7 +37,7 @@ export interface AdjustableLine {
   estimated_cost?: unknown
 }
 
-const amountOf = (value: unknown): number => cents(numberOrNull(value) ?? 0)
+const amountOf = (value: unknown): number => cents(numberOrZero(value))
 const exactDollars = (value: number): string => `$${formatNumber(value, 0, 2)}`
 const wholeDollars = (value: number): string => `$${formatNumber(roundTo(value, 0))}`
 
@@ -61,44 +63,37 @@ export interface TransferPlan<Line> {
   to_after: number
 }
 
-/** A phrase in lower case, shown as it stands. */
-export interface TransferRefusal {
-  ok: false
-  error: string
-}
-
-const refuseTransfer = (error: string): TransferRefusal => ({ ok: false, error })
-
-/** A move of money between two lines of a job, or a release out of a risk line. */
+/**
+ * A move of money between two lines of a job, or a release out of a risk line. Refused with a phrase in lower case, which
+ * is shown as it stands.
+ */
 export function planTransfer<Line extends AdjustableLine>(
   lines: readonly Line[],
   request: TransferRequest,
-): TransferPlan<Line> | TransferRefusal {
+): TransferPlan<Line> | Rejection {
   const amount = amountOf(request.amount)
-  const reason = typeof request.reason === 'string' ? request.reason.trim() : ''
+  const reason = typedText(request.reason)
   const fromId = request.from_line_id ?? null
   const toId = request.to_line_id ?? null
-  if (amount <= 0) return refuseTransfer('amount must be more than zero')
+  if (amount <= 0) return reject('amount must be more than zero')
   if (reason.length < MIN_ADJUSTMENT_REASON) {
-    return refuseTransfer(
-      `a reason of at least ${MIN_ADJUSTMENT_REASON} characters is required — the ledger is the point`,
-    )
+    return reject(`a reason of at least ${MIN_ADJUSTMENT_REASON} characters is required — the ledger is the point`)
   }
-  if (fromId === toId) return refuseTransfer('a transfer needs two different lines')
+  if (fromId === toId) return reject('a transfer needs two different lines')
   const from = lines.find((line) => line.id === fromId)
-  if (!from) return refuseTransfer('the giving budget line is not on this project')
+  if (!from) return reject('the giving budget line is not on this project')
   const to = lines.find((line) => line.id === toId)
-  if (!to) return refuseTransfer('the receiving budget line is not on this project')
+  if (!to) return reject('the receiving budget line is not on this project')
   if (from.project_id && to.project_id && from.project_id !== to.project_id) {
-    return refuseTransfer('both lines must be on the same project')
+    return reject('both lines must be on the same project')
   }
   const held = amountOf(from.estimated_cost)
-  if (held + 0.005 < amount) {
+  if (held + HALF_CENT < amount) {
     const giver = from.trade || 'the giving line'
-    return refuseTransfer(`${giver} holds ${exactDollars(held)} — it cannot give ${exactDollars(amount)}`)
+    return reject(`${giver} holds ${exactDollars(held)} — it cannot give ${exactDollars(amount)}`)
   }
   const kind = request.kind ?? (from.kind === 'risk' ? 'risk_release' : 'transfer')
-  if (kind === 'risk_release' && from.kind !== 'risk') return refuseTransfer('a risk release comes from a risk line')
+  if (kind === 'risk_release' && from.kind !== 'risk') return reject('a risk release comes from a risk line')
   const receiving = amountOf(to.estimated_cost)
   return {
     ok: true,
@@ -270,7 +265,7 @@ export function describeAdjustment(
   names: ReadonlyMap<string, string>,
 ): string {
   const { from_line_id: from, to_line_id: to, new_line: newLine } = adjustment
-  const amount = wholeDollars(numberOrNull(adjustment.amount) ?? 0)
+  const amount = wholeDollars(numberOrZero(adjustment.amount))
   const kind = ADJUSTMENT_KIND_LABEL[adjustment.kind].toLowerCase()
   const nameOf = (id: string | null | undefined, none = 'the estimate') => (id ? (names.get(id) ?? 'a line') : none)
   if (lineId && lineId === from) return `${amount} out to ${nameOf(to)} — ${kind}`
@@ -296,7 +291,7 @@ export function summariseAdjustments(
   const approvedOf = (kind: AdjustmentKind) => approved.filter((adjustment) => adjustment.kind === kind).length
   return {
     proposed: proposed.length,
-    proposed_amount: proposed.reduce((sum, { amount }) => cents(sum + (numberOrNull(amount) ?? 0)), 0),
+    proposed_amount: proposed.reduce((sum, { amount }) => cents(sum + numberOrZero(amount)), 0),
     approved: approved.length,
     transfers: approvedOf('transfer'),
     releases: approvedOf('risk_release'),

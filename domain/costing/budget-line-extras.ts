@@ -1,11 +1,14 @@
 import { isCommittedOrder } from '@/domain/costing/order-exposure'
+import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
+import { compareCodes, groupBy, isOneOf } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * An extra is a named cost that is coming on a budget line and isn't in its budget, such as a switchboard upgrade. While
@@ -29,8 +32,6 @@ export const DROP_NEEDS_REASON =
 
 export type BudgetLineExtra = Row<'budget_line_extras'>
 
-const textOf = (value: unknown): string => String(value ?? '').trim()
-
 export interface NewExtra {
   ok: true
   /** The caller adds the job and the budget line. */
@@ -42,7 +43,7 @@ export function planNewExtra(
   userId: string | null,
   now: () => Date = () => new Date(),
 ): NewExtra | Refusal {
-  const description = textOf(input.description).replace(/\s+/g, ' ')
+  const description = oneLine(input.description)
   if (!description) return refuse(400, 'Say what the cost is — "Switchboard upgrade", "Extra day of make-good".')
   if (description.length > EXTRA_DESCRIPTION_MAX) {
     return refuse(400, `Keep the description under ${EXTRA_DESCRIPTION_MAX} characters.`)
@@ -104,7 +105,7 @@ function planStatus(
   closed_at: string,
 ): ExtraUpdate | Refusal {
   const status = String(patch.status)
-  if (!EXTRA_STATUSES.some((known) => known === status)) {
+  if (!isOneOf(EXTRA_STATUSES, status)) {
     return refuse(400, `status must be one of ${EXTRA_STATUSES.join(', ')}`)
   }
   if (status === current) return {}
@@ -155,8 +156,8 @@ type CountedExtra = Partial<Pick<BudgetLineExtra, 'status' | 'amount' | 'work_or
 
 /** What an extra still adds to the forecast. One tied to an order shrinks as bills arrive on that order. */
 export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ReadonlyMap<string, number> | null): number {
-  const amount = isOpenExtra(extra) ? (numberOrNull(extra.amount) ?? 0) : 0
-  const invoiced = extra.work_order_id ? (numberOrNull(invoicedByOrder?.get(extra.work_order_id)) ?? 0) : 0
+  const amount = isOpenExtra(extra) ? numberOrZero(extra.amount) : 0
+  const invoiced = extra.work_order_id ? numberOrZero(invoicedByOrder?.get(extra.work_order_id)) : 0
   return cents(Math.max(0, amount - Math.max(0, invoiced)))
 }
 
@@ -167,27 +168,17 @@ export function openExtrasTotal(
   { invoicedByOrder }: { invoicedByOrder?: ReadonlyMap<string, number> | null } = {},
 ): number {
   const counted = budgetLineId ? extras.filter((extra) => extra.budget_line_id === budgetLineId) : extras
-  return cents(counted.reduce((sum, extra) => sum + openExtraAmount(extra, invoicedByOrder), 0))
+  return totalOf(counted, (extra) => openExtraAmount(extra, invoicedByOrder))
 }
 
 /** Times are compared as the texts that they are stored as. */
-const byCreation = (one: { created_at: string }, other: { created_at: string }): number => {
-  if (one.created_at === other.created_at) return 0
-  return one.created_at < other.created_at ? -1 : 1
-}
+const byCreation = (one: { created_at: string }, other: { created_at: string }): number =>
+  compareCodes(one.created_at, other.created_at)
 
 /** The open extras of each budget line, the oldest first. */
-export function openExtrasByLine<Extra extends Pick<BudgetLineExtra, 'status' | 'budget_line_id' | 'created_at'>>(
+export const openExtrasByLine = <Extra extends Pick<BudgetLineExtra, 'status' | 'budget_line_id' | 'created_at'>>(
   extras: readonly Extra[],
-): Map<string, Extra[]> {
-  const byLine = new Map<string, Extra[]>()
-  for (const extra of extras.filter(isOpenExtra).sort(byCreation)) {
-    const own = byLine.get(extra.budget_line_id)
-    if (own) own.push(extra)
-    else byLine.set(extra.budget_line_id, [extra])
-  }
-  return byLine
-}
+): Map<string, Extra[]> => groupBy(extras.filter(isOpenExtra).sort(byCreation), (extra) => extra.budget_line_id)
 
 export const extrasAwaitingReview = <Extra extends Pick<BudgetLineExtra, 'status' | 'reviewed_at'>>(
   extras: readonly Extra[],

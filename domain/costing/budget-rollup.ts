@@ -8,8 +8,9 @@ import { type ExposureOrder, tradeMatches } from '@/domain/costing/order-exposur
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { pagedById, type ReadError, type ReadRows, readFirstKnown } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 
 /**
  * The roll-up brings the stored money of one budget line up to date: what it has cost, what it will cost, and the floor
@@ -52,35 +53,22 @@ export interface BudgetRollup {
   forecast: Forecast
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
-
-/** The rows of the first shape that the database knows; no rows and no error when it knows none. */
-async function readFirstKnown<T>(
-  shapes: readonly string[],
-  read: (columns: string) => unknown,
-): Promise<{ rows: T[] | null; error: ReadError | null }> {
-  for (const columns of shapes) {
-    // The client can't type columns that are a variable.
-    const { data, error } = await pagedById(() => read(columns) as PagedQuery<T>)
-    if (!error) return { rows: data, error }
-    if (!isMissingColumnError(error)) return { rows: null, error }
-  }
-  return { rows: null, error: null }
-}
-
 async function readLineWithEntries(db: Database, budgetLineId: string, log: Log) {
+  // A database that lacks even the plainest columns has nothing to roll up, and that is no failure.
+  const logFailure = (table: string, error: ReadError | null) => {
+    if (error && !isMissingColumnError(error)) log(`[costRollup] ${table} read failed: ${error.message}`)
+  }
   const lines = await readFirstKnown<ReadBudgetLine>(LINE_SHAPES, (columns) =>
-    db.from('budget_lines').select(columns).eq('id', budgetLineId),
+    pagedById(() => db.from('budget_lines').select(columns).eq('id', budgetLineId)),
   )
-  if (lines.error) log(`[costRollup] budget_line read failed: ${lines.error.message}`)
-  const line = lines.rows?.[0]
+  logFailure('budget_line', lines.error)
+  const line = lines.data?.[0]
   if (!line) return null
   const entries = await readFirstKnown<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
-    db.from('cost_entries').select(columns).eq('budget_line_id', budgetLineId),
+    pagedById(() => db.from('cost_entries').select(columns).eq('budget_line_id', budgetLineId)),
   )
-  if (entries.error) log(`[costRollup] cost_entries read failed: ${entries.error.message}`)
-  return entries.rows && { line, entries: entries.rows }
+  logFailure('cost_entries', entries.error)
+  return entries.data && { line, entries: entries.data }
 }
 
 /** The line's orders, with the estimate lines that they name. */
@@ -100,7 +88,7 @@ async function readOrders(db: Database, budgetLineId: string): Promise<ReadRows<
 /** When the orders can't be read, what the line had committed stands in for them. */
 const committedBefore = (line: ReadBudgetLine): ExposureOrder => ({
   id: '__committed__',
-  value: amountOf(line.committed_cost),
+  value: numberOrZero(line.committed_cost),
   status: 'issued',
   order_type: 'work_order',
 })
@@ -180,7 +168,7 @@ export async function rollupBudgetLine(
     costContext?.projectId === line.project_id
       ? costContext
       : await contextOr(db, line.project_id, (failure) =>
-          log(`[costRollup] estimate split read failed: ${messageOf(failure)}`),
+          log(`[costRollup] estimate split read failed: ${failureText(failure)}`),
         )
 
   const outlook = await outlookOf(db, line, entries, orders.error ? [committedBefore(line)] : orders.data, context, log)
@@ -188,8 +176,8 @@ export async function rollupBudgetLine(
   const { exposure, auto, forecast } = outlook
   return {
     line,
-    estimated: amountOf(line.estimated_cost),
-    previousActual: amountOf(line.actual_cost),
+    estimated: numberOrZero(line.estimated_cost),
+    previousActual: numberOrZero(line.actual_cost),
     actual: exposure.actual,
     remainingCommitment: exposure.remainingCommitment,
     engagedUncovered: exposure.engagedUncovered,

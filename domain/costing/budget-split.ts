@@ -7,6 +7,7 @@ import {
   classifyLine,
   emptyBreakdown,
 } from '@/domain/costing/cost-types'
+import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
@@ -29,7 +30,7 @@ export function hoursFromItems(
   const hours = lines
     .map((line) => positive(line.est_hours) || positive(line.labour_hrs_per_unit) * positive(line.qty))
     .filter((lineHours) => lineHours > 0)
-  return hours.length > 0 ? cents(hours.reduce((sum, lineHours) => sum + lineHours, 0)) : null
+  return hours.length > 0 ? totalOf(hours, (lineHours) => lineHours) : null
 }
 
 /** The split of estimate lines by cost type. The caller attaches the type of each line's cost code first. */

@@ -1,4 +1,3 @@
-import { sumOf } from '@/domain/costing/accruals'
 import { isLiveEntry } from '@/domain/costing/order-exposure'
 import {
   costEntryAmountPaid,
@@ -6,14 +5,12 @@ import {
   type FinanceCostEntry,
   isInternalCost,
 } from '@/domain/finance/cost-rules'
+import { totalOf } from '@/domain/finance/totals'
 import { dayOf } from '@/domain/shared/days'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /** The cash side of a job's bills, or of all the firm's: what is paid, what is due, and what is scheduled to go out. */
-
-/** Dollars below which an amount is nothing. */
-const NOTHING = 0.005
 
 const DEFAULT_MONTHS = 3
 
@@ -51,15 +48,15 @@ function dueOn(entries: readonly FinanceCostEntry[], today: string): CashView['d
   const due = entries
     .filter((entry) => entry.approved === true)
     .map((entry) => ({
-      amount: cents((numberOrNull(entry.amount) ?? 0) - costEntryAmountPaid(entry)),
+      amount: cents(numberOrZero(entry.amount) - costEntryAmountPaid(entry)),
       isOverdue: !!entry.due_date && dayOf(entry.due_date) < dayOf(today),
     }))
-    .filter(({ amount }) => amount > NOTHING)
+    .filter(({ amount }) => amount > HALF_CENT)
   const overdue = due.filter(({ isOverdue }) => isOverdue)
   return {
-    amount: sumOf(due, ({ amount }) => amount),
+    amount: totalOf(due, ({ amount }) => amount),
     count: due.length,
-    overdue_amount: sumOf(overdue, ({ amount }) => amount),
+    overdue_amount: totalOf(overdue, ({ amount }) => amount),
     overdue_count: overdue.length,
   }
 }
@@ -71,17 +68,17 @@ function scheduledFrom(forecast: CashflowForecast, { months, project_id }: CashV
       : month
     return {
       month: month.month,
-      outgoings: cents(numberOrNull(flow.outgoings) ?? 0),
-      income: cents(numberOrNull(flow.income) ?? 0),
+      outgoings: cents(numberOrZero(flow.outgoings)),
+      income: cents(numberOrZero(flow.income)),
     }
   })
-  return { amount: sumOf(rows, (row) => row.outgoings), months: rows }
+  return { amount: totalOf(rows, (row) => row.outgoings), months: rows }
 }
 
 export function cashView(entries: readonly FinanceCostEntry[], options: CashViewOptions): CashView {
   const bills = entries.filter((entry) => isLiveEntry(entry) && !isInternalCost(entry))
   return {
-    paid: sumOf(bills.filter(countableCostEntry), costEntryAmountPaid),
+    paid: totalOf(bills.filter(countableCostEntry), costEntryAmountPaid),
     due: dueOn(bills, options.today),
     scheduled: options.forecast ? scheduledFrom(options.forecast, options) : null,
     note: CASH_NOTE,

@@ -1,29 +1,26 @@
 import { type CrewPay, readCrewRates } from '@/domain/costing/crew-rates'
 import { type LabourOncosts, resolveLabourOncosts } from '@/domain/costing/labour-oncosts'
-import { type FinanceReportRows, loadFinanceReportRows } from '@/domain/finance/report-rows'
+import { type FinanceReportRows, loadFinanceReportRows, type ReadRow } from '@/domain/finance/report-rows'
 import { resolveXeroReporting, xeroReportingFilter } from '@/domain/finance/xero-reporting'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import {
   optionalTable,
-  type PagedQuery,
   pagedById,
   pagedByIdIn,
+  readFirstKnown,
   shapeCarries,
   shapesWithoutOptional,
   withShapes,
   withShapesIndexed,
 } from '@/domain/shared/paged-reads'
-import type { Row, Tables } from '@/domain/shared/tables'
+import type { Row } from '@/domain/shared/tables'
 
 /**
  * All rows that a cashflow forecast of the firm is worked out from, read in one go: those of the finance reports, and
  * beside them what says when money will move. An older database lacks some of it; `notes` says in finished sentences
  * what the forecast has to do without. Any other failed read fails the load: half a record would be wrong money.
  */
-
-/** A row with the columns that the database has. */
-type ReadRow<Table extends keyof Tables> = Partial<Row<Table>> & { id: string }
 
 export const PROGRAMME_TASK_ID = 'programme_task_id'
 
@@ -111,25 +108,21 @@ export async function loadPayrollCrew(
   orgId: string,
   notes: string[],
 ): Promise<PayrollCrewRow[] | undefined> {
-  for (const columns of PAYROLL_CREW_SHAPES) {
-    // The client can't type columns that are a variable.
-    const query = () => db.from('crew_members').select(columns).eq('organisation_id', orgId)
-    const { data, error } = await pagedById(query as unknown as () => PagedQuery<ReadRow<'crew_members'>>)
-    if (!error) {
-      const rates = await readCrewRates(
-        db,
-        data.map((member) => member.id),
-      )
-      const noRates: CrewPay = { cost_rate: null, pay_rate: null, oncost_pct: null }
-      return data.map((member) => ({ ...member, ...(rates.get(member.id) ?? noRates) }))
-    }
-    if (isMissingTableError(error)) return []
-    if (!isMissingColumnError(error)) {
-      throw new Error(`crew_members (payroll) read failed: ${error.message || 'unknown error'}`)
-    }
+  const { data, error } = await readFirstKnown<ReadRow<'crew_members'>>(PAYROLL_CREW_SHAPES, (columns) =>
+    pagedById(() => db.from('crew_members').select(columns).eq('organisation_id', orgId)),
+  )
+  if (isMissingTableError(error)) return []
+  if (isMissingColumnError(error)) {
+    notes.push(PAYROLL_CREW_NOTE)
+    return undefined
   }
-  notes.push(PAYROLL_CREW_NOTE)
-  return undefined
+  if (error) throw new Error(`crew_members (payroll) read failed: ${error.message || 'unknown error'}`)
+  const rates = await readCrewRates(
+    db,
+    data.map((member) => member.id),
+  )
+  const noRates: CrewPay = { cost_rate: null, pay_rate: null, oncost_pct: null }
+  return data.map((member) => ({ ...member, ...(rates.get(member.id) ?? noRates) }))
 }
 
 async function readOrders(db: Database, projectIds: readonly string[], notes: string[]) {

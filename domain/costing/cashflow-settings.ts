@@ -1,8 +1,9 @@
 import { resolveClientTermsDays, resolveSupplierTerms, type SupplierTerms } from '@/domain/finance/cost-rules'
+import { financeBlock } from '@/domain/finance/stored-values'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 
 /** What a cashflow forecast takes from the organisation's settings: when money moves, and what is in the bank. */
 
@@ -17,15 +18,8 @@ export interface CashflowTerms {
 const DEFAULT_SOPA_DAYS = 10
 const MOST_SOPA_DAYS = 60
 
-const recordIn = (value: unknown, key: string): Record<string, unknown> | null => {
-  const inner = isRecord(value) ? value[key] : null
-  return isRecord(inner) ? inner : null
-}
-
-const financeIn = (settings: unknown) => recordIn(settings, 'finance')
-
 export function cashflowTermsFromSettings(settings: unknown): CashflowTerms {
-  const days = numberOrNull(financeIn(settings)?.sopa_response_business_days)
+  const days = numberOrNull(asRecord(asRecord(settings).finance).sopa_response_business_days)
   return {
     client_days: resolveClientTermsDays(settings),
     supplier: resolveSupplierTerms(settings),
@@ -35,7 +29,7 @@ export function cashflowTermsFromSettings(settings: unknown): CashflowTerms {
 
 /** The firm has set no supplier terms of its own. */
 export const cashflowTermsAreDefaults = (settings: unknown): boolean =>
-  Object.keys(recordIn(financeIn(settings), 'payment_terms') ?? {}).length === 0
+  Object.keys(financeBlock(settings, 'payment_terms') ?? {}).length === 0
 
 export interface OpeningBalance {
   amount: number
@@ -45,9 +39,9 @@ export interface OpeningBalance {
 
 /** The bank balance that a person entered. */
 export function openingBalanceFromSettings(settings: unknown): OpeningBalance | null {
-  const entered = recordIn(recordIn(financeIn(settings), 'bank'), 'balance_manual')
-  const amount = numberOrNull(entered?.amount)
-  if (!entered || amount === null) return null
+  const entered = asRecord(financeBlock(settings, 'bank')?.balance_manual)
+  const amount = numberOrNull(entered.amount)
+  if (amount === null) return null
   const { as_of } = entered
   return { amount: cents(amount), as_of: typeof as_of === 'string' ? dayOf(as_of) : null, source: 'entered balance' }
 }

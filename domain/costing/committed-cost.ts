@@ -2,9 +2,11 @@ import { type BudgetLineMatch, budgetLinePicker } from '@/domain/costing/budget-
 import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costing/budget-lines'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { inIdBatches, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
+import { groupBy } from '@/domain/shared/lists'
+import { isMissingTableError } from '@/domain/shared/missing-schema'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { inIdBatches, pagedById, pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -27,16 +29,14 @@ export function committedCostForLine(
   const withLines = new Set(orderLines.map((line) => line.work_order_id))
   let committed = 0
   for (const order of orders) {
-    if (order.budget_line_id === lineId && !withLines.has(order.id)) committed += numberOrNull(order.value) ?? 0
+    if (order.budget_line_id === lineId && !withLines.has(order.id)) committed += numberOrZero(order.value)
   }
   for (const line of orderLines) {
     const order = orderById.get(line.work_order_id)
-    if (order && (line.budget_line_id ?? order.budget_line_id) === lineId) committed += numberOrNull(line.amount) ?? 0
+    if (order && (line.budget_line_id ?? order.budget_line_id) === lineId) committed += numberOrZero(line.amount)
   }
   return cents(committed)
 }
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 /** Of all the job's committed orders: a line of an order on another budget line may point at this one. */
 async function readCommitments(db: Database, projectId: string) {
@@ -76,12 +76,12 @@ export async function recomputeCommittedCost(
     const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
     if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
   } catch (failure) {
-    console.error('[budgetLink] recomputeCommittedCost failed:', messageOf(failure))
+    console.error('[budgetLink] recomputeCommittedCost failed:', failureText(failure))
   }
   try {
     await rollupBudgetLine(db, lineId)
   } catch (failure) {
-    console.error('[budgetLink] forecast refresh failed:', messageOf(failure))
+    console.error('[budgetLink] forecast refresh failed:', failureText(failure))
   }
 }
 
@@ -93,24 +93,13 @@ export interface LinkedOrders {
 
 type UnlinkedOrder = Pick<Row<'work_orders'>, 'id' | 'section' | 'status'> & { estimate_section_id?: string | null }
 
+const ORDER_SHAPES = ['id, section, status, estimate_section_id', 'id, section, status']
+
 async function readUnlinkedOrders(db: Database, projectId: string): Promise<UnlinkedOrder[]> {
-  const full = await pagedById(() =>
-    db
-      .from('work_orders')
-      .select('id, section, estimate_section_id, budget_line_id, status')
-      .eq('project_id', projectId)
-      .is('budget_line_id', null),
+  const { data } = await readFirstKnown<UnlinkedOrder>(ORDER_SHAPES, (columns) =>
+    pagedById(() => db.from('work_orders').select(columns).eq('project_id', projectId).is('budget_line_id', null)),
   )
-  if (!full.error) return full.data
-  if (!isMissingColumnError(full.error)) return []
-  const plain = await pagedById(() =>
-    db
-      .from('work_orders')
-      .select('id, section, budget_line_id, status')
-      .eq('project_id', projectId)
-      .is('budget_line_id', null),
-  )
-  return plain.error ? [] : plain.data
+  return data ?? []
 }
 
 /** The orders that got the line. One that a person has put on a line meanwhile keeps theirs. */
@@ -138,21 +127,18 @@ export async function linkUnlinkedOrders(db: Database, projectId: string | null 
 
   const pick = budgetLinePicker(lines)
   const found: LinkedOrders['linked'] = []
-  const ordersByLine = new Map<string, string[]>()
   for (const { id, section, estimate_section_id } of orders) {
     const { budget_line_id, match, candidates } = pick({ estimateSectionId: estimate_section_id, sectionText: section })
     if (budget_line_id) {
       found.push({ work_order_id: id, budget_line_id, match })
-      const onLine = ordersByLine.get(budget_line_id)
-      if (onLine) onLine.push(id)
-      else ordersByLine.set(budget_line_id, [id])
     } else {
       result.unmatched.push({ work_order_id: id, section: section ?? null, candidates: candidates.length })
     }
   }
 
   const linked = new Set<string>()
-  for (const [lineId, orderIds] of ordersByLine) {
+  for (const [lineId, onLine] of groupBy(found, (order) => order.budget_line_id)) {
+    const orderIds = onLine.map((order) => order.work_order_id)
     for (const id of await linkOrders(db, lineId, orderIds)) linked.add(id)
   }
   result.linked = found.filter((order) => linked.has(order.work_order_id))

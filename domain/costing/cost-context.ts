@@ -4,7 +4,9 @@ import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadProvisionalLabour } from '@/domain/costing/provisional-labour-loader'
 import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/variation-ledger'
 import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
 import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -54,7 +56,7 @@ export const attachCodeCostType = <Line extends EstimateCostLine>(
   }))
 
 async function withCodeTypes(db: Database, lines: EstimateCostLine[]): Promise<EstimateCostLine[]> {
-  const codeIds = [...new Set(lines.map((line) => line.cost_code_id))].filter((id): id is string => !!id)
+  const codeIds = distinctIds(lines.map((line) => line.cost_code_id))
   if (codeIds.length === 0) return lines
   const { data, error } = await pagedByIdIn(codeIds, (ids) =>
     db.from('cost_codes').select('id, cost_type').in('id', ids),
@@ -72,10 +74,8 @@ export async function loadEstimateItems(db: Database, projectId: string): Promis
   return []
 }
 
-const failureNote = (what: string, failure: unknown, leavesOut: string): string => {
-  const message = failure instanceof Error ? failure.message : String(failure)
-  return `${what} could not be read (${message}): ${leavesOut}.`
-}
+const failureNote = (what: string, failure: unknown, leavesOut: string): string =>
+  `${what} could not be read (${failureText(failure)}): ${leavesOut}.`
 
 export async function loadProjectCostContext(db: Database, projectId: string): Promise<ProjectCostContext> {
   const notes: string[] = []

@@ -1,4 +1,4 @@
-import { byBudgetLine, sumOf } from '@/domain/costing/accruals'
+import { byBudgetLine } from '@/domain/costing/accruals'
 import type { AutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import {
   type BudgetLineExtra,
@@ -16,10 +16,11 @@ import { type LineOutlook, lineOutlook } from '@/domain/costing/line-outlook'
 import { type ExposureOrder, engagementsByTrade } from '@/domain/costing/order-exposure'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/domain/costing/removed-scope'
+import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { type PagedQuery, pageAll, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { pageAll, pagedById, type ReadRows, readFirstKnown } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -138,16 +139,10 @@ const ENTRY_COLUMNS =
 /** The marks of a held copy of a bill go one after the other: an older database lacks them. */
 const ENTRY_SHAPES = [`${ENTRY_COLUMNS}, hold_reason, duplicate_of`, `${ENTRY_COLUMNS}, hold_reason`, ENTRY_COLUMNS]
 
-async function readEntries(db: Database, projectId: string): Promise<ReadRows<ScopeEntry>> {
-  let result: ReadRows<ScopeEntry> = { data: [], error: null }
-  for (const columns of ENTRY_SHAPES) {
-    // The client can't type columns that are a variable.
-    const query = () => db.from('cost_entries').select(columns).eq('project_id', projectId)
-    result = await pagedById(query as unknown as () => PagedQuery<ScopeEntry>)
-    if (!isMissingColumnError(result.error)) break
-  }
-  return result
-}
+const readEntries = (db: Database, projectId: string): Promise<ReadRows<ScopeEntry>> =>
+  readFirstKnown(ENTRY_SHAPES, (columns) =>
+    pagedById(() => db.from('cost_entries').select(columns).eq('project_id', projectId)),
+  )
 
 const readLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine>> =>
   pageAll((first, last) =>
@@ -165,7 +160,7 @@ const readOrders = (db: Database, projectId: string): Promise<ReadRows<LineOrder
 const unreadableExtras = (failure: unknown): LoadedExtras => ({
   rows: [],
   migrated: true,
-  error: failure instanceof Error ? failure.message : String(failure),
+  error: failureText(failure),
 })
 
 function rowsOf<T>(what: string, { data, error }: ReadRows<T>): T[] {
@@ -176,7 +171,7 @@ function rowsOf<T>(what: string, { data, error }: ReadRows<T>): T[] {
 function manualOf(line: BudgetLine, forecast: Forecast, now: Date): LineToComplete['manual'] {
   if (forecast.basis !== 'manual') return null
   return {
-    cost_to_complete: cents(numberOrNull(line.cost_to_complete) ?? 0),
+    cost_to_complete: cents(numberOrZero(line.cost_to_complete)),
     note: line.forecast_note ?? null,
     set_by: line.forecast_set_by ?? null,
     set_at: line.forecast_set_at ?? null,
@@ -188,7 +183,7 @@ function manualOf(line: BudgetLine, forecast: Forecast, now: Date): LineToComple
 const extraRow = (extra: BudgetLineExtra): LineToComplete['extras'][number] => ({
   id: extra.id,
   description: extra.description,
-  amount: cents(numberOrNull(extra.amount) ?? 0),
+  amount: cents(numberOrZero(extra.amount)),
   added_at: extra.created_at,
   reviewed: !!extra.reviewed_at,
 })
@@ -202,7 +197,7 @@ function lineRow(
   now: Date,
 ): Omit<LineToComplete, 'auto'> {
   const { exposure, forecast } = outlook
-  const budget = cents(numberOrNull(line.estimated_cost) ?? 0)
+  const budget = cents(numberOrZero(line.estimated_cost))
   const variance = cents(forecast.forecast - budget)
   const provisional = labour?.byLine.get(line.id)
   const hasPct = (line.pct_complete ?? null) !== null
@@ -227,7 +222,7 @@ function lineRow(
     forecast_final: forecast.forecast,
     variance,
     variance_pct: budget > 0 ? cents((variance / budget) * 100) : null,
-    pct_complete: hasPct ? (numberOrNull(line.pct_complete) ?? 0) : null,
+    pct_complete: hasPct ? numberOrZero(line.pct_complete) : null,
     pct_complete_method: line.pct_complete_method ?? null,
   }
 }
@@ -237,7 +232,7 @@ function totalsOf(
   extras: readonly BudgetLineExtra[],
   labour: ProvisionalLabour | null,
 ): CostToCompleteTotals {
-  const total = (amount: (line: LineToComplete) => number) => sumOf(lines, amount)
+  const total = (amount: (line: LineToComplete) => number) => totalOf(lines, amount)
   const provisionalLabour = cents(labour?.amount ?? 0)
   return {
     budget: total((line) => line.budget),

@@ -1,3 +1,4 @@
+import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
@@ -42,8 +43,7 @@ export function addBreakdown(target: CostBreakdown, addition: CostBreakdown): Co
   return target
 }
 
-export const breakdownTotal = (breakdown: CostBreakdown): number =>
-  cents(COST_TYPES.reduce((sum, type) => sum + breakdown[type], 0))
+export const breakdownTotal = (breakdown: CostBreakdown): number => totalOf(COST_TYPES, (type) => breakdown[type])
 
 /** The value that is split. A direct cost of 0 stands, so it is not the value that estimate totals use. */
 export const lineValue = (line: ClassifiableLine): number =>

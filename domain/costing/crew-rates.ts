@@ -5,8 +5,10 @@ import {
   readPercentage,
 } from '@/domain/costing/labour-oncosts'
 import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { idBatches, type ReadError } from '@/domain/shared/paged-reads'
+import { idBatches } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -100,17 +102,13 @@ export const crewRatesClient = (db: Database): Database => serverClient?.() ?? d
 const RATE_COLUMNS = ['id, cost_rate, pay_rate, oncost_pct', 'id, cost_rate', 'id']
 const CREW_BATCH = 200
 
-/** By code or by message: some servers in front of the database pass on only the message. */
-const lacksColumn = ({ code, message }: ReadError): boolean =>
-  code === '42703' || code === 'PGRST204' || /column .* does not exist|could not find the .* column/is.test(message)
-
 export type CrewPay = Pick<CrewRates, 'cost_rate' | 'pay_rate' | 'oncost_pct'>
 
 async function readCrewBatch(db: Database, ids: string[]): Promise<({ id: string } & Partial<CrewPay>)[]> {
   for (const columns of RATE_COLUMNS) {
     const { data, error } = await db.from('crew_members').select(columns).in('id', ids)
     if (!error) return data as unknown as { id: string }[]
-    if (!lacksColumn(error)) throw new Error(`reading crew pay: ${error.message}`)
+    if (!saysMissingColumn(error)) throw new Error(`reading crew pay: ${error.message}`)
   }
   return []
 }
@@ -121,7 +119,7 @@ export async function readCrewRates(
   ids: readonly (string | null | undefined)[],
 ): Promise<Map<string, CrewPay>> {
   const rates = new Map<string, CrewPay>()
-  const wanted = [...new Set(ids.filter((id) => !!id))] as string[]
+  const wanted = distinctIds(ids)
   if (wanted.length === 0) return rates
   const client = crewRatesClient(db)
   for (const batch of idBatches(wanted, CREW_BATCH)) {

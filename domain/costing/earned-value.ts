@@ -1,7 +1,9 @@
 import { type ForecastColumns, liveLineForecast } from '@/domain/costing/line-forecast'
+import { financeBlock } from '@/domain/finance/stored-values'
+import { totalOf } from '@/domain/finance/totals'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 
 /**
  * Whether a budget line's money keeps pace with its work. The value earned is the budget times the percent complete
@@ -36,17 +38,9 @@ const DEFAULT_SETTINGS: EarnedValueSettings = {
 }
 
 const ratio = (value: number): number => roundTo(value, 4)
-const sumOf = <T>(records: readonly T[], value: (record: T) => number | null): number =>
-  cents(records.reduce((sum, record) => sum + (value(record) ?? 0), 0))
-
-const recordIn = (value: unknown, key: string): Record<string, unknown> => {
-  const inner = isRecord(value) ? value[key] : null
-  return isRecord(inner) ? inner : {}
-}
-
 /** When the organisation wants a line flagged, from its finance settings. */
 export function resolveEarnedValueSettings(organisationSettings: unknown): EarnedValueSettings {
-  const chosen = recordIn(recordIn(organisationSettings, 'finance'), 'cost_control')
+  const chosen = asRecord(financeBlock(organisationSettings, 'cost_control'))
   // Number() and not numberOrNull(): a cleared minimum means that every line can be flagged.
   const low = Number(chosen.cpi_low_threshold)
   const minimum = Number(chosen.cpi_min_pct)
@@ -168,11 +162,11 @@ export function projectProgress(
 ): ProjectProgress {
   const records = lines.map((line) => lineEarnedValue(line, { settings: options.settings }))
   const budgeted = records.filter((record) => record.budget > 0)
-  const budget = sumOf(budgeted, (record) => record.budget)
-  const actual = sumOf(records, (record) => record.actual)
+  const budget = totalOf(budgeted, (record) => record.budget)
+  const actual = totalOf(records, (record) => record.actual)
 
   if (budget <= 0) {
-    const forecast = sumOf(lines, evForecast)
+    const forecast = totalOf(lines, evForecast)
     return {
       pct: forecast > 0 ? spentPct(actual, forecast) : 0,
       earned: 0,
@@ -187,9 +181,9 @@ export function projectProgress(
   }
 
   const measured = budgeted.filter((record) => isMeasured(record.basis))
-  const measuredActual = sumOf(measured, (record) => record.actual)
-  const measuredShare = ratio(sumOf(measured, (record) => record.budget) / budget)
-  const earned = sumOf(records, (record) => record.earned)
+  const measuredActual = totalOf(measured, (record) => record.actual)
+  const measuredShare = ratio(totalOf(measured, (record) => record.budget) / budget)
+  const earned = totalOf(records, (record) => record.earned ?? 0)
   return {
     pct: spentPct(earned, budget),
     earned,
@@ -197,7 +191,7 @@ export function projectProgress(
     actual,
     basis: measuredShare >= 0.999 ? 'physical' : measuredShare > 0 ? 'mixed' : 'cost',
     measured_share: measuredShare,
-    cpi: measuredActual > 0 ? ratio(sumOf(measured, (record) => record.earned) / measuredActual) : null,
+    cpi: measuredActual > 0 ? ratio(totalOf(measured, (record) => record.earned ?? 0) / measuredActual) : null,
     lines_low: records.filter((record) => record.low).length,
     lines_measured: measured.length,
   }

@@ -2,9 +2,9 @@ import type { CostType } from '@/domain/costing/cost-types'
 import type { SplitItem } from '@/domain/costing/estimate-split'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /**
  * Which estimate lines a bill pays for: those it names by id, else those its description names in words. A line's words
@@ -14,9 +14,6 @@ import { cents } from '@/domain/shared/rounding'
 
 const FEWEST_SHARED_WORDS = 2
 const SHARED_PART = 0.75
-
-/** Dollars below which an amount is nothing. */
-const NOTHING = 0.005
 
 const STOP_WORDS: ReadonlySet<string> = new Set(
   [
@@ -98,7 +95,7 @@ function billOn(entry: ScopeEntry, amount: number): Omit<BillOnItem, 'amount' | 
     bill_amount: cents(amount),
     cost_type: costEntryCostType(entry),
     approved: true,
-    paid: !!entry.paid_at || (numberOrNull(entry.amount_paid) ?? 0) >= amount - NOTHING,
+    paid: !!entry.paid_at || numberOrZero(entry.amount_paid) >= amount - HALF_CENT,
   }
 }
 
@@ -114,12 +111,12 @@ export function invoicedScope(
     if (id === null || total <= 0) continue
     totals.set(id, total)
     const words = matchWords(description)
-    if ((orderCoverage?.get(id) ?? 0) <= NOTHING && words.size > 0) candidates.push({ id, words })
+    if ((orderCoverage?.get(id) ?? 0) <= HALF_CENT && words.size > 0) candidates.push({ id, words })
   }
   if (totals.size === 0) return result
 
   for (const entry of entries ?? []) {
-    const amount = numberOrNull(entry.amount) ?? 0
+    const amount = numberOrZero(entry.amount)
     if (amount <= 0 || !countableCostEntry(entry)) continue
     const linked = Array.isArray(entry.estimate_item_ids) ? entry.estimate_item_ids : null
     if (!linked && entry.work_order_id && ordersNamingLines?.has(entry.work_order_id)) continue
@@ -132,7 +129,7 @@ export function invoicedScope(
 
     if (itemIds.length === 0) continue
     const bill = billOn(entry, amount)
-    const whole = itemIds.reduce((sum, id) => sum + (totals.get(id) ?? 0), 0)
+    const whole = sum(itemIds.map((id) => totals.get(id) ?? 0))
     for (const id of itemIds) {
       const share = cents((amount * (totals.get(id) ?? 0)) / whole)
       const bills = result.byItem.get(id) ?? []
@@ -148,7 +145,8 @@ export const invoicesInResource = (
   bills: readonly BillOnItem[] | null | undefined,
   item: Pick<SplitItem, 'byType'>,
   costType: CostType,
-): BillOnItem[] => (bills ?? []).filter((bill) => bill.cost_type === costType || item.byType[bill.cost_type] <= NOTHING)
+): BillOnItem[] =>
+  (bills ?? []).filter((bill) => bill.cost_type === costType || item.byType[bill.cost_type] <= HALF_CENT)
 
 /** The estimate lines that a job's bills name, by bill id. Not `migrated` when that can't be read: then words decide. */
 export async function loadEntryItemIds(

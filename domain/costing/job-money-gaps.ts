@@ -1,6 +1,7 @@
 import type { JobMoney } from '@/domain/costing/job-money'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * What makes a job's money uncertain: each gap is a finished sentence that says what is missing and what to do about it,
@@ -49,7 +50,6 @@ export interface JobMoneyFacts {
 
 /** Whole dollars without their sign. */
 const dollars = (amount: number): string => `$${formatNumber(Math.abs(amount))}`
-const countOf = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
 const themOf = (count: number): string => (count === 1 ? 'it' : 'them')
 
 export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
@@ -76,7 +76,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
       kind: 'unapproved_shifts',
       count,
       amount: cents(amount),
-      text: `${countOf(count, 'shift')} (${hours} h, ${dollars(amount)}) worked and not approved: in Spent as not billed yet, not actual until approved. Approve the timesheets.`,
+      text: `${counted(count, 'shift')} (${hours} h, ${dollars(amount)}) worked and not approved: in Spent as not billed yet, not actual until approved. Approve the timesheets.`,
       affects: ['spent', 'expected_final', 'margin_to_date'],
     })
   }
@@ -85,7 +85,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
     gaps.push({
       kind: 'crew_no_rate',
       count,
-      text: `${countOf(count, 'shift')} (${hours} h) cannot be priced: the person has no cost rate. Set one on Crew → profile.`,
+      text: `${counted(count, 'shift')} (${hours} h) cannot be priced: the person has no cost rate. Set one on Crew → profile.`,
       affects: ['spent', 'expected_final', 'margin_to_date', 'margin_at_completion'],
     })
   }
@@ -95,7 +95,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
       kind: 'bills_no_trade',
       count,
       amount,
-      text: `${countOf(count, 'cost')} on no trade: counted in the job's Spent, in no trade's. Put ${themOf(count)} on a trade.`,
+      text: `${counted(count, 'cost')} on no trade: counted in the job's Spent, in no trade's. Put ${themOf(count)} on a trade.`,
       affects: ['spent', 'expected_final'],
     })
   }
@@ -105,7 +105,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
       kind: 'orders_no_trade',
       count,
       amount,
-      text: `${countOf(count, 'order')} on no trade (${dollars(amount)}): owed by the job, taken off the trades' still to buy as a whole. Put ${themOf(count)} on a trade so the right one carries it.`,
+      text: `${counted(count, 'order')} on no trade (${dollars(amount)}): owed by the job, taken off the trades' still to buy as a whole. Put ${themOf(count)} on a trade so the right one carries it.`,
       affects: ['owed', 'still_to_buy', 'expected_final'],
     })
   }
@@ -114,7 +114,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
     gaps.push({
       kind: 'bills_gst_unknown',
       count,
-      text: `${countOf(count, 'bill')} with GST assumed, not stated: the ex-GST figures stand, the cash figures are an assumption. Set the GST on each.`,
+      text: `${counted(count, 'bill')} with GST assumed, not stated: the ex-GST figures stand, the cash figures are an assumption. Set the GST on each.`,
       affects: ['spent'],
     })
   }
@@ -124,7 +124,7 @@ export function jobMoneyGaps(facts: JobMoneyFacts): JobMoneyGap[] {
       kind: 'bills_unapproved',
       count,
       amount,
-      text: `${countOf(count, 'bill')} (${dollars(amount)}) awaiting approval: in Spent as not billed yet. Approve or reject ${themOf(count)} on Cost Entries.`,
+      text: `${counted(count, 'bill')} (${dollars(amount)}) awaiting approval: in Spent as not billed yet. Approve or reject ${themOf(count)} on Cost Entries.`,
       affects: ['spent', 'margin_to_date'],
     })
   }

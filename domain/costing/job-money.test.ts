@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { accrualsReport, sumOf } from '@/domain/costing/accruals'
+import { accrualsReport } from '@/domain/costing/accruals'
 import { committedCostForLine } from '@/domain/costing/committed-cost'
 import {
   computeJobMoney,
@@ -13,6 +13,8 @@ import { lineOutlook } from '@/domain/costing/line-outlook'
 import { isCommittedOrder } from '@/domain/costing/order-exposure'
 import { EMPTY_PROVISIONAL, NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { totalOf } from '@/domain/finance/totals'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 const moneyOf = (inputs: Partial<JobMoneyInputs>) => computeJobMoney({ lines: [], entries: [], orders: [], ...inputs })
@@ -280,9 +282,9 @@ test('reconciles with budget lines, orders and bills, whatever the shape of the 
     const money = computeJobMoney(job)
     const live = job.entries.filter((entry) => !entry.voided_at && !entry.hold_reason)
     const bills = (counts: boolean) =>
-      sumOf(
+      totalOf(
         live.filter((entry) => countableCostEntry(entry) === counts),
-        (entry) => entry.amount,
+        (entry) => numberOrZero(entry.amount),
       )
     const { totals } = accrualsReport(job.lines, job.entries, job.orders)
     const { unassigned, lines } = money
@@ -292,9 +294,9 @@ test('reconciles with budget lines, orders and bills, whatever the shape of the 
       spent: cents(money.booked + money.not_billed_yet),
       expected: cents(money.spent + money.owed + (money.still_to_buy ?? 0)),
       fromLines: money.has_budget
-        ? cents(sumOf(lines, (row) => row.expected_final) + unassigned.spent + unassigned.owed - unassigned.absorbed)
+        ? cents(totalOf(lines, (row) => row.expected_final) + unassigned.spent + unassigned.owed - unassigned.absorbed)
         : money.expected_final,
-      underBudget: sumOf(job.lines, (own) => own.estimated_cost),
+      underBudget: totalOf(job.lines, (own) => numberOrZero(own.estimated_cost)),
     }
     expect({ seed, ...figures }).toEqual({
       seed,
@@ -303,7 +305,7 @@ test('reconciles with budget lines, orders and bills, whatever the shape of the 
       spent: money.spent,
       expected: money.expected_final,
       fromLines: money.expected_final,
-      underBudget: cents(sumOf(lines, (row) => row.over_under) + sumOf(lines, (row) => row.expected_final)),
+      underBudget: cents(totalOf(lines, (row) => row.over_under) + totalOf(lines, (row) => row.expected_final)),
     })
     for (const [at, row] of lines.entries()) {
       const own = job.lines[at]
@@ -326,6 +328,8 @@ test('spent and owed are the worth of the orders while no bill goes beyond its o
       amount: cents(Number(own.value) * random()),
     }))
     const money = computeJobMoney({ lines, orders, entries })
-    expect(cents(money.spent + money.owed)).toBe(sumOf(orders.filter(isCommittedOrder), (own) => own.value))
+    expect(cents(money.spent + money.owed)).toBe(
+      totalOf(orders.filter(isCommittedOrder), (own) => numberOrZero(own.value)),
+    )
   }
 })

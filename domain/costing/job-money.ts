@@ -1,4 +1,4 @@
-import { type AccrualOrder, accrualsReport, byBudgetLine, type LineAccrual, sumOf } from '@/domain/costing/accruals'
+import { type AccrualOrder, accrualsReport, byBudgetLine, type LineAccrual } from '@/domain/costing/accruals'
 import { type ProgressLine, type ProjectProgress, projectProgress } from '@/domain/costing/earned-value'
 import { type JobMoneyGap, jobMoneyGaps } from '@/domain/costing/job-money-gaps'
 import { jobHasBudget, liveLineForecast } from '@/domain/costing/line-forecast'
@@ -13,7 +13,8 @@ import {
 import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -91,9 +92,7 @@ export interface JobMoney extends MoneyParts {
   gaps: JobMoneyGap[]
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-const aboveZero = (value: number): number => Math.max(0, value)
-const entryAmount = (entry: FinanceCostEntry) => entry.amount
+const entryAmount = (entry: FinanceCostEntry): number => numberOrZero(entry.amount)
 const isAwaited = (entry: FinanceCostEntry): boolean => !countableCostEntry(entry)
 const hasUnknownGst = ({ gst_basis }: FinanceCostEntry): boolean =>
   !gst_basis || gst_basis === 'assumed' || isAssumedGstBasis(gst_basis)
@@ -115,15 +114,15 @@ interface LineRecords {
 
 function lineStanding(lineId: string, records: LineRecords): Standing {
   const { entries, orders, engagements, accrual, provisional } = records
-  const labour = amountOf(provisional?.byLine?.get(lineId)?.amount)
+  const labour = numberOrZero(provisional?.byLine?.get(lineId)?.amount)
   const exposure = computeLineExposure({ entries, orders, engagements })
   // Bills that wait for approval and unbilled work are spent already, so the orders they are on owe that much less.
   const orderIds = new Set(orders.map((order) => order.id))
-  const awaitedOnOrders = sumOf(
+  const awaitedOnOrders = totalOf(
     entries.filter((entry) => entry.work_order_id && orderIds.has(entry.work_order_id) && isAwaited(entry)),
     entryAmount,
   )
-  const stillOwed = aboveZero(exposure.remainingCommitment - awaitedOnOrders - (accrual?.work_done_unbilled ?? 0))
+  const stillOwed = Math.max(0, exposure.remainingCommitment - awaitedOnOrders - (accrual?.work_done_unbilled ?? 0))
   const notBilled = (accrual?.accrued ?? 0) + labour
   return {
     spent: cents(exposure.actual + notBilled),
@@ -134,7 +133,7 @@ function lineStanding(lineId: string, records: LineRecords): Standing {
 }
 
 function lineMoney(line: MoneyLine, lineId: string, { spent, owed }: MoneyParts, forecast: number): JobMoneyLine {
-  const budget = cents(amountOf(line.estimated_cost))
+  const budget = cents(numberOrZero(line.estimated_cost))
   const expected = cents(budget < 0 ? forecast : Math.max(spent + owed, forecast))
   return {
     budget_line_id: lineId,
@@ -179,7 +178,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
   const entries = inputs.entries.filter(isLiveEntry)
   const engagementsIn = engagementsByTrade(inputs.engagements ?? [])
-  const revised = cents(amountOf(inputs.revised)) > 0 ? cents(amountOf(inputs.revised)) : null
+  const revised = cents(numberOrZero(inputs.revised)) > 0 ? cents(numberOrZero(inputs.revised)) : null
   const hasBudget = jobHasBudget(lines)
 
   const accruals = new Map(accrualsReport(lines, entries, inputs.orders).lines.map((row) => [row.budget_line_id, row]))
@@ -210,21 +209,21 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const looseEntries = onNoLine(entriesOf)
   const looseOrders = onNoLine(ordersOf)
   const looseExposure = computeLineExposure({ entries: looseEntries, orders: looseOrders })
-  const looseAwaited = sumOf(looseEntries.filter(isAwaited), entryAmount)
-  const looseLabour = amountOf(provisional?.byLine?.get(NO_BUDGET_LINE)?.amount)
-  const looseNotBilled = looseAwaited + looseLabour + aboveZero(amountOf(inputs.plant_hire))
+  const looseAwaited = totalOf(looseEntries.filter(isAwaited), entryAmount)
+  const looseLabour = numberOrZero(provisional?.byLine?.get(NO_BUDGET_LINE)?.amount)
+  const looseNotBilled = looseAwaited + looseLabour + Math.max(0, numberOrZero(inputs.plant_hire))
   const loose: Standing = {
     spent: cents(looseExposure.actual + looseNotBilled),
-    owed: cents(aboveZero(looseExposure.remainingCommitment - looseAwaited)),
+    owed: cents(Math.max(0, looseExposure.remainingCommitment - looseAwaited)),
     booked: looseExposure.actual,
     notBilled: looseNotBilled,
   }
   addSpent(loose)
 
-  const spent = cents(sumOf(rows, (row) => row.spent) + loose.spent)
-  const owed = cents(sumOf(rows, (row) => row.owed) + loose.owed)
-  const linesToBuy = sumOf(rows, (row) => row.still_to_buy)
-  const absorbed = cents(Math.min(aboveZero(linesToBuy), loose.spent + loose.owed))
+  const spent = cents(totalOf(rows, (row) => row.spent) + loose.spent)
+  const owed = cents(totalOf(rows, (row) => row.owed) + loose.owed)
+  const linesToBuy = totalOf(rows, (row) => row.still_to_buy)
+  const absorbed = cents(Math.min(Math.max(0, linesToBuy), loose.spent + loose.owed))
   const stillToBuy = hasBudget ? cents(linesToBuy - absorbed) : null
   const expectedFinal = cents(spent + owed + (stillToBuy ?? 0))
 
@@ -248,18 +247,18 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
       hasContract: revised !== null,
       hasBudget,
       unapprovedShifts: {
-        count: amountOf(provisional?.shifts),
-        hours: amountOf(provisional?.hours),
-        amount: amountOf(provisional?.amount),
+        count: numberOrZero(provisional?.shifts),
+        hours: numberOrZero(provisional?.hours),
+        amount: numberOrZero(provisional?.amount),
       },
       shiftsWithoutRate: {
-        count: amountOf(provisional?.noRate?.shifts),
-        hours: amountOf(provisional?.noRate?.hours),
+        count: numberOrZero(provisional?.noRate?.shifts),
+        hours: numberOrZero(provisional?.noRate?.hours),
       },
-      billsOnNoLine: { count: looseEntries.length, amount: sumOf(looseEntries, entryAmount) },
+      billsOnNoLine: { count: looseEntries.length, amount: totalOf(looseEntries, entryAmount) },
       ordersOnNoLine: { count: looseOrders.filter(isCommittedOrder).length, amount: looseExposure.committed },
       billsWithUnknownGst: entries.filter((entry) => countableCostEntry(entry) && hasUnknownGst(entry)).length,
-      unapprovedBills: { count: awaited.length, amount: sumOf(awaited, entryAmount) },
+      unapprovedBills: { count: awaited.length, amount: totalOf(awaited, entryAmount) },
       notes: inputs.notes ?? [],
     }),
   }
@@ -317,14 +316,14 @@ export function jobMoneyFromPositionRows(
 ): JobMoney {
   const ofJob = <T extends OfProject>(all: readonly T[] | null | undefined): T[] =>
     (all ?? []).filter((row) => row.project_id === project.id)
-  const contractSum = amountOf(project.contract_sum)
+  const contractSum = numberOrZero(project.contract_sum)
   const labour = rows.provisional_labour?.get(project.id)
   return computeJobMoney({
     lines,
     entries: ofJob(rows.cost_entries),
     orders: ofJob(rows.work_orders),
     engagements: ofJob(rows.engagements),
-    revised: contractSum > 0 ? cents(contractSum + amountOf(approvedVariations)) : null,
+    revised: contractSum > 0 ? cents(contractSum + numberOrZero(approvedVariations)) : null,
     provisional: labour && {
       amount: labour.amount,
       hours: labour.hours,

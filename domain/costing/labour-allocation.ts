@@ -1,3 +1,5 @@
+import { sum } from '@/domain/shared/numbers'
+import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -22,12 +24,12 @@ interface Place {
 export function largestRemainder(total: number, weights: readonly number[]): number[] {
   const whole = Math.round(total) + 0
   const sound = weights.map((weight) => (Number.isFinite(weight) && weight > 0 ? weight : 0))
-  const sum = sound.reduce((added, weight) => added + weight, 0)
-  if (sum === 0) return sound.map((_, at) => (at === 0 ? whole : 0))
+  const together = sum(sound)
+  if (together === 0) return sound.map((_, at) => (at === 0 ? whole : 0))
 
-  const exact = sound.map((weight) => (whole * weight) / sum)
+  const exact = sound.map((weight) => (whole * weight) / together)
   const shares = exact.map((share) => Math.floor(share) + 0)
-  const rest = whole - shares.reduce((added, share) => added + share, 0)
+  const rest = whole - sum(shares)
   const fraction = (at: number) => (exact[at] ?? 0) - (shares[at] ?? 0)
   const order = [...exact.keys()].sort((one, other) => fraction(other) - fraction(one) || one - other)
   for (let given = 0; given < rest; given += 1) {
@@ -54,7 +56,7 @@ export function effectiveShares(ticks: readonly Pick<Tick, 'share_pct'>[]): numb
     const share = share_pct === null || share_pct === undefined ? Number.NaN : Number(share_pct)
     return Number.isFinite(share) ? Math.max(0, share) : null
   })
-  const total = given.reduce((sum: number, share) => sum + (share ?? 0), 0)
+  const total = sum(given.map((share) => share ?? 0))
   if (total > 100) return given.map((share) => ((share ?? 0) * 100) / total)
   const blanks = given.filter((share) => share === null).length
   return given.map((share) => share ?? (100 - total) / blanks)
@@ -102,10 +104,7 @@ export function allocateShiftLabour({ hours, ticks, lineOfUnit }: ShiftToAllocat
 
   const places = [...groups.values()]
   const weights = places.map((place) => place.share)
-  const taken = Math.min(
-    100,
-    weights.reduce((sum, share) => sum + share, 0),
-  )
+  const taken = Math.min(100, sum(weights))
   const toUnits = Math.min(hundredths, Math.round((hundredths * taken) / 100))
   const split = largestRemainder(toUnits, weights)
   const rows = places.flatMap(({ unit_id, stage_id, stage, stamped }, at): AllocatedHours[] => {
@@ -248,18 +247,17 @@ const LONGEST_REASON = 500
 export function correctionRows(
   allocation: PostedHours,
   move: LabourMove,
-): { ok: true; rows: [Correction, Correction] } | { ok: false; error: string } {
-  const refused = (error: string) => ({ ok: false as const, error })
+): { ok: true; rows: [Correction, Correction] } | Rejection {
   const hours = cents(move.hours)
   const held = allocation.hours ?? 0
   const worth = allocation.amount ?? null
   const reason = move.reason?.trim()
   if (!allocation.cost_entry_id || worth === null) {
-    return refused('That time has not posted yet — move it on the shift before it is approved')
+    return reject('That time has not posted yet — move it on the shift before it is approved')
   }
-  if (!(hours > 0)) return refused('Move more than no hours')
-  if (hours - held > 1e-9) return refused(`It only holds ${held} h`)
-  if (!reason) return refused('Say why the hours move')
+  if (!(hours > 0)) return reject('Move more than no hours')
+  if (hours - held > 1e-9) return reject(`It only holds ${held} h`)
+  if (!reason) return reject('Say why the hours move')
 
   const amount = hours === held ? worth : cents((worth * hours) / held)
   const { organisation_id, project_id, shift_id, crew_member_id } = allocation

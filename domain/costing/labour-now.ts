@@ -10,6 +10,7 @@ import {
 } from '@/domain/costing/board-shift'
 import { activityOf } from '@/domain/costing/shift-activities'
 import { zonedDate } from '@/domain/costing/work-days'
+import { compareCodes } from '@/domain/shared/lists'
 
 /** Whose shift is open at this moment, by job and by crew or company, and who probably forgot to sign out. */
 
@@ -119,7 +120,7 @@ export function buildLabourNow({ shifts, now, timeZone }: LabourNowInput): Labou
   for (const job of jobs) {
     job.groups.sort((one, other) => byKind(one, other) || byText(one.label, other.label))
     for (const group of job.groups) {
-      group.people.sort((one, other) => (one.since < other.since ? -1 : one.since > other.since ? 1 : 0))
+      group.people.sort((one, other) => compareCodes(one.since, other.since))
     }
   }
   totals.jobs = jobs.filter((job) => job.project_id).length

@@ -1,4 +1,6 @@
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { isOneOf } from '@/domain/shared/lists'
+import { isAbsent, numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 
@@ -62,8 +64,8 @@ const PARENT_TYPES = new Map<unknown, EmploymentType>([
   ['part_time', 'employee'],
 ])
 
-const isEmploymentType = (value: unknown): value is EmploymentType => EMPLOYMENT_TYPES.some((type) => type === value)
-const isOncostComponent = (value: unknown): value is OncostComponent => ONCOST_COMPONENTS.some((part) => part === value)
+const isEmploymentType = (value: unknown): value is EmploymentType => isOneOf(EMPLOYMENT_TYPES, value)
+const isOncostComponent = (value: unknown): value is OncostComponent => isOneOf(ONCOST_COMPONENTS, value)
 
 const within = (value: unknown, isAllowed: (number: number) => boolean): number | null => {
   const number = numberOrNull(value)
@@ -103,7 +105,7 @@ function readPercentages<Key extends string>(stored: unknown, keys: readonly Key
 }
 
 export const sumOncostComponents = (components: { readonly [part in OncostComponent]?: number | null }): number =>
-  cents(ONCOST_COMPONENTS.reduce((sum, part) => sum + (components[part] ?? 0), 0))
+  totalOf(ONCOST_COMPONENTS, (part) => components[part] ?? 0)
 
 const cappedSum = (components: OncostComponents): number => Math.min(100, sumOncostComponents(components))
 
@@ -136,8 +138,6 @@ export interface LabourOncostsPatch {
   overtime?: OvertimeRule | null
 }
 
-const isEmpty = (value: unknown): boolean => value === null || value === undefined || value === ''
-
 /** What passes is in the patch, also when other parts of the change have errors: the caller decides what to refuse. */
 export function validateLabourOncostsPatch(input: unknown): { patch: LabourOncostsPatch; errors: string[] } {
   if (!isRecord(input)) return { patch: {}, errors: ['Send the labour on-cost settings to change as an object'] }
@@ -156,7 +156,7 @@ export function validateLabourOncostsPatch(input: unknown): { patch: LabourOncos
       for (const [type, value] of Object.entries(input.by_employment_type)) {
         const percentage = readPercentage(value)
         if (!isEmploymentType(type)) errors.push(`unknown employment type ${type}`)
-        else if (percentage !== null || isEmpty(value)) types[type] = percentage
+        else if (percentage !== null || isAbsent(value)) types[type] = percentage
         else errors.push(`${type} on-cost must be a percentage from 0 to 100`)
       }
       patch.by_employment_type = types
@@ -171,7 +171,7 @@ export function validateLabourOncostsPatch(input: unknown): { patch: LabourOncos
         const percentage = readPercentage(value)
         if (!isOncostComponent(part)) errors.push(`unknown on-cost part ${part}`)
         else if (percentage !== null) parts[part] = percentage
-        else if (!isEmpty(value)) errors.push(`${part} must be a percentage from 0 to 100`)
+        else if (!isAbsent(value)) errors.push(`${part} must be a percentage from 0 to 100`)
       }
       if (sumOncostComponents(parts) > 100) errors.push('the on-cost parts add up to more than 100 %')
       patch.components = Object.keys(parts).length > 0 ? parts : null

@@ -15,6 +15,7 @@ import type { CostRate } from '@/domain/costing/crew-rates'
 import { activityOf } from '@/domain/costing/shift-activities'
 import { payableMinutes, weekDates, zonedDate } from '@/domain/costing/work-days'
 import { mondayOf } from '@/domain/shared/days'
+import { sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** Everyone who worked in a week, a row a person and a cell a day, with what still has to be approved. */
@@ -77,9 +78,6 @@ export interface LabourWeek {
     no_rate_minutes: number
   }
 }
-
-const sum = <T>(items: readonly T[], value: (item: T) => number | null): number =>
-  items.reduce((total, item) => total + (value(item) ?? 0), 0)
 
 function newPerson(shift: BoardShift, dates: readonly string[], monday: string, rateFor: RateFor): LabourWeekPerson {
   const crewId = shift.crew_member_id || null
@@ -197,22 +195,22 @@ export function buildLabourWeek({ shifts, weekStart, timeZone, rateFor, costFor 
     people,
     day_totals: dates.map((date, at) => ({
       date,
-      minutes: sum(people, (person) => person.days[at]?.minutes ?? 0),
-      cost: cents(sum(people, (person) => person.days[at]?.cost ?? 0)),
+      minutes: sum(people.map((person) => person.days[at]?.minutes ?? 0)),
+      cost: cents(sum(people.map((person) => person.days[at]?.cost ?? 0))),
     })),
     totals: {
-      minutes: sum(people, (person) => person.minutes),
-      cost: cents(sum(people, (person) => person.cost)),
-      crew_minutes: sum(crew, (person) => person.minutes),
-      subbie_minutes: sum(ofKind('subbie'), (person) => person.minutes),
-      visitor_minutes: sum(ofKind('visitor'), (person) => person.minutes),
+      minutes: sum(people.map((person) => person.minutes)),
+      cost: cents(sum(people.map((person) => person.cost ?? 0))),
+      crew_minutes: sum(crew.map((person) => person.minutes)),
+      subbie_minutes: sum(ofKind('subbie').map((person) => person.minutes)),
+      visitor_minutes: sum(ofKind('visitor').map((person) => person.minutes)),
       people: people.length,
-      unapproved: sum(crew, (person) => person.unapproved),
-      approvable: sum(crew, (person) => person.approvable_ids.length),
-      auto_closed: sum(crew, (person) => person.auto_closed_ids.length),
-      open: sum(people, (person) => person.open),
+      unapproved: sum(crew.map((person) => person.unapproved)),
+      approvable: sum(crew.map((person) => person.approvable_ids.length)),
+      auto_closed: sum(crew.map((person) => person.auto_closed_ids.length)),
+      open: sum(people.map((person) => person.open)),
       no_rate_people: withoutRate.length,
-      no_rate_minutes: sum(withoutRate, (person) => person.minutes),
+      no_rate_minutes: sum(withoutRate.map((person) => person.minutes)),
     },
   }
 }

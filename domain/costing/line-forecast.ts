@@ -1,4 +1,6 @@
-import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { DAY_MS } from '@/domain/shared/days'
+import { isAbsent, numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -11,8 +13,6 @@ import { cents } from '@/domain/shared/rounding'
 
 /** A person's forecast older than this many whole days is stale. */
 export const FORECAST_STALE_DAYS_DEFAULT = 35
-
-const DAY_MS = 86_400_000
 
 export interface ForecastInputs {
   estimatedCost?: unknown
@@ -68,8 +68,7 @@ export function computeForecast(inputs: ForecastInputs): Forecast {
   if (budget < 0) return result('auto', 'auto-budget', creditLineForecast(budget, floor))
 
   const found = inputs.autoCostToComplete
-  const isFound = found !== null && found !== undefined && found !== ''
-  const method = `auto-${isFound ? (inputs.autoMethod ?? 'budget') : 'budget'}`
+  const method = `auto-${isAbsent(found) ? 'budget' : (inputs.autoMethod ?? 'budget')}`
   return result('auto', method, Math.max(budget, floor + Math.max(0, numberOrZero(found))))
 }
 
@@ -116,7 +115,6 @@ function storedCreditForecast(line: ForecastColumns): number {
 }
 
 export const jobHasBudget = (lines: readonly ForecastColumns[]): boolean =>
-  lines.reduce((sum, line) => sum + numberOrZero(line.estimated_cost), 0) > 0
+  sum(lines.map((line) => numberOrZero(line.estimated_cost))) > 0
 
-export const jobForecastCost = (lines: readonly ForecastColumns[]): number =>
-  cents(lines.reduce((sum, line) => sum + liveLineForecast(line), 0))
+export const jobForecastCost = (lines: readonly ForecastColumns[]): number => totalOf(lines, liveLineForecast)

@@ -9,9 +9,11 @@ import {
 import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/estimate-split'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { groupBy } from '@/domain/shared/lists'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { oneLine } from '@/domain/shared/texts'
 
 /**
  * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
@@ -67,8 +69,6 @@ export interface LineExposure {
   overOnOrders: number
 }
 
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
-const aboveZero = (value: number): number => Math.max(0, value)
 const addTo = (sums: Map<string, number>, key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + amount)
 
 /**
@@ -103,7 +103,7 @@ export function allocateOrder(
   if (total <= 0) return { ...emptyBreakdown(), [ownType]: value }
   const scale = Math.min(1, value / total)
   const allocation = breakdownOf((type) => estimated[type] * scale)
-  allocation[ownType] += aboveZero(value - total)
+  allocation[ownType] += Math.max(0, value - total)
   return allocation
 }
 
@@ -118,7 +118,7 @@ function sortEntries(entries: readonly FinanceCostEntry[]) {
   const unapprovedByType = emptyBreakdown()
   const invoicedByOrder = new Map<string, number>()
   for (const entry of entries) {
-    const amount = amountOf(entry.amount)
+    const amount = numberOrZero(entry.amount)
     const type = costEntryCostType(entry)
     if (countableCostEntry(entry)) {
       const orderId = entry.work_order_id || null
@@ -141,7 +141,7 @@ function commitOrders(orders: readonly ExposureOrder[], itemBreakdowns: ItemBrea
   const commitments = new Map<string, Commitment>()
   const orderedFrom = new Map<string, number>()
   for (const order of orders.filter(isCommittedOrder)) {
-    const value = amountOf(order.value)
+    const value = numberOrZero(order.value)
     const allocation = allocateOrder(order, value, itemBreakdowns)
     addBreakdown(committedByType, allocation)
     commitments.set(order.id, { value, allocation })
@@ -178,10 +178,10 @@ function remainingCommitments(
       if (allocation[type] <= 0) continue
       const share = (invoiced * allocation[type]) / value
       covered[type] += Math.min(share, allocation[type])
-      open[type] += aboveZero(allocation[type] - share)
+      open[type] += Math.max(0, allocation[type] - share)
     }
   }
-  return breakdownOf((type) => aboveZero(open[type] - aboveZero(actualByType[type] - covered[type])))
+  return breakdownOf((type) => Math.max(0, open[type] - Math.max(0, actualByType[type] - covered[type])))
 }
 
 function engagedBeyondOrders(
@@ -190,10 +190,10 @@ function engagedBeyondOrders(
 ): number {
   let uncovered = 0
   for (const { company_id, contract_amount, contract_signed } of engagements) {
-    const contract = amountOf(contract_amount)
+    const contract = numberOrZero(contract_amount)
     // Only a plain "no" is unsigned: older engagements don't say.
     if (contract_signed === false || contract <= 0) continue
-    uncovered += aboveZero(contract - (orderedFrom.get(company_id ?? '') ?? 0))
+    uncovered += Math.max(0, contract - (orderedFrom.get(company_id ?? '') ?? 0))
   }
   return uncovered
 }
@@ -204,12 +204,12 @@ export function computeLineExposure(inputs: ExposureInputs): LineExposure {
   const actualByType = spendByType(counted, commitments)
   const remainingByType = remainingCommitments(commitments, invoicedByOrder, actualByType)
 
-  const budget = amountOf(inputs.budget)
+  const budget = numberOrZero(inputs.budget)
   const actual = unroundedTotal(actualByType)
   const committed = unroundedTotal(committedByType)
   const remaining = unroundedTotal(remainingByType)
   const engaged = engagedBeyondOrders(inputs.engagements ?? [], orderedFrom)
-  const extraSpend = aboveZero(actual - aboveZero(committed - remaining))
+  const extraSpend = Math.max(0, actual - Math.max(0, committed - remaining))
   const exposure = actual + remaining + engaged
   return {
     actual: cents(actual),
@@ -224,8 +224,8 @@ export function computeLineExposure(inputs: ExposureInputs): LineExposure {
     engagedUncovered: cents(engaged),
     extraSpend: cents(extraSpend),
     exposure: cents(exposure),
-    uncommitted: cents(aboveZero(budget - committed - engaged - extraSpend)),
-    overOnOrders: cents(aboveZero(exposure - budget)),
+    uncommitted: cents(Math.max(0, budget - committed - engaged - extraSpend)),
+    overOnOrders: cents(Math.max(0, exposure - budget)),
   }
 }
 
@@ -239,12 +239,12 @@ export function orderCoverageByItem(
 ): Map<string, number> {
   const coverage = new Map<string, number>()
   for (const order of orders.filter(isCommittedOrder)) {
-    const value = amountOf(order.value)
+    const value = numberOrZero(order.value)
     if (value <= 0) continue
     const items = (order.estimate_item_ids ?? [])
-      .map((id) => ({ id, total: amountOf(itemTotals.get(id)) }))
+      .map((id) => ({ id, total: numberOrZero(itemTotals.get(id)) }))
       .filter((item) => item.total > 0)
-    const total = items.reduce((sum, item) => sum + item.total, 0)
+    const total = sum(items.map((item) => item.total))
     for (const item of items) {
       coverage.set(item.id, cents((coverage.get(item.id) ?? 0) + (value * item.total) / total))
     }
@@ -253,11 +253,7 @@ export function orderCoverageByItem(
 }
 
 const tradeName = (trade: string | null | undefined): string =>
-  (trade ?? '')
-    .replace(/^\d+[.\s]*/, '')
-    .trim()
-    .toLowerCase()
-    .replace(/\s+/g, ' ')
+  oneLine((trade ?? '').replace(/^\d+[.\s]*/, '')).toLowerCase()
 
 /** The rule by which an engagement is in a budget line's trade; it isn't the one by which sections are matched. */
 export function tradeMatches(one: string | null | undefined, other: string | null | undefined): boolean {
@@ -269,12 +265,6 @@ export function tradeMatches(one: string | null | undefined, other: string | nul
 export function engagementsByTrade<Engagement extends { trade?: string | null }>(
   engagements: readonly Engagement[],
 ): (trade: string | null | undefined) => readonly Engagement[] {
-  const byName = new Map<string, Engagement[]>()
-  for (const engagement of engagements) {
-    const name = tradeName(engagement.trade)
-    const group = byName.get(name)
-    if (group) group.push(engagement)
-    else if (name !== '') byName.set(name, [engagement])
-  }
+  const byName = groupBy(engagements, (engagement) => tradeName(engagement.trade) || null)
   return (trade) => byName.get(tradeName(trade)) ?? []
 }

@@ -3,7 +3,6 @@ import { resolveLabourOncosts } from '@/domain/costing/labour-oncosts'
 import {
   EMPTY_PROVISIONAL,
   type JobRate,
-  type LabourLine,
   type ProvisionalLabour,
   type ProvisionalShift,
   provisionalLabourOf,
@@ -11,8 +10,9 @@ import {
 } from '@/domain/costing/provisional-labour'
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
+import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
-import { idBatches, inIdBatches, type PagedQuery, pageAll, pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pageAll, pagedById, pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -36,23 +36,10 @@ type ShiftRow = Pick<Row<'shifts'>, 'id' | 'start_time' | 'end_time' | 'unpaid_b
   crew_members: Partial<Pick<Row<'crew_members'>, 'name' | 'employment_type' | 'trade'>> | null
 }
 
-const distinct = (ids: readonly (string | null | undefined)[]): string[] =>
-  [...new Set(ids)].filter((id): id is string => !!id)
-
-function groupBy<T>(items: readonly T[], key: (item: T) => string): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
-  for (const item of items) {
-    const group = groups.get(key(item))
-    if (group) group.push(item)
-    else groups.set(key(item), [item])
-  }
-  return groups
-}
-
 /** Null from a database that doesn't know approvals: there, approved shifts can't be told from others. */
 async function readUnapprovedShifts(db: Database, projectIds: string[]): Promise<ShiftRow[] | null> {
-  for (const columns of SHIFT_COLUMNS) {
-    const query = () =>
+  const { data, error } = await readFirstKnown<ShiftRow>(SHIFT_COLUMNS, (columns) =>
+    pagedById(() =>
       db
         .from('shifts')
         .select(columns)
@@ -60,13 +47,13 @@ async function readUnapprovedShifts(db: Database, projectIds: string[]): Promise
         .is('approved_at', null)
         .is('cost_entry_id', null)
         .not('end_time', 'is', null)
-        .not('crew_member_id', 'is', null)
-    const { data, error } = await pagedById(query as unknown as () => PagedQuery<ShiftRow>)
-    if (!error) return data
-    if (/approved_at|cost_entry_id/.test(error.message)) return null
-    if (!isMissingColumnError(error)) throw new Error(`reading unapproved shifts: ${error.message}`)
-  }
-  return []
+        .not('crew_member_id', 'is', null),
+    ),
+  )
+  if (!error) return data
+  if (/approved_at|cost_entry_id/.test(error.message)) return null
+  if (isMissingColumnError(error)) return []
+  throw new Error(`reading unapproved shifts: ${error.message}`)
 }
 
 const provisionalShift = (row: ShiftRow): ProvisionalShift => ({
@@ -88,7 +75,7 @@ const provisionalShift = (row: ShiftRow): ProvisionalShift => ({
 
 /** What is known of the shifts' people and pieces. */
 async function completeShifts(db: Database, rows: readonly ShiftRow[]): Promise<ProvisionalShift[]> {
-  const crewIds = distinct(rows.map((row) => row.crew_member_id))
+  const crewIds = distinctIds(rows.map((row) => row.crew_member_id))
   const rates = await readCrewRates(db, crewIds)
   const companies = await pagedByIdIn(crewIds, (ids) => db.from('crew_members').select('id, company_id').in('id', ids))
   const companyOf = new Map(companies.data?.map((member) => [member.id, member.company_id]))
@@ -139,13 +126,13 @@ async function readJobs(db: Database, projectIds: string[]) {
   if (projects.error) throw new Error(`reading jobs: ${projects.error.message}`)
   if (lines.error) throw new Error(`reading budget lines: ${lines.error.message}`)
 
-  const organisations = await pagedByIdIn(distinct(projects.data.map((project) => project.organisation_id)), (ids) =>
+  const organisations = await pagedByIdIn(distinctIds(projects.data.map((project) => project.organisation_id)), (ids) =>
     db.from('organisations').select('id, settings, timezone').in('id', ids),
   )
   const organisationOf = new Map<string, JobSettings>(organisations.data?.map((row) => [row.id, row]))
   return {
     settings: new Map(projects.data.map(({ id, organisation_id }) => [id, organisationOf.get(organisation_id)])),
-    lines: groupBy<LabourLine & { project_id: string }>(lines.data, (line) => line.project_id),
+    lines: groupBy(lines.data, (line) => line.project_id),
   }
 }
 
@@ -182,7 +169,7 @@ export async function loadProvisionalLabour(
   db: Database,
   projectIds: readonly (string | null | undefined)[],
 ): Promise<Map<string, ProvisionalLabour>> {
-  const wanted = distinct(projectIds)
+  const wanted = distinctIds(projectIds)
   const labour = new Map(wanted.map((id) => [id, EMPTY_PROVISIONAL]))
   if (wanted.length === 0) return labour
 
@@ -197,7 +184,7 @@ export async function loadProvisionalLabour(
   const shifts = groupBy(await completeShifts(db, rows), (shift) => shift.project_id)
   const jobIds = [...shifts.keys()]
   const jobs = await readJobs(db, jobIds)
-  const history = await readRateHistory(db, distinct(rows.map((row) => row.crew_member_id)))
+  const history = await readRateHistory(db, distinctIds(rows.map((row) => row.crew_member_id)))
   const jobRates = await readJobRates(db, jobIds)
   for (const [id, own] of shifts) {
     const organisation = jobs.settings.get(id)

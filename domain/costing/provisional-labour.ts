@@ -7,6 +7,7 @@ import { zonedDate } from '@/domain/costing/work-days'
 import { mondayOf } from '@/domain/shared/days'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { typedText } from '@/domain/shared/texts'
 
 /**
  * Labour that is worked but not yet approved. A shift becomes an actual cost only once it is approved and posted; until
@@ -96,7 +97,7 @@ export const EMPTY_PROVISIONAL: ProvisionalLabour = Object.freeze({
   byLine: new Map(),
 })
 
-const lower = (text: string | null | undefined): string => (text ?? '').trim().toLowerCase()
+const lower = (text: string | null | undefined): string => typedText(text).toLowerCase()
 
 function entryIn<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
   const known = map.get(key)

@@ -6,6 +6,8 @@ import {
   type OvertimeRule,
 } from '@/domain/costing/labour-oncosts'
 import { activityOf, LEAVE_ACTIVITIES, type ShiftActivity } from '@/domain/costing/shift-activities'
+import { HOUR_MS } from '@/domain/shared/days'
+import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 
@@ -40,8 +42,6 @@ export interface ShiftCost {
   cost: number | null
 }
 
-const HOUR_MS = 3_600_000
-
 /** Hours to two decimals, less the unpaid break; 0 while the shift is open. */
 export function shiftPayableHours(shift: ShiftSpan): number {
   if (!shift.end_time) return 0
@@ -53,8 +53,7 @@ export function shiftPayableHours(shift: ShiftSpan): number {
 type LocalDate = (stamp: string) => string
 type WeekOf = (day: string) => string
 
-const byStart = (one: ShiftSpan, other: ShiftSpan): number =>
-  one.start_time < other.start_time ? -1 : one.start_time > other.start_time ? 1 : 0
+const byStart = (one: ShiftSpan, other: ShiftSpan): number => compareCodes(one.start_time, other.start_time)
 
 /**
  * Overtime hours of one person's shifts, by shift id. A shift counts whole to the day and the week it starts in, and
@@ -104,14 +103,7 @@ const NO_RATES: CrewRates = { cost_rate: null, pay_rate: null, employment_type: 
 export function costShifts(shifts: readonly WorkedShift[], options: CostingOptions): Map<string, ShiftCost> {
   const oncosts = options.oncosts ?? DEFAULT_LABOUR_ONCOSTS
   const rule = oncosts.overtime ?? null
-  const byCrew = new Map<string, WorkedShift[]>()
-  for (const shift of shifts) {
-    if (!shift.crew_member_id) continue
-    const own = byCrew.get(shift.crew_member_id)
-    if (own) own.push(shift)
-    else byCrew.set(shift.crew_member_id, [shift])
-  }
-
+  const byCrew = groupBy(shifts, (shift) => shift.crew_member_id || null)
   const costs = new Map<string, ShiftCost>()
   for (const [crewId, own] of byCrew) {
     const crew = options.crew.get(crewId) ?? NO_RATES

@@ -2,10 +2,10 @@ import { reconcilableLines } from '@/domain/costing/budget-adjustments'
 import type { CostBreakdown, CostType } from '@/domain/costing/cost-types'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { type PagedQuery, pagedByIdIn } from '@/domain/shared/paged-reads'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
+import { pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
+import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -29,17 +29,6 @@ const LEDGER_SHAPES = [
   'project_id, kind, status, variation_id, from_line_id, to_line_id, amount',
 ]
 
-const readLedger = (db: Database, columns: string) => {
-  const query = (projectIds: string[]) =>
-    db
-      .from('budget_adjustments')
-      .select(columns)
-      .in('project_id', projectIds)
-      .eq('kind', 'variation')
-      .eq('status', 'approved')
-  return query as unknown as (projectIds: string[]) => PagedQuery<VariationLedgerRow>
-}
-
 /** Of one job or of many. A database that has no adjustments has an empty ledger; any other failure throws. */
 export async function loadVariationLedger(
   db: Database,
@@ -47,19 +36,23 @@ export async function loadVariationLedger(
 ): Promise<VariationLedgerRow[]> {
   const ids = typeof projectIds === 'string' ? [projectIds] : projectIds
   if (ids.length === 0) return []
-  for (const columns of LEDGER_SHAPES) {
-    const { data, error } = await pagedByIdIn(ids, readLedger(db, columns))
-    if (!error) return data
-    if (isMissingTableError(error)) return []
-    if (!isMissingColumnError(error)) throw new Error(`budget_adjustments read failed: ${error.message}`)
-  }
-  return []
+  const { data, error } = await readFirstKnown<VariationLedgerRow>(LEDGER_SHAPES, (columns) =>
+    pagedByIdIn(ids, (batch) =>
+      db
+        .from('budget_adjustments')
+        .select(columns)
+        .in('project_id', batch)
+        .eq('kind', 'variation')
+        .eq('status', 'approved'),
+    ),
+  )
+  if (!error) return data
+  if (isMissingTableError(error) || isMissingColumnError(error)) return []
+  throw new Error(`budget_adjustments read failed: ${error.message}`)
 }
 
 /** A row without a status counts as approved. */
 const isLive = (row: LedgerMoney): boolean => row.kind === 'variation' && (row.status ?? 'approved') === 'approved'
-
-const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 
 /** The net variation money of each budget line that a variation names. */
 export function variationAmountByLine(ledger: readonly LedgerMoney[]): Map<string, number> {
@@ -68,8 +61,8 @@ export function variationAmountByLine(ledger: readonly LedgerMoney[]): Map<strin
     if (lineId) net.set(lineId, cents((net.get(lineId) ?? 0) + amount))
   }
   for (const row of ledger.filter(isLive)) {
-    add(row.to_line_id, amountOf(row.amount))
-    add(row.from_line_id, -amountOf(row.amount))
+    add(row.to_line_id, numberOrZero(row.amount))
+    add(row.from_line_id, -numberOrZero(row.amount))
   }
   return net
 }
@@ -84,12 +77,12 @@ const COST_TYPE_BY_WORD = new Map<string, CostType>([
 
 /** How a variation divides, by the size of the amounts in its detail; their signs say nothing. */
 function sharesOf(detail: unknown): { type: CostType; share: number }[] {
-  const byType = isRecord(detail) && isRecord(detail.by_type) ? detail.by_type : {}
+  const byType = asRecord(asRecord(detail).by_type)
   const parts = Object.entries(byType).map(([word, amount]) => ({
     type: COST_TYPE_BY_WORD.get(word) ?? 'other',
-    weight: Math.abs(amountOf(amount)),
+    weight: Math.abs(numberOrZero(amount)),
   }))
-  const whole = parts.reduce((sum, { weight }) => sum + weight, 0)
+  const whole = sum(parts.map(({ weight }) => weight))
   if (whole === 0) return [{ type: 'subcontract', share: 1 }]
   return parts.map(({ type, weight }) => ({ type, share: weight / whole }))
 }
@@ -105,7 +98,7 @@ export function variationByTypeByLine(ledger: readonly LedgerMoney[]): Map<strin
   }
   for (const row of ledger.filter(isLive)) {
     for (const { type, share } of sharesOf(row.detail)) {
-      const amount = amountOf(row.amount) * share
+      const amount = numberOrZero(row.amount) * share
       add(row.to_line_id, type, amount)
       add(row.from_line_id, type, -amount)
     }
@@ -120,6 +113,6 @@ export function estimateBasisLines<
   const net = variationAmountByLine(ledger)
   return reconcilableLines(lines).map((line) => {
     const variations = net.get(line.id) ?? 0
-    return variations === 0 ? line : { ...line, estimated_cost: cents(amountOf(line.estimated_cost) - variations) }
+    return variations === 0 ? line : { ...line, estimated_cost: cents(numberOrZero(line.estimated_cost) - variations) }
   })
 }

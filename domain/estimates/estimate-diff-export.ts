@@ -1,6 +1,6 @@
 import type { EstimateDiff, LineDiff, LineSide, LineStatus, SectionDiff } from '@/domain/estimates/estimate-diff-record'
 import { normSection } from '@/domain/estimates/line-text'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /**
  * The difference between two versions of an estimate, narrowed to what a person wants to see, and as a CSV file: with
@@ -156,7 +156,7 @@ const unitPrice = (side: LineSide | null): number | null => (side?.qty ? side.se
 function clientChange(a: LineSide | null, b: LineSide | null): string {
   if (!a) return 'added'
   if (!b) return 'removed'
-  return Math.abs(b.sell - a.sell) >= 0.005 || a.qty !== b.qty ? 'changed' : 'unchanged'
+  return Math.abs(b.sell - a.sell) >= HALF_CENT || a.qty !== b.qty ? 'changed' : 'unchanged'
 }
 
 /** A spreadsheet runs a cell that begins like this as a formula. */

@@ -1,7 +1,7 @@
 import type { EstimateDiff, FieldDiff, KeyChange, LineDiff, SectionDiff } from '@/domain/estimates/estimate-diff-record'
 import { normSection } from '@/domain/estimates/line-text'
 import { formatNumber } from '@/domain/shared/locale'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /** The difference between two versions of an estimate in short sentences, and the few that explain most of it. */
 
@@ -111,7 +111,7 @@ function changesIn(section: SectionDiff, totals: FinishedDiff['totals']): KeyCha
   const markupChanged = section.markup_changed || (totals.project_markup_changed && inherits)
   const changes: KeyChange[] = []
 
-  if (markupChanged && Math.abs(drivers.margin) >= 0.005) {
+  if (markupChanged && Math.abs(drivers.margin) >= HALF_CENT) {
     const markup = (side: 'a' | 'b') =>
       (inherits ? totals.project_markup[side].margin_pct : section[side]?.margin_pct) ?? 'project'
     const source = inherits ? ' (project)' : ''
@@ -130,7 +130,7 @@ function changesIn(section: SectionDiff, totals: FinishedDiff['totals']): KeyCha
     if (status === 'unchanged' || status === 'quiet') continue
     if (status === 'repriced' && markupChanged) continue
     // A moved line stands in two sections and is told in the one it moved to, whatever its money.
-    if (status === 'moved' ? normSection(line.section_b) !== section.key : Math.abs(delta_sell) < 0.005) continue
+    if (status === 'moved' ? normSection(line.section_b) !== section.key : Math.abs(delta_sell) < HALF_CENT) continue
     const summary = summariseLine(line, name)
     changes.push({ kind: 'line', section: name, description, line_key: line.key, delta_sell, summary })
   }

@@ -24,7 +24,7 @@ import { type EstimateTotals, estimateTotalsExGst } from '@/domain/estimates/est
 import { type LineMatches, matchLines } from '@/domain/estimates/line-matching'
 import { normSection } from '@/domain/estimates/line-text'
 import { numberOrNull, sum } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { oneLine } from '@/domain/shared/texts'
 
 /**
@@ -238,7 +238,7 @@ function diffSection(key: string, before: Side, after: Side, pairs: ComparedPair
   const markupChanged = sideA !== null && sideB !== null && isOtherMarkup(sideA, sideB)
   const isChanged =
     counts.added + counts.removed + counts.moved + counts.changed + counts.repriced > 0 ||
-    Math.abs(sell) >= 0.005 ||
+    Math.abs(sell) >= HALF_CENT ||
     cost !== 0 ||
     markupChanged ||
     sideA?.contingency_pct !== sideB?.contingency_pct ||

@@ -19,6 +19,7 @@ import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -73,8 +74,8 @@ async function take(
 const isUnchanged = (stored: RevisionTotals | null, working: RevisionTotals): boolean =>
   stored !== null &&
   stored.lines === working.lines &&
-  Math.abs(stored.sell_ex_gst - working.sell_ex_gst) < 0.005 &&
-  Math.abs(stored.cost_ex_gst - working.cost_ex_gst) < 0.005
+  Math.abs(stored.sell_ex_gst - working.sell_ex_gst) < HALF_CENT &&
+  Math.abs(stored.cost_ex_gst - working.cost_ex_gst) < HALF_CENT
 
 const FIRST_LINE: string = 'line:snapshot->items->0'
 

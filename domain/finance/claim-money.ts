@@ -4,7 +4,7 @@ import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import { type Amount, isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -39,7 +39,7 @@ export function claimWorkValue(claim: ProgressClaimRow): number {
   const gst = numberOrZero(claim.total_gst)
   const total = numberOrZero(claim.total)
   // Old rows hold the invoice total as the claimed amount.
-  if (gst > 0 && total > 0 && Math.abs(claimed - total) < 0.005) {
+  if (gst > 0 && total > 0 && Math.abs(claimed - total) < HALF_CENT) {
     return cents(claimed - gst + numberOrZero(claim.retention_held))
   }
   return cents(claimed)
@@ -70,7 +70,7 @@ export function claimOwedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): 
 }
 
 export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): boolean =>
-  isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > 0.005
+  isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > HALF_CENT
 
 interface RetentionTerms {
   retention_pct: Amount

@@ -11,7 +11,7 @@ import { addDays, isIsoDate } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { cents } from '@/domain/shared/rounding'
+import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { typedText } from '@/domain/shared/texts'
 
 /**
@@ -170,13 +170,13 @@ function planPaid(
   }
   const balance = balanceOf(claim, context.tax)
   const amount = cents(received)
-  if (amount < balance - 0.005) {
+  if (amount < balance - HALF_CENT) {
     return refuse(
       400,
       `${dollars(amount)} is less than the ${dollars(balance)} owed — that is a part payment. Record it as a part payment; the claim stays open on the balance.`,
     )
   }
-  if (amount > balance + 0.005) {
+  if (amount > balance + HALF_CENT) {
     return refuse(400, `${dollars(amount)} is more than the ${dollars(balance)} owed on this claim. Check the amount.`)
   }
   return plan({ status: 'paid', paid_date: paidDate, amount_paid: amount }, 'project.claim.paid')
@@ -216,7 +216,7 @@ export function planClaimPartPayment(
   }
   const balance = balanceOf(claim, context.tax)
   const amount = cents(received)
-  if (balance > 0 && amount >= balance - 0.005) {
+  if (balance > 0 && amount >= balance - HALF_CENT) {
     return refuse(
       400,
       `${dollars(amount)} covers the ${dollars(balance)} owed — mark the claim paid instead, with the date it landed.`,

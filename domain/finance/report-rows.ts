@@ -43,7 +43,7 @@ export class ProjectNotInOrgError extends Error {
 }
 
 /** A row with the columns that the database has. */
-type ReadRow<Table extends keyof Tables> = Partial<Row<Table>> & { id: string }
+export type ReadRow<Table extends keyof Tables> = Partial<Row<Table>> & { id: string }
 
 export interface FinanceReportRows {
   projects: ReadRow<'projects'>[]

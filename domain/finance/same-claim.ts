@@ -1,6 +1,7 @@
 import { isClaimAnswered } from '@/domain/finance/subcontractor-claims'
 import { DAY_MS, storedDay } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
+import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -70,7 +71,7 @@ const receivedTime = (claim: ClaimFacts): number => Date.parse(claim.received_at
 
 function isSameAmount(a: ClaimFacts, b: ClaimFacts, windowDays: number): boolean {
   const [first, second] = [numberOrZero(a.claimed_amount), numberOrZero(b.claimed_amount)]
-  if (first <= 0 || second <= 0 || Math.abs(first - second) >= 0.005) return false
+  if (first <= 0 || second <= 0 || Math.abs(first - second) >= HALF_CENT) return false
   // An unreadable time gives NaN, which is within no window.
   return Math.abs(receivedTime(a) - receivedTime(b)) <= windowDays * DAY_MS
 }

@@ -1,8 +1,9 @@
+import { sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/** How every finance report adds up its rows: as they are, and rounded once at the end. */
+/** How money is added up wherever it is reported: row by row as it is, and rounded once at the end. */
 export const totalOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
-  cents(rows.reduce((total, row) => total + amount(row), 0))
+  cents(sum(rows.map((row) => amount(row))))
 
 /** Of nothing, or of less, there is no percentage. */
 export const percentOf = (part: number, whole: number): number | null =>

@@ -19,6 +19,12 @@ export function isMissingColumnError(error: BackendError | null | undefined, col
   return !column || (error?.message ?? '').includes(column)
 }
 
+const MISSING_COLUMN_TEXT = /column .* does not exist|could not find the .* column/is
+
+/** The same by the message alone too: some servers in front of the database pass on no code. */
+export const saysMissingColumn = (error: BackendError | null | undefined): boolean =>
+  isMissingColumnError(error) || MISSING_COLUMN_TEXT.test(error?.message ?? '')
+
 export const isMissingTableError = (error: BackendError | null | undefined): boolean =>
   MISSING_TABLE.includes(error?.code)
 

@@ -6,3 +6,6 @@ export function roundTo(value: number, decimals: number): number {
 
 /** Dollars to whole cents: times 100, halves up, no nudge. Rules that round otherwise keep their own function. */
 export const cents = (value: number): number => Math.round(value * 100) / 100 + 0
+
+/** Amounts that differ by less are the same, and less than this is nothing. */
+export const HALF_CENT = 0.005

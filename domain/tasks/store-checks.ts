@@ -1,20 +1,10 @@
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import type { PartialTask, TaskTeam } from '@/domain/tasks/record'
 import { type PlanStep, validatePlanStep } from '@/domain/tasks/steps'
 import type { TaskColumns, TaskIdChecks } from '@/domain/tasks/task-fields'
 
 /** What only the database can tell before a task is written: whether its ids are the firm's, and its plan's steps. */
-
-interface BackendError {
-  code?: string
-  message: string
-}
-
-const MISSING_COLUMN = /column .* does not exist|could not find the .* column/is
-
-export const isMissingTaskColumn = (error: BackendError | null): boolean =>
-  isMissingColumnError(error) || MISSING_COLUMN.test(error?.message ?? '')
 
 /** Each column is asked of the firm's rows alone, so an id of another firm is as unknown as one that never was. */
 async function allFound(
@@ -91,7 +81,7 @@ export async function planStepRefusal(
     .eq('id', task.plan_id)
     .maybeSingle()
   if (plan.error) {
-    const notThereYet = isMissingTaskColumn(plan.error) || plan.error.message.includes('task_plans')
+    const notThereYet = saysMissingColumn(plan.error) || plan.error.message.includes('task_plans')
     return notThereYet ? null : plan.error.message
   }
   const isElsewhere = (of: string | null | undefined, here: string | null | undefined) => Boolean(of) && of !== here
@@ -104,7 +94,7 @@ export async function planStepRefusal(
     .select('id, plan_id, depends_on_task_ids, status, title, assignee, assignee_user_id, due_date')
     .eq('organisation_id', orgId)
     .eq('plan_id', task.plan_id)
-  if (steps.error) return isMissingTaskColumn(steps.error) ? null : steps.error.message
+  if (steps.error) return saysMissingColumn(steps.error) ? null : steps.error.message
   return problemsAmong(steps.data.filter(({ id }) => id !== task.id))
 }
 

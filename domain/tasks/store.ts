@@ -1,3 +1,4 @@
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
@@ -10,14 +11,7 @@ import { successorTaskRow } from '@/domain/tasks/next-task'
 import { TASK_OPEN_STATUSES, type Task, type TaskStatus, taskScope, UUID_RE } from '@/domain/tasks/record'
 import type { NextOccurrence } from '@/domain/tasks/recurrence'
 import { cleanTaskSource, ONE_SHOT_SOURCE_KINDS, type TaskSource } from '@/domain/tasks/sources'
-import {
-  arePeopleOfFirm,
-  headPmFor,
-  isMissingTaskColumn,
-  loadTeam,
-  planStepRefusal,
-  verifyIds,
-} from '@/domain/tasks/store-checks'
+import { arePeopleOfFirm, headPmFor, loadTeam, planStepRefusal, verifyIds } from '@/domain/tasks/store-checks'
 import {
   emitAssigned,
   emitTaskEvent,
@@ -83,7 +77,7 @@ async function writeTolerantly<Values extends object>(
   write: (values: Values) => PromiseLike<Written>,
 ): Promise<Written> {
   const written = await write(values)
-  if (!isMissingTaskColumn(written.error) || !LATE_COLUMNS.some((column) => column in values)) return written
+  if (!saysMissingColumn(written.error) || !LATE_COLUMNS.some((column) => column in values)) return written
   const known = Object.entries(values).filter(([column]) => !LATE_COLUMNS.includes(column))
   return write(Object.fromEntries(known) as Values)
 }
@@ -266,7 +260,7 @@ async function create(
   if (error) {
     const other = source && error.code === UNIQUE_VIOLATION ? await findOpenBySource(context, orgId, source) : null
     if (other) return applyChange(context, input, other)
-    if (mail && isMissingTaskColumn(error)) {
+    if (mail && saysMissingColumn(error)) {
       return refuse(
         503,
         'This came from a private email and Tarnel cannot keep a task private yet, so none was created.',
