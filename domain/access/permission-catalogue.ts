@@ -280,7 +280,7 @@ export const PERMISSION_AREAS: readonly PermissionArea[] = [
 ]
 
 const ALL_ACTIONS = PERMISSION_AREAS.flatMap(({ actions }) => actions)
-const keysOf = (actions: readonly PermissionAction[]): PermissionKey[] => actions.map(({ key }) => key)
+export const keysOf = (actions: readonly PermissionAction[]): PermissionKey[] => actions.map(({ key }) => key)
 
 export const ALL_PERMISSION_KEYS: readonly PermissionKey[] = keysOf(ALL_ACTIONS)
 export const ADMIN_ONLY_PERMISSION_KEYS: readonly PermissionKey[] = keysOf(ALL_ACTIONS.filter((one) => one.adminOnly))

@@ -5,6 +5,7 @@ import {
   defaultAreaPermissions,
   deniableActions,
   isPermissionKey,
+  keysOf,
   PERMISSION_AREAS,
   type PermissionAction,
   type PermissionArea,
@@ -27,8 +28,6 @@ export type PermissionSet = ReadonlySet<string> | readonly string[]
 
 const asSet = (permissions: PermissionSet): ReadonlySet<string> =>
   Array.isArray(permissions) ? new Set(permissions) : (permissions as ReadonlySet<string>)
-
-const keysOf = (actions: readonly PermissionAction[]): PermissionKey[] => actions.map(({ key }) => key)
 
 /** What comes with any other permission of the area. */
 const impliedActions = (area: PermissionArea | undefined): PermissionAction[] =>

@@ -5,8 +5,7 @@ import {
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { pagedById } from '@/domain/shared/paged-reads'
+import { pagedById, readFirstKnown } from '@/domain/shared/paged-reads'
 
 /**
  * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
@@ -18,16 +17,12 @@ export const COMMITTED_WO_STATUSES = ['issued', 'accepted', 'in_progress', 'comp
 
 /** The lines of a job that an order can belong to. A budget that can't be read has none. */
 export async function loadBudgetLineCandidates(db: Database, projectId: string): Promise<BudgetLineCandidate[]> {
-  const full = await pagedById(() =>
-    db.from('budget_lines').select('id, trade, estimate_section_id, variation_id').eq('project_id', projectId),
+  const shapes = ['id, trade, estimate_section_id, variation_id', 'id, trade']
+  const { data, error } = await readFirstKnown<BudgetLineCandidate>(shapes, (columns) =>
+    pagedById(() => db.from('budget_lines').select(columns).eq('project_id', projectId)),
   )
-  if (!full.error) return full.data
-  const plain = isMissingColumnError(full.error)
-    ? await pagedById(() => db.from('budget_lines').select('id, trade').eq('project_id', projectId))
-    : full
-  if (!plain.error) return plain.data
-  console.error(`[budgetLink] budget_lines read failed: ${plain.error.message}`)
-  return []
+  if (error) console.error(`[budgetLink] budget_lines read failed: ${error.message}`)
+  return error ? [] : data
 }
 
 /** The budget line of a job that fits an estimate section or the name of a section. */

@@ -1,5 +1,5 @@
 import { resolveClientTermsDays, resolveSupplierTerms, type SupplierTerms } from '@/domain/finance/cost-rules'
-import { financeBlock } from '@/domain/finance/stored-values'
+import { financeBlock, financeSettings } from '@/domain/finance/stored-values'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -19,7 +19,7 @@ const DEFAULT_SOPA_DAYS = 10
 const MOST_SOPA_DAYS = 60
 
 export function cashflowTermsFromSettings(settings: unknown): CashflowTerms {
-  const days = numberOrNull(asRecord(asRecord(settings).finance).sopa_response_business_days)
+  const days = numberOrNull(financeSettings(settings).sopa_response_business_days)
   return {
     client_days: resolveClientTermsDays(settings),
     supplier: resolveSupplierTerms(settings),

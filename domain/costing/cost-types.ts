@@ -1,3 +1,4 @@
+import { FINANCE_COST_TYPES, type FinanceCostType } from '@/domain/finance/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -7,8 +8,8 @@ import { cents } from '@/domain/shared/rounding'
  * labour amounts and from who supplies the work; so a budget can be compared with what is spent, type by type.
  */
 
-export const COST_TYPES = ['labour', 'material', 'subcontract', 'equipment', 'other'] as const
-export type CostType = (typeof COST_TYPES)[number]
+export const COST_TYPES = FINANCE_COST_TYPES
+export type CostType = FinanceCostType
 
 /** Dollars ex GST of each type, unrounded unless an operation says so. */
 export type CostBreakdown = Record<CostType, number>

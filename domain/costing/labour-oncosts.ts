@@ -1,3 +1,4 @@
+import { financeBlock } from '@/domain/finance/stored-values'
 import { totalOf } from '@/domain/finance/totals'
 import { isOneOf } from '@/domain/shared/lists'
 import { isAbsent, numberOrNull } from '@/domain/shared/numbers'
@@ -111,10 +112,9 @@ const cappedSum = (components: OncostComponents): number => Math.min(100, sumOnc
 
 /** The settings in force. Whatever is stored badly is ignored. */
 export function resolveLabourOncosts(organisationSettings: unknown): LabourOncosts {
-  const finance = isRecord(organisationSettings) ? organisationSettings.finance : null
-  const labour = isRecord(finance) ? finance.labour : null
+  const labour = financeBlock(organisationSettings, 'labour')
   const byDefault = { ...DEFAULT_LABOUR_ONCOSTS.by_employment_type }
-  if (!isRecord(labour)) return { ...DEFAULT_LABOUR_ONCOSTS, by_employment_type: byDefault }
+  if (!labour) return { ...DEFAULT_LABOUR_ONCOSTS, by_employment_type: byDefault }
 
   const flat = readPercentage(labour.oncost_pct)
   const parts = readPercentages(labour.components, ONCOST_COMPONENTS)

@@ -5,14 +5,12 @@ import { isIsoDate } from '@/domain/shared/days'
 import { isAbsent } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
-import { asText, cutText, textOf } from '@/domain/shared/texts'
+import { asText, cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
  * Turns what was typed into an entry form, or read off a paper, into clean values and a list of problems. The phone runs
  * it before a save and the server again after it, with the same sentences.
  */
-
-type MaybeText = string | null | undefined
 
 export const ENTRY_KIND_LIST: readonly EntryForm[] = Object.values(ENTRY_KINDS)
 

@@ -1,4 +1,5 @@
 import { type DocumentKind, fallbackTypeForKind } from '@/domain/documents/document-kinds'
+import type { MaybeText } from '@/domain/shared/texts'
 
 /**
  * A first guess of a document's kind, from its file's name alone. The first rule with a matching phrase wins, so a
@@ -127,8 +128,6 @@ function kindNamed(name: string): DocumentKind | null {
 
 const DRAWING_WORD = /plan|drawing|arch|struct|hydraul|mech|elec|ifc|detail|elevation|section|construction|\bga\b/
 const SHEET_NUMBER = /\b[a-z]{1,3}[-_ ]?\d{2,4}\b/
-
-type MaybeText = string | null | undefined
 
 export const isImageUpload = (mimeType: MaybeText, fileName: MaybeText): boolean =>
   (mimeType ?? '').startsWith('image/') || /\.(jpe?g|png|hei[cf]|webp|gif)$/i.test(fileName ?? '')

@@ -8,7 +8,7 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pageAll, readFirstKnown } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
@@ -195,18 +195,17 @@ export async function listEstimateRevisions(
   db: Database,
   projectId: string,
 ): Promise<{ ok: true; revisions: ListedRevision[] } | Refusal> {
-  const read = (columns: string) =>
-    pageAll<ListedRow>((first, last) =>
+  const shapes = [`${LISTED}, source, is_contract_basis, quote_number`, LISTED]
+  const rows = await readFirstKnown<ListedRow>(shapes, (columns) =>
+    pageAll((first, last) =>
       db
         .from('estimate_revisions')
         .select(columns)
         .eq('project_id', projectId)
         .order('revision_number', { ascending: false })
-        .range(first, last)
-        .overrideTypes<ListedRow[], { merge: false }>(),
-    )
-  let rows = await read(`${LISTED}, source, is_contract_basis, quote_number`)
-  if (isMissingColumnError(rows.error)) rows = await read(LISTED)
+        .range(first, last),
+    ),
+  )
   if (rows.error) return refuse(500, rows.error.message, 'read_failed')
   return { ok: true, revisions: rows.data.map(listedRevision) }
 }

@@ -3,6 +3,7 @@ import { formatAbn } from '@/domain/finance/identity-numbers'
 import { standardRate, type TaxContextLike, taxLabel, taxName } from '@/domain/finance/tax'
 import { type Amount, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import type { MaybeText } from '@/domain/shared/texts'
 
 /**
  * The record that a quote template is filled from. Firms word their templates differently, so the same value stands
@@ -10,15 +11,13 @@ import { cents } from '@/domain/shared/rounding'
  * tax and go out as finished texts.
  */
 
-type Text = string | null | undefined
-
 export interface QuoteLine {
-  description?: Text
+  description?: MaybeText
   qty?: Amount
-  unit?: Text
+  unit?: MaybeText
   sell_total?: Amount
   /** The client reads it. */
-  note?: Text
+  note?: MaybeText
 }
 
 export interface QuoteSection {
@@ -42,27 +41,34 @@ export interface QuoteInput {
   sections?: readonly QuoteSection[] | null
   /** Their amounts are part of the total. */
   extras?: readonly QuoteExtra[] | null
-  org?: { name?: Text; trade?: Text; abn?: Text; address?: Text; phone?: Text; email?: Text } | null
+  org?: {
+    name?: MaybeText
+    trade?: MaybeText
+    abn?: MaybeText
+    address?: MaybeText
+    phone?: MaybeText
+    email?: MaybeText
+  } | null
   project?: QuotedProject | null
-  contact?: { name?: Text } | null
-  issued_on?: Text
-  valid_until?: Text
-  intro?: Text
-  payment_details?: Text
+  contact?: { name?: MaybeText } | null
+  issued_on?: MaybeText
+  valid_until?: MaybeText
+  intro?: MaybeText
+  payment_details?: MaybeText
   terms?: readonly string[] | null
   inclusions?: readonly string[] | null
   exclusions?: readonly string[] | null
   /** "lines" shows each line; any other word one row per section. */
-  detail?: Text
+  detail?: MaybeText
 }
 
 export interface QuotedProject {
-  name?: Text
-  project_number?: Text
-  address?: Text
-  client_name?: Text
-  client_address?: Text
-  client_abn?: Text
+  name?: MaybeText
+  project_number?: MaybeText
+  address?: MaybeText
+  client_name?: MaybeText
+  client_address?: MaybeText
+  client_abn?: MaybeText
 }
 
 export type QuoteData = ReturnType<typeof buildQuoteData>
@@ -199,7 +205,7 @@ const withoutAbsent = <Data extends object>(data: Data): Data =>
 
 interface QuoteRow {
   n: number
-  item_description: Text
+  item_description: MaybeText
   qty: string
   quantity: string
   unit: string

@@ -16,8 +16,7 @@ import {
   type SnapshotLine,
 } from '@/domain/estimates/revision-snapshot'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pageAll, readFirstKnown } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -98,19 +97,17 @@ type StoredRevision = Pick<Row<'estimate_revisions'>, 'id' | 'revision_number' |
 
 async function readRevisions(db: Database, orgId: string, projectId: string) {
   const columns = 'id, revision_number, label, created_at, meta:snapshot->meta, totals:snapshot->totals'
-  const read = (shape: string) =>
-    pageAll<StoredRevision>((first, last) =>
+  return readFirstKnown<StoredRevision>([`${columns}, source`, columns], (shape) =>
+    pageAll((first, last) =>
       db
         .from('estimate_revisions')
         .select(shape)
         .eq('project_id', projectId)
         .eq('organisation_id', orgId)
         .order('revision_number', { ascending: false })
-        .range(first, last)
-        .overrideTypes<StoredRevision[], { merge: false }>(),
-    )
-  const rows = await read(`${columns}, source`)
-  return isMissingColumnError(rows.error) ? read(columns) : rows
+        .range(first, last),
+    ),
+  )
 }
 
 export type AcceptedQuote = Pick<Row<'lead_quote_versions'>, 'id' | 'revision' | 'document_id'>

@@ -1,11 +1,18 @@
-import { claimInvoiceTotal, type ProgressClaimRow, RELEASED_CLAIM_STATUSES } from '@/domain/finance/claim-money'
+import {
+  claimCreditedAmount,
+  claimInvoiceTotal,
+  type ProgressClaimRow,
+  RELEASED_CLAIM_STATUSES,
+} from '@/domain/finance/claim-money'
 import type { CostEntryRow } from '@/domain/finance/cost-gst'
 import { addDays } from '@/domain/finance/finance-days'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
+import { financeSettings } from '@/domain/finance/stored-values'
 import { resolveTaxContext, type TaxContext, type TaxContextLike } from '@/domain/finance/tax-context'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { asRecord } from '@/domain/shared/schema'
 
 /**
  * The small questions about a cost and a claim that every money view must answer alike: does it count yet, what is paid
@@ -119,8 +126,7 @@ export function claimAmountPaid(claim: ProgressClaimRow, tax?: TaxContextLike): 
   return claim.status === 'paid' ? claimInvoiceTotal(claim, tax) : 0
 }
 
-export const claimAmountCredited = (claim: ProgressClaimRow): number =>
-  cents(Math.max(0, numberOrZero(claim.amount_credited)))
+export const claimAmountCredited = claimCreditedAmount
 
 export const claimDueDate = (claim: ProgressClaimRow, termsDays: number): string | null =>
   claim.payment_due_date ? dayOf(claim.payment_due_date) : addDays(claim.issue_date || claim.claim_date, termsDays)
@@ -143,16 +149,11 @@ function termsDays(stored: unknown, fallback: number): number {
   return days === null ? fallback : Math.min(365, Math.max(0, Math.round(days)))
 }
 
-/** The finance block of an organisation's settings, which anyone may have written. */
-function financeSettings(settings: unknown): { payment_terms_days?: unknown; payment_terms?: unknown } {
-  return (settings as { finance?: object | null } | null | undefined)?.finance ?? {}
-}
-
 export const resolveClientTermsDays = (settings: unknown, fallback = DEFAULT_CLIENT_TERMS_DAYS): number =>
   termsDays(financeSettings(settings).payment_terms_days, fallback)
 
 export function resolveSupplierTerms(settings: unknown): SupplierTerms {
-  const stored = (financeSettings(settings).payment_terms ?? {}) as Partial<Record<FinanceCostType, unknown>>
+  const stored = asRecord(financeSettings(settings).payment_terms)
   const terms = { ...DEFAULT_SUPPLIER_TERMS }
   for (const type of FINANCE_COST_TYPES) terms[type] = termsDays(stored[type], terms[type])
   return terms

@@ -6,7 +6,7 @@ import {
   type OverheadGstTreatment,
 } from '@/domain/finance/overheads'
 import { numberedCollator } from '@/domain/shared/locale'
-import { typedText } from '@/domain/shared/texts'
+import { type MaybeText, typedText } from '@/domain/shared/texts'
 
 /**
  * Which overhead a bill is. The account that it is coded to in the firm's books says it best; after that the words on
@@ -56,30 +56,28 @@ export const OVERHEAD_COST_CODE_SEED: readonly OverheadCostCodeSeed[] = [
   seed('other', 'OH-OTHER', 'Other overheads'),
 ]
 
-type Text = string | null | undefined
-
 /** An account of the firm's chart in Xero. */
 export interface ChartAccount {
-  code?: Text
-  name?: Text
-  type?: Text
-  status?: Text
+  code?: MaybeText
+  name?: MaybeText
+  type?: MaybeText
+  status?: MaybeText
 }
 
 /** One of the firm's own overhead cost codes, mapped to an account. */
 export interface OverheadCostCode {
-  xero_account_code?: Text
-  category?: Text
+  xero_account_code?: MaybeText
+  category?: MaybeText
   /** "seed" for a code that the firm started with; anything else was set up by a person. */
-  source?: Text
+  source?: MaybeText
 }
 
 export interface OverheadBill {
-  xero_account_code?: Text
-  xero_account_id?: Text
-  account_name?: Text
-  description?: Text
-  supplier_name?: Text
+  xero_account_code?: MaybeText
+  xero_account_id?: MaybeText
+  account_name?: MaybeText
+  description?: MaybeText
+  supplier_name?: MaybeText
 }
 
 /** `basis` tells the person why. */
@@ -105,23 +103,23 @@ const WORD_RULES: readonly (readonly [RegExp, OverheadCategory])[] = [
   [/workshop|factory/, 'workshop'],
 ]
 
-export function guessOverheadCategoryFromText(text: Text): OverheadCategory | null {
+export function guessOverheadCategoryFromText(text: MaybeText): OverheadCategory | null {
   const words = (text ?? '').toLowerCase()
   return WORD_RULES.find(([rule]) => rule.test(words))?.[1] ?? null
 }
 
-const codeKey = (code: Text): string => typedText(code).toLowerCase()
+const codeKey = (code: MaybeText): string => typedText(code).toLowerCase()
 
 const holdsOverheads = ({ status, type }: ChartAccount): boolean =>
   (status ?? 'ACTIVE').toUpperCase() === 'ACTIVE' && OVERHEAD_ACCOUNT_TYPES.includes((type ?? '').toUpperCase())
 
-export function overheadChartAccount(chart: readonly ChartAccount[] | null | undefined, code: Text) {
+export function overheadChartAccount(chart: readonly ChartAccount[] | null | undefined, code: MaybeText) {
   const key = codeKey(code)
   if (!key) return null
   return chart?.find((account) => codeKey(account.code) === key && holdsOverheads(account)) ?? null
 }
 
-const seedAccountCategory = (category: Text): OverheadCategory | undefined =>
+const seedAccountCategory = (category: MaybeText): OverheadCategory | undefined =>
   OVERHEAD_COST_CODE_SEED.find((row) => row.category === category)?.account_category
 
 /**
@@ -184,7 +182,7 @@ export function overheadFilingForAccount(
   return { category, basis: `account classed as overhead under Pull from Xero; ${basis}` }
 }
 
-const wordsOf = (text: Text): Set<string> =>
+const wordsOf = (text: MaybeText): Set<string> =>
   new Set(
     (text ?? '')
       .toLowerCase()

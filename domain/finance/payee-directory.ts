@@ -1,7 +1,7 @@
 import { type BankAccount, validatePayeeBank } from '@/domain/finance/aba-file'
 import { digitsOnly, isValidAbn, type TypedNumber } from '@/domain/finance/identity-numbers'
 import { dayOf } from '@/domain/shared/days'
-import { groupBy } from '@/domain/shared/lists'
+import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import type { Row } from '@/domain/shared/tables'
 
@@ -98,7 +98,7 @@ export function payeeDirectory(
     (a, b) =>
       Number(hasBank(b)) - Number(hasBank(a)) ||
       Number(isSupplier(b)) - Number(isSupplier(a)) ||
-      Number(since(a) > since(b)) - Number(since(a) < since(b)),
+      compareCodes(since(a), since(b)),
   )
   const byId = new Map<string, Payee>()
   const byName = new Map<string, Payee>()

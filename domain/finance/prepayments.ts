@@ -1,6 +1,6 @@
 import { isOneOf } from '@/domain/shared/lists'
 import { formatNumber } from '@/domain/shared/locale'
-import { type Amount, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { type Amount, isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
@@ -61,7 +61,6 @@ export interface InstalmentPlan {
 }
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null
-const isEntered = (value: unknown): boolean => isGiven(value) && value !== ''
 const dollarText = (wholeCents: number): string => `$${formatNumber(wholeCents / 100, 0, 3)}`
 
 /** One entry in whole cents, or what is wrong with it. */
@@ -70,11 +69,11 @@ function readEntry(
   totalCents: number,
   balance: number | null,
 ): { cents: number; error?: string } {
-  if (isEntered(entry.amount)) {
+  if (!isAbsent(entry.amount)) {
     const amount = numberOrZero(entry.amount)
     return amount > 0 ? { cents: Math.round(amount * 100) } : { cents: 0, error: 'amount must be more than zero' }
   }
-  if (isEntered(entry.pct)) {
+  if (!isAbsent(entry.pct)) {
     const percent = numberOrZero(entry.pct)
     return percent > 0 && percent <= 100
       ? { cents: Math.round((totalCents * percent) / 100) }

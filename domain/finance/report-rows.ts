@@ -1,5 +1,6 @@
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { resolveXeroReporting, xeroReportingFilter } from '@/domain/finance/xero-reporting'
+import { OPEN_VARIATION_STATUSES } from '@/domain/projects/variation-statuses'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import {
@@ -111,8 +112,6 @@ const OVERHEAD_SHAPES = columnSets(
 const SUBCONTRACTOR_CLAIM_COLUMNS =
   'id, project_id, claim_number, status, kind, certified_amount, net_payable, gst, certified_at, paid_at, cost_entry_id, engagement_id, subcontractor_id, claimed_amount, retention_pct, received_at, response_due_date, payment_run_id, withheld_amount'
 const OPTIONAL_SUBCONTRACTOR_CLAIM_COLUMNS = ['withheld_amount', 'kind']
-
-const OPEN_VARIATION_STATUSES = ['draft', 'submitted_to_client', 'on_hold']
 
 /** The client can't type columns that are a variable, so whoever reads names the row. */
 type UntypedResult = { data: unknown; error: ReadError | null }

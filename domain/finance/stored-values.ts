@@ -7,9 +7,12 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
  * kind or missing.
  */
 
-/** A block of the finance settings in the organisation's settings document; null when none is stored. */
+/** The finance settings in the organisation's settings document. */
+export const financeSettings = (settings: unknown): Record<string, unknown> => asRecord(asRecord(settings).finance)
+
+/** One block of them; null when none is stored. */
 export function financeBlock(settings: unknown, name: string): Record<string, unknown> | null {
-  const block = asRecord(asRecord(settings).finance)[name]
+  const block = financeSettings(settings)[name]
   return isRecord(block) ? block : null
 }
 

@@ -1,4 +1,5 @@
 import { GST_RATE } from '@/domain/finance/claim-money'
+import { financeSettings } from '@/domain/finance/stored-values'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
@@ -71,8 +72,7 @@ export function sopaResponseDaysFromSettings(
   settings: unknown,
   fallback = SOPA_DEFAULT_RESPONSE_BUSINESS_DAYS,
 ): number {
-  const { finance } = (settings ?? {}) as { finance?: { sopa_response_business_days?: unknown } | null }
-  const days = numberOrNull(finance?.sopa_response_business_days)
+  const days = numberOrNull(financeSettings(settings).sopa_response_business_days)
   return days === null ? fallback : Math.min(Math.max(Math.round(days), 1), 60)
 }
 

@@ -1,4 +1,6 @@
+import { financeBlock } from '@/domain/finance/stored-values'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
+import { asRecord } from '@/domain/shared/schema'
 
 /**
  * A firm that keeps its books in Xero gets some of its claims, bills and orders from there. Its settings say which of
@@ -39,8 +41,7 @@ function readReporting(stored: StoredReporting | null | undefined): XeroReportin
 
 /** From the organisation's settings document. */
 export function resolveXeroReporting(settings: unknown): XeroReporting {
-  const document = settings as { finance?: { xero?: { reporting?: StoredReporting | null } | null } | null } | null
-  return readReporting(document?.finance?.xero?.reporting)
+  return readReporting(asRecord(financeBlock(settings, 'xero')?.reporting))
 }
 
 /** Every key that the change carries is looked at, so one call names all errors. */

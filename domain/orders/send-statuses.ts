@@ -1,3 +1,5 @@
+import { isOneOf } from '@/domain/shared/lists'
+
 /**
  * A send is one delivery of a purchase order or of an invitation to tender to one recipient. Its status moves forward
  * by itself as the recipient opens, answers and prices; what decides over a firm's money is left to a person.
@@ -19,8 +21,6 @@ export type SendStatus = (typeof SEND_STATUSES)[number]
 export const LIVE_SEND_STATUSES = ['not_sent', 'sent', 'opened', 'responded', 'quoted'] as const satisfies SendStatus[]
 export const AWAITING_REPLY_STATUSES = ['sent', 'opened'] as const satisfies SendStatus[]
 export const SETTLED_SEND_STATUSES = ['accepted', 'declined', 'cancelled'] as const satisfies SendStatus[]
-
-const isOneOf = (list: readonly unknown[], value: unknown): boolean => list.includes(value)
 
 export const isSendStatus = (value: unknown): value is SendStatus => isOneOf(SEND_STATUSES, value)
 

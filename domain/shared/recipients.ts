@@ -1,3 +1,5 @@
+import { compareCodes } from '@/domain/shared/lists'
+
 /** Who a paper goes to, and how a person is known again by an e-mail address or a phone number. */
 
 export interface Recipient {
@@ -46,7 +48,7 @@ export function findPersonMatch<Person extends Reachable & { created_at?: string
 ): { person: Person; rule: 'email' | 'phone' } | null {
   // "~" comes after every time stamp, so people without one come last.
   const since = (person: Person) => person.created_at || '~'
-  const oldestFirst = [...people].sort((a, b) => Number(since(a) > since(b)) - Number(since(a) < since(b)))
+  const oldestFirst = [...people].sort((a, b) => compareCodes(since(a), since(b)))
   for (const [rule, keyOf] of [['email', emailKey] as const, ['phone', phoneKey] as const]) {
     const key = keyOf(probe[rule])
     const person = key && oldestFirst.find((candidate) => keyOf(candidate[rule]) === key)

@@ -1,5 +1,7 @@
 /** Texts as rows, forms and models give them, and as short sentences need them. */
 
+export type MaybeText = string | null | undefined
+
 /** Any value as text, never throwing; null and undefined give "". */
 export function asText(value: unknown): string {
   try {

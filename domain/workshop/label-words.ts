@@ -1,3 +1,5 @@
+import { counted } from '@/domain/shared/texts'
+
 /**
  * Every part, cabinet, joinery unit, crate and piece of equipment of the workshop carries a printed QR label. Here is
  * what a scanned code says, and the words for what is done with it.
@@ -86,7 +88,7 @@ export function scanSummary(result: ScanResult): string | null {
     unit_moved_to && `The unit is now at ${stageWord(unit_moved_to)}.`,
     stage_done && `${stageWord(stage_done)} is done.`,
     step?.state === 'done' && 'That finishes this station for the unit.',
-    lines_ticked && `${lines_ticked} assembly line${lines_ticked === 1 ? '' : 's'} ticked.`,
+    lines_ticked && `${counted(lines_ticked, 'assembly line')} ticked.`,
     move_refused && `The unit stays where it is: ${move_refused}`,
     stage_hold,
   ].filter(Boolean)
