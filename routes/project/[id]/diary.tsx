@@ -130,6 +130,13 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
   const [unsent, setUnsent] = useKept(`${place} unsent`, NO_PHOTOS)
 
   const showToday = (todayEntry: DiaryEntry) => shownDiary().show((now = shown) => ({ ...now, todayEntry }))
+  /** From this phone, at once: should the next load fail, nobody takes them for lost and adds them again. */
+  const showPhotos = (entry: DiaryEntry, photos: readonly PhotoFile[]) =>
+    shownDiary().show((now = shown) => {
+      const today = now.todayEntry ?? entry
+      const added = photos.map(({ uri }) => ({ document_id: uri, url: uri }))
+      return { ...now, todayEntry: { ...today, photos: [...(today.photos ?? []), ...added] } }
+    })
 
   const ensureToday = async (): Promise<DiaryEntry> => {
     if (shown.todayEntry) return shown.todayEntry
@@ -159,6 +166,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     try {
       const today = await ensureToday()
       await diaryApi.addPhotos(projectId, today.id, photos)
+      showPhotos(today, photos)
       await shownDiary().reload()
     } catch (failure) {
       setUnsent((kept) => [...kept, ...photos])
