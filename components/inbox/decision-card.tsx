@@ -15,6 +15,10 @@ import { ago, money } from '@/domain/shared/format'
 const PHONE_REASON = 'Rejected on mobile'
 
 export interface DecisionCardProps {
+/** When a card goes, the ones below it move up: a finger on its way to one of them would approve another. */
+const MOVING_UP_MS = 500
+let lastGoneAt = 0
+
   p: MoneyProposal
   projectName?: string | null
   /** Called once it has been approved or rejected. */
@@ -35,6 +39,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
         await moneyApi.reject(p.id, PHONE_REASON)
       }
       onDecided(p.id)
+      lastGoneAt = Date.now()
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
     } finally {
@@ -42,6 +47,9 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
     }
   }
   const reject = async () => {
+  const approve = () => {
+    if (Date.now() - lastGoneAt > MOVING_UP_MS) decide('approve')
+  }
     const sure = await confirm({ title: 'Reject this?', message: p.summary, action: 'Reject', destructive: true })
     if (sure) await decide('reject')
   }
@@ -67,7 +75,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
             label="Approve"
             loading={busy === 'approve'}
             disabled={busy !== null}
-            onPress={() => decide('approve')}
+            onPress={approve}
             style={styles.button}
           />
           <Button

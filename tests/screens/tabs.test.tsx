@@ -57,6 +57,8 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   fireEvent.click(approve as HTMLElement)
   await screen.findByText('decide · 1')
 
+  // The next bill stands under the finger now: a second tap approves nothing.
+  press('Approve')
   press('Reject')
   const question = await screen.findByRole('alertdialog')
   fireEvent.click(within(question).getByRole('button', { name: 'Reject' }))
