@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { failureText } from '@/domain/shared/refusals'
 
 /** The organisation's switches for authenticator codes, read so that a database without them counts as off. */
@@ -47,7 +47,7 @@ export const loadOrgTwoStepSignin = (db: Database, orgId: string | null | undefi
       .select(TWO_STEP_SIGNIN_COLUMN)
       .eq('organisation_id', id)
       .maybeSingle()
-    if (isMissingTableError(error) || isMissingColumnError(error)) return { required: false, missing: true }
+    if (isMissingSchemaError(error)) return { required: false, missing: true }
     if (error) return { unavailable: error.message || 'read failed' }
     return { required: data?.two_step_signin_for_admins === true }
   })

@@ -11,7 +11,7 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { idBatches, inIdBatches, pageAll, pagedById, pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
@@ -143,7 +143,7 @@ async function readRateHistory(db: Database, crewIds: string[]): Promise<Map<str
       .select('crew_member_id, effective_from, pay_rate, cost_rate, employment_type, oncost_pct')
       .in('crew_member_id', ids),
   )
-  if (error && !isMissingTableError(error) && !isMissingColumnError(error)) {
+  if (error && !isMissingSchemaError(error)) {
     throw new Error(`reading rate history: ${error.message}`)
   }
   return groupBy(data ?? [], (row) => row.crew_member_id)

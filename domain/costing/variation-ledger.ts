@@ -1,7 +1,7 @@
 import { reconcilableLines } from '@/domain/costing/budget-adjustments'
 import type { CostBreakdown, CostType } from '@/domain/costing/cost-types'
 import type { Database } from '@/domain/shared/context'
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
@@ -47,7 +47,7 @@ export async function loadVariationLedger(
     ),
   )
   if (!error) return data
-  if (isMissingTableError(error) || isMissingColumnError(error)) return []
+  if (isMissingSchemaError(error)) return []
   throw new Error(`budget_adjustments read failed: ${error.message}`)
 }
 

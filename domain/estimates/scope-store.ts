@@ -14,10 +14,9 @@ import {
 } from '@/domain/estimates/scope-model'
 import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
 import type { DomainContext } from '@/domain/shared/context'
-import { type DomainEvent, recordEvent } from '@/domain/shared/events'
+import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
 import { groupBy } from '@/domain/shared/lists'
 import { pageAll, pagedById, type ReadError } from '@/domain/shared/paged-reads'
-import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -297,17 +296,9 @@ export const readEstimateLines = ({ db, projectId }: ScopeContext, columns: stri
     columns,
   )
 
-/** Best effort: what the event tells has happened, so a failure is only logged. */
-export async function raiseScopeEvent(ctx: ScopeContext, event: Omit<DomainEvent, 'orgId' | 'subjectType'>) {
-  const whole: DomainEvent = {
-    orgId: ctx.orgId,
-    subjectType: 'project_scope',
-    actorUserId: ctx.userId ?? null,
-    ...event,
-  }
-  try {
-    await (ctx.emit ? ctx.emit(whole) : recordEvent(ctx.db, whole))
-  } catch (error) {
-    console.warn(`[scope] ${event.type} not stored: ${failureText(error)}`)
-  }
-}
+export const raiseScopeEvent = (ctx: ScopeContext, event: Omit<DomainEvent, 'orgId' | 'subjectType'>): Promise<void> =>
+  raiseOrRecordEvent(
+    ctx,
+    { orgId: ctx.orgId, subjectType: 'project_scope', actorUserId: ctx.userId ?? null, ...event },
+    'scope',
+  )

@@ -5,7 +5,7 @@ import {
 } from '@/domain/finance/key-detail-fields'
 import { type KeyDetailChange, keyDetailField, labelsInWords, maskKeyDetailValue } from '@/domain/finance/key-details'
 import type { Database } from '@/domain/shared/context'
-import { isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cutWithEllipsis } from '@/domain/shared/texts'
@@ -99,8 +99,7 @@ async function attempt<T>(
   }
 }
 
-const isTableMissing = (error: ReadError): boolean =>
-  isMissingTableError(error) || /does not exist|schema cache|could not find/i.test(error.message)
+const isTableMissing = (error: ReadError): boolean => isMissingTableError(error) || saysMissing(error)
 
 const failureOf = (error: ReadError): Partial<KeyDetailRecording> =>
   isTableMissing(error) ? { unavailable: true } : { error: error.message }

@@ -1,4 +1,6 @@
+import { compareCodes } from '@/domain/shared/lists'
 import { emailKey, phoneKey } from '@/domain/shared/recipients'
+import { oneLine } from '@/domain/shared/texts'
 
 /**
  * Messages become conversations by whom they are with: a person of the directory has one, whatever they write from;
@@ -48,7 +50,7 @@ interface StoredMessage {
 const PREVIEW = 160
 
 const previewOf = ({ body, subject }: StoredMessage): string => {
-  const text = body.replace(/\s+/g, ' ').trim() || subject || ''
+  const text = oneLine(body) || subject || ''
   return text.length > PREVIEW ? `${text.slice(0, PREVIEW).trimEnd()}…` : text
 }
 
@@ -87,7 +89,7 @@ export function buildConversations(messages: readonly StoredMessage[], partyOf: 
         unfiled: thread.filter((message) => !message.projectId).length,
       }
     })
-    .sort((one, other) => Number(one.lastAt < other.lastAt) - Number(one.lastAt > other.lastAt))
+    .sort((one, other) => compareCodes(other.lastAt, one.lastAt))
 }
 
 /** A number as networks take it; one without a country code is Australian. Null for what is no number. */

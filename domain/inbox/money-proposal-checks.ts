@@ -9,10 +9,13 @@ import {
   type ProposalEvidence,
   RECORD_BILL_TOOLS,
 } from '@/domain/inbox/money-proposal-kinds'
+import { isIsoDate, storedDay } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
+import { isAbsent } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
-import { isRecord } from '@/domain/shared/schema'
-import { asText } from '@/domain/shared/text-entities'
-import { cutText } from '@/domain/shared/texts'
+import { asRecord, isRecord } from '@/domain/shared/schema'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /**
  * The checks of a proposal that is about to be raised. They collect every problem as a sentence and never throw, so the
@@ -23,20 +26,14 @@ import { cutText } from '@/domain/shared/texts'
 
 type Payload = Readonly<Record<string, unknown>>
 
-const DAY = /^\d{4}-\d\d-\d\d$/
-const DAY_FIRST = /^\d{4}-\d\d-\d\d/
-const ID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const EMAIL = /^[^\s@]+@[^\s@]+$/
 const DECIMAL = /^[+-]?\d+(\.\d+)?(e[+-]?\d+)?$/i
 
 const isPresent = (payload: Payload, field: string): boolean => payload[field] !== undefined
 const isSet = (value: unknown): boolean => value !== undefined && value !== null
-const isGiven = (value: unknown): boolean => isSet(value) && value !== ''
-const isDay = (value: unknown): boolean => typeof value === 'string' && DAY.test(value)
-const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value)
+const isGiven = (value: unknown): boolean => !isAbsent(value)
 const isFlag = (value: unknown): boolean => typeof value === 'boolean'
 const isTextOfAtMost = (value: unknown, units: number): boolean => typeof value === 'string' && value.length <= units
-const isOneOf = (words: readonly unknown[], value: unknown): boolean => words.includes(value)
 
 /** What the value reads as: blank text is 0, and whatever is no number NaN. */
 function numberOf(value: unknown): number {
@@ -53,15 +50,15 @@ function numberOf(value: unknown): number {
 type Finding = readonly [isWrong: boolean, message: string]
 
 const paidAt = ({ paid_at }: Payload): Finding[] => [
-  [isSet(paid_at) && !DAY_FIRST.test(asText(paid_at)), 'paid_at must be a date (YYYY-MM-DD)'],
+  [isSet(paid_at) && !storedDay(asText(paid_at)), 'paid_at must be a date (YYYY-MM-DD)'],
 ]
 
 const isPeriodToClose = (job: unknown): boolean =>
   isRecord(job) &&
   typeof job.project_id === 'string' &&
   job.project_id !== '' &&
-  isDay(job.period_end) &&
-  (!isSet(job.cut_off) || isDay(job.cut_off))
+  isIsoDate(job.period_end) &&
+  (!isSet(job.cut_off) || isIsoDate(job.cut_off))
 
 const CLAIM_STATUSES = ['approved', 'disputed', 'paid', 'voided', 'draft']
 const ORDER_STATUSES = ['issued', 'accepted', 'in_progress', 'completed']
@@ -77,8 +74,8 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
     ],
   ],
   close_cost_period: ({ period_end, cut_off, notes, jobs }) => [
-    [!DAY.test(asText(period_end)), 'period_end must be a date (YYYY-MM-DD)'],
-    [isSet(cut_off) && !isDay(cut_off), 'cut_off must be a date (YYYY-MM-DD)'],
+    [!isIsoDate(asText(period_end)), 'period_end must be a date (YYYY-MM-DD)'],
+    [isSet(cut_off) && !isIsoDate(cut_off), 'cut_off must be a date (YYYY-MM-DD)'],
     [
       isSet(notes) && !(isRecord(notes) && Object.values(notes).every((note) => typeof note === 'string')),
       'notes must be an object of budget_line_id → reason',
@@ -104,11 +101,11 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
       "status must be 'approved', 'disputed', 'paid', 'voided' or 'draft' — a claim is submitted by sending it",
     ],
     [
-      status === 'paid' && !(isGiven(amount_paid) && DAY_FIRST.test(asText(paid_date))),
+      status === 'paid' && !(isGiven(amount_paid) && storedDay(asText(paid_date))),
       'paid needs paid_date (YYYY-MM-DD) and amount_paid',
     ],
     [isGiven(amount_paid) && !Number.isFinite(numberOf(amount_paid)), 'amount_paid must be a number'],
-    [status === 'voided' && asText(void_reason).trim() === '', 'void_reason is required to void a claim'],
+    [status === 'voided' && textOf(void_reason) === '', 'void_reason is required to void a claim'],
   ],
   record_bill: ({ via_tool, input, owner_user_id }) => {
     const tool = asText(via_tool)
@@ -131,10 +128,7 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
     const hasStatus = isPresent(payload, 'status')
     const isRecordOnly = record_only === true
     return [
-      [
-        isSet(recipient_email) && !EMAIL.test(asText(recipient_email).trim()),
-        'recipient_email must be an email address',
-      ],
+      [isSet(recipient_email) && !EMAIL.test(textOf(recipient_email)), 'recipient_email must be an email address'],
       [
         hasAttachments &&
           !(
@@ -196,7 +190,10 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
       [isSet(claimed_amount) && !(numberOf(claimed_amount) > 0), 'claimed_amount must be more than zero (ex GST)'],
       [isSet(gst_amount) && !(numberOf(gst_amount) >= 0), 'gst_amount cannot be negative'],
       ...['period_end', 'claim_date', 'response_due_date'].map(
-        (field): Finding => [isSet(payload[field]) && !isDay(payload[field]), `${field} must be a date (YYYY-MM-DD)`],
+        (field): Finding => [
+          isSet(payload[field]) && !isIsoDate(payload[field]),
+          `${field} must be a date (YYYY-MM-DD)`,
+        ],
       ),
       [
         isSet(amount_basis) && !isOneOf(CLAIM_AMOUNT_BASES, asText(amount_basis)),
@@ -265,7 +262,7 @@ export function validateProposalPayload(
   payload: unknown,
 ): { ok: boolean; errors: string[]; payload: Record<string, unknown> } {
   const spec = MONEY_PROPOSAL_SPECS[kind]
-  const given = isRecord(payload) ? payload : {}
+  const given = asRecord(payload)
   const kept: Record<string, unknown> = Object.fromEntries(
     spec.allowed.filter((field) => Object.hasOwn(given, field)).map((field) => [field, given[field]]),
   )
@@ -313,15 +310,15 @@ const textOrNull = (value: unknown): string | null => asText(value) || null
 export function validateMoneyProposalInput(
   input: unknown,
 ): { ok: true; value: NewMoneyProposal } | { ok: false; errors: string[] } {
-  const given = isRecord(input) ? input : {}
+  const given = asRecord(input)
   const { kind } = given
   if (!isMoneyProposalKind(kind)) {
     return { ok: false, errors: [`kind must be one of ${MONEY_PROPOSAL_KINDS.join(', ')}`] }
   }
   const { label, subject_type } = MONEY_PROPOSAL_SPECS[kind]
   const lowerLabel = label.toLowerCase()
-  const summary = asText(given.summary).trim()
-  const reasoning = asText(given.reasoning).trim()
+  const summary = textOf(given.summary)
+  const reasoning = textOf(given.reasoning)
   const projectId = textOrNull(given.project_id)
   const subjectId = textOrNull(given.subject_id)
   const { payload, errors: payloadErrors } = validateProposalPayload(kind, given.payload)

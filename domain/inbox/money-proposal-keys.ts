@@ -1,10 +1,9 @@
 import { instantOf } from '@/domain/inbox/instant'
 import { type MoneyProposal, PROPOSAL_EXPIRY_DAYS } from '@/domain/inbox/money-proposal-kinds'
-import { asText } from '@/domain/shared/text-entities'
+import { DAY_MS } from '@/domain/shared/days'
+import { asText } from '@/domain/shared/texts'
 
 type Payload = Readonly<Record<string, unknown>>
-
-const DAY_MS = 86_400_000
 
 const isSet = (value: unknown): boolean => value !== undefined && value !== null
 

@@ -1,5 +1,6 @@
 import type { ModuleKey } from '@/domain/access/feature-modules'
 import { isPermissionKey, permissionModule } from '@/domain/access/permission-catalogue'
+import { isOneOf } from '@/domain/shared/lists'
 
 /**
  * A money proposal is one action on the firm's money that the assistant, or a watcher, puts forward. Nothing happens
@@ -331,8 +332,7 @@ export const RECORD_BILL_TOOLS = [
   'document_invoice',
 ] as const
 
-export const isMoneyProposalKind = (value: unknown): value is MoneyProposalKind =>
-  (MONEY_PROPOSAL_KINDS as readonly unknown[]).includes(value)
+export const isMoneyProposalKind = (value: unknown): value is MoneyProposalKind => isOneOf(MONEY_PROPOSAL_KINDS, value)
 
 /** The feature module that the kind's permission belongs to; a permission of a core area has none. */
 export function proposalKindModule(kind: string): ModuleKey | null {

@@ -1,12 +1,10 @@
+import { totalOf } from '@/domain/finance/totals'
 import { instantOf } from '@/domain/inbox/instant'
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
-import { dayOf, daysBetween } from '@/domain/shared/days'
+import { DAY_MS, dayOf, daysBetween, HOUR_MS } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { cents } from '@/domain/shared/rounding'
-
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { counted } from '@/domain/shared/texts'
 
 // One proposal -------------------------------------------------------------------------------------------------------
 
@@ -36,8 +34,7 @@ export function describeMoneyProposal(proposal: Described, today?: string): stri
 }
 
 function ageText(days: number): string {
-  if (days <= 0) return 'today'
-  return days === 1 ? '1 day ago' : `${days} days ago`
+  return days <= 0 ? 'today' : `${counted(days, 'day')} ago`
 }
 
 export interface SubmissionStatus {
@@ -113,7 +110,7 @@ export function pendingProposalSummary(proposals: readonly Pending[], now: Date 
     ALWAYS_URGENT.includes(kind) || instantOf(expires_at) - moment < URGENT_WITHIN_MS
   return {
     waiting: waiting.length,
-    amount: cents(waiting.reduce((sum, { amount }) => sum + (numberOrNull(amount) ?? 0), 0)),
+    amount: totalOf(waiting, ({ amount }) => numberOrZero(amount)),
     oldest_days: ages.length > 0 ? Math.max(...ages) : null,
     urgent: waiting.filter(isUrgent).length,
   }

@@ -1,4 +1,5 @@
-import { asText } from '@/domain/shared/text-entities'
+import { isOneOf } from '@/domain/shared/lists'
+import { asText } from '@/domain/shared/texts'
 
 /** What a notice in somebody's inbox is about. */
 export const NOTIFICATION_CATEGORIES = ['integration', 'finance', 'project', 'crm', 'comms', 'automation'] as const
@@ -14,7 +15,7 @@ export const NOTIFICATION_CATEGORY_LABELS: Readonly<Record<NotificationCategory,
 }
 
 export const isNotificationCategory = (value: unknown): value is NotificationCategory =>
-  (NOTIFICATION_CATEGORIES as readonly unknown[]).includes(value)
+  isOneOf(NOTIFICATION_CATEGORIES, value)
 
 /** By the first word of a notice's type: "finance.key_detail.changed" is filed under finance. */
 const CATEGORY_OF = new Map<string, NotificationCategory>([

@@ -1,10 +1,12 @@
 import { instantOf } from '@/domain/inbox/instant'
 import { isNotificationCategory, type NotificationCategory } from '@/domain/inbox/notification-categories'
 import type { Database } from '@/domain/shared/context'
+import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import { inIdBatches, pageAll } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { asText } from '@/domain/shared/text-entities'
+import { asText } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /**
  * A person's notices, page by page, and marking them read. A database that has no notices yet answers like an empty
@@ -33,10 +35,7 @@ interface BackendError {
 }
 
 export function isNotificationsTableMissing(error: BackendError | null | undefined): boolean {
-  if (!error) return false
-  if (error.code === '42P01' || error.code === 'PGRST205') return true
-  const message = asText(error.message)
-  return message.includes('user_notifications') && /does not exist|schema cache|could not find/i.test(message)
+  return isMissingTableError(error) || (asText(error?.message).includes('user_notifications') && saysMissing(error))
 }
 
 const failureOf = (error: BackendError): Failure =>
@@ -146,7 +145,6 @@ export async function listUserNotifications(
 
 export type NotificationSelection = { all: true } | { ids: string[] }
 
-const ID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const MOST_IDS = 200
 
 /** Null for a body that is to be refused. */
@@ -154,7 +152,7 @@ export function parseNotificationMarkRead(body: unknown): NotificationSelection 
   if (!isRecord(body)) return null
   if (body.all === true) return { all: true }
   if (!Array.isArray(body.ids)) return null
-  const ids = [...new Set(body.ids.filter((id): id is string => typeof id === 'string' && ID.test(id)))]
+  const ids = [...new Set(body.ids.filter(isId))]
   const isWhole = ids.length === body.ids.length
   return isWhole && ids.length > 0 && ids.length <= MOST_IDS ? { ids } : null
 }

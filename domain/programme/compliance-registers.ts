@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -102,9 +103,6 @@ export function registerDocTypesForEvent(
     return STALE_BY_FORM.get(String(payload?.form_type ?? '')) ?? []
   return STALE_BY_EVENT.get(type) ?? (type.startsWith('compliance.') ? ['swms_register'] : [])
 }
-
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 
 /** A renderer that claimed a register and was not heard of for so long has died. */
 export const RENDER_CLAIM_TTL_MS = HOUR_MS / 4

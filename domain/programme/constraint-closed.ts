@@ -1,4 +1,5 @@
 import type { Database } from '@/domain/shared/context'
+import { dayOf } from '@/domain/shared/days'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
@@ -28,18 +29,6 @@ export const refuseToSettle = <Code extends string>(code: Code, error: string): 
 
 /** The database's own words, where it has any. */
 export const messageOf = (error: Partial<ReadError>, otherwise: string): string => error.message || otherwise
-
-/** The write has happened: no trouble with its event may undo it. */
-export async function raiseConstraintEvent(
-  onEvent: OnConstraintEvent | undefined,
-  event: ConstraintEvent,
-): Promise<void> {
-  try {
-    await onEvent?.(event)
-  } catch (error) {
-    console.error(`[events] ${event.type} was not raised`, error)
-  }
-}
 
 export interface ConstraintPlace {
   orgId: string
@@ -105,6 +94,6 @@ export const taskReadyEvent = (task: ConstrainedTask, closedAt: string): Constra
   type: 'project.programme_task.ready',
   subjectType: 'programme_task',
   subjectId: task.id,
-  idempotencyKey: `programme_task_ready:${task.id}:${closedAt.slice(0, 10)}`,
+  idempotencyKey: `programme_task_ready:${task.id}:${dayOf(closedAt)}`,
   payload: { project_id: task.project_id, task_id: task.id, task_name: task.name, start_date: task.start_date },
 })

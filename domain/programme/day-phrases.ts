@@ -1,18 +1,14 @@
-import { daysBetween, isoWeekday } from '@/domain/shared/days'
+import { daysBetween, isoWeekday, SHORT_MONTHS } from '@/domain/shared/days'
 
-/** Days and times of day as they are stored, and as a message to a person says them. */
-
-/** The day at the beginning of a stored date or time stamp; null for anything else. */
-export const storedDay = (text: string | null | undefined): string | null =>
-  /^\d{4}-\d{2}-\d{2}/.exec(text ?? '')?.[0] ?? null
+/** Days and times of day as a message to a person says them. */
 
 const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 export const weekdayName = (day: string): string => WEEKDAYS[isoWeekday(day) - 1] ?? ''
 
 /** 5 Mar */
-export const dateInMonth = (day: string): string => `${Number(day.slice(8, 10))} ${MONTHS[Number(day.slice(5, 7)) - 1]}`
+export const dateInMonth = (day: string): string =>
+  `${Number(day.slice(8, 10))} ${SHORT_MONTHS[Number(day.slice(5, 7)) - 1]}`
 
 /** As it follows "on site": today, tomorrow, yesterday, on Friday 6 Mar. */
 export function dayPhrase(day: string, today: string): string {

@@ -1,8 +1,9 @@
 import { GATE_DEFAULT_LIBRARY_KEY } from '@/domain/programme/form-library'
 import { addLibraryForm } from '@/domain/programme/form-templates'
 import type { Database } from '@/domain/shared/context'
-import { recordEvent } from '@/domain/shared/events'
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { raiseOrRecordEvent } from '@/domain/shared/events'
+import { isMissingSchemaError } from '@/domain/shared/missing-schema'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
@@ -27,11 +28,7 @@ export interface EnsuredGateForms {
   skipped?: string
 }
 
-type DatabaseError = { code?: string; message: string }
-
-const isMissing = (error: DatabaseError) => isMissingTableError(error) || isMissingColumnError(error)
-
-const isDuplicate = ({ code, message }: DatabaseError) =>
+const isDuplicate = ({ code, message }: ReadError) =>
   code === '23505' || /duplicate key|unique constraint/i.test(message)
 
 /** Others act on new templates. The template is there whether or not they hear of it. */
@@ -51,20 +48,17 @@ async function reportTemplate(
   }
   const fields = isRecord(schema) && Array.isArray(schema.fields) ? schema.fields : []
 
-  async function report(type: string, idempotencyKey: string, details: Record<string, unknown>) {
-    try {
-      await recordEvent(db, {
-        type,
-        orgId,
-        actorUserId: userId ?? null,
-        subjectType: 'form_template',
-        subjectId: id,
-        payload: { ...common, ...details },
-        idempotencyKey,
-      })
-    } catch (error) {
-      console.warn(`[gate-forms] ${type} not stored: ${error instanceof Error ? error.message : String(error)}`)
+  const report = (type: string, idempotencyKey: string, details: Record<string, unknown>) => {
+    const event = {
+      type,
+      orgId,
+      actorUserId: userId ?? null,
+      subjectType: 'form_template',
+      subjectId: id,
+      payload: { ...common, ...details },
+      idempotencyKey,
     }
+    return raiseOrRecordEvent({ db }, event, 'gate-forms')
   }
   await report('ops.form.template_created', `form_template_created:${id}`, {
     field_count: fields.length,
@@ -95,7 +89,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     .is('gate_forms_enabled_at', null)
     .select('id')
   if (notSwitched) {
-    if (!isMissing(notSwitched)) throw new Error(notSwitched.message)
+    if (!isMissingSchemaError(notSwitched)) throw new Error(notSwitched.message)
     const skipped = `projects.gate_forms_enabled is not there yet (${MIGRATION})`
     return { enabled: false, seeded: false, skipped }
   }
@@ -107,7 +101,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     .eq('organisation_id', orgId)
     .limit(1)
   if (unread) {
-    if (!isMissing(unread)) throw new Error(unread.message)
+    if (!isMissingSchemaError(unread)) throw new Error(unread.message)
     return { enabled, seeded: false, skipped: `site_gate_forms is not there yet (${MIGRATION})` }
   }
   if (rules.length > 0) return { enabled, seeded: false }

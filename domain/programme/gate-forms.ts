@@ -1,3 +1,4 @@
+import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -26,11 +27,9 @@ export const GATE_TIMING_LABELS: Readonly<Record<GateTiming, string>> = {
   on_site: 'While on site (crew, from the QR)',
 }
 
-export const isGateAudience = (value: unknown): value is GateAudience =>
-  (GATE_AUDIENCES as readonly unknown[]).includes(value)
+export const isGateAudience = (value: unknown): value is GateAudience => isOneOf(GATE_AUDIENCES, value)
 
-export const isGateTiming = (value: unknown): value is GateTiming =>
-  (GATE_TIMINGS as readonly unknown[]).includes(value)
+export const isGateTiming = (value: unknown): value is GateTiming => isOneOf(GATE_TIMINGS, value)
 
 export interface GateRule {
   id: string

@@ -1,5 +1,6 @@
-import { storedDay } from '@/domain/programme/day-phrases'
 import type { ProgrammeTask } from '@/domain/programme/programme-task'
+import { storedDay } from '@/domain/shared/days'
+import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
@@ -64,10 +65,6 @@ export const HOLD_POINT_CERTIFICATE_MIGRATION_MESSAGE =
 
 type DatabaseError = Partial<ReadError> | null | undefined
 
-/** Whether an error's words say that the database lacks something, whatever its code. */
-export const saysMissing = (error: DatabaseError): boolean =>
-  /does not exist|schema cache|could not find/i.test(error?.message ?? '')
-
 /** The columns that tie a hold point to its ITP. */
 export const isMissingHoldPointSchema = (error: DatabaseError): boolean =>
   /form_template_id|form_response_id/i.test(error?.message ?? '') && saysMissing(error)
@@ -76,7 +73,7 @@ export const isMissingHoldPointCertificateColumn = (error: DatabaseError): boole
   /certificate_id/i.test(error?.message ?? '') && saysMissing(error)
 
 export function isMissingCertificateRegister(error: DatabaseError): boolean {
-  if (error?.code === '42P01' || error?.code === 'PGRST205') return true
+  if (isMissingTableError(error)) return true
   const message = error?.message ?? ''
   return /project_certificates/i.test(message) && (saysMissing(error) || /relation/i.test(message))
 }

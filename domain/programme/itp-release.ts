@@ -1,6 +1,9 @@
 import { HOLD_POINT_KIND } from '@/domain/programme/hold-points'
-import { isRecord } from '@/domain/shared/schema'
+import { isIsoDate } from '@/domain/shared/days'
+import { isAbsent } from '@/domain/shared/numbers'
+import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { asText, typedText } from '@/domain/shared/texts'
 
 /**
  * An ITP is the form that an inspector fills and signs. Filed, it releases the hold points that ask for it, provided that
@@ -21,14 +24,13 @@ export interface ItpRelease {
 
 type Answers = Readonly<Record<string, unknown>>
 
-const isBlank = (answer: unknown) =>
-  answer === undefined || answer === null || answer === '' || (isRecord(answer) && Object.keys(answer).length === 0)
+const isBlank = (answer: unknown) => isAbsent(answer) || (isRecord(answer) && Object.keys(answer).length === 0)
 
 function isSignedOff(answer: unknown, needsSignature: boolean): boolean {
   if (!isRecord(answer)) return false
   const { inspector, date, signature } = answer
-  if (typeof inspector !== 'string' || !inspector.trim()) return false
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(String(date ?? ''))) return false
+  if (!typedText(inspector)) return false
+  if (!isIsoDate(asText(date))) return false
   return !needsSignature || (typeof signature === 'string' && signature !== '')
 }
 
@@ -56,7 +58,7 @@ export function itpRelease(schema: unknown, answers: unknown): ItpRelease {
       }
     }
   }
-  walk(isRecord(schema) ? schema.fields : null, isRecord(answers) ? answers : {})
+  walk(isRecord(schema) ? schema.fields : null, asRecord(answers))
 
   const outcome =
     failed.length > 0 ? 'failed' : holdPoints === 0 ? 'no_hold_point' : released < holdPoints ? 'unsigned' : 'released'

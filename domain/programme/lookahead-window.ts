@@ -1,6 +1,7 @@
 import type { BookingCommitment } from '@/domain/programme/booking-triggers'
 import type { ProgrammeTask } from '@/domain/programme/programme-task'
 import { addDays, localDay } from '@/domain/shared/days'
+import { compareCodes, groupBy } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 
 type ConstraintOfTask = Pick<Row<'programme_task_constraints'>, 'task_id' | 'status'>
@@ -24,13 +25,10 @@ export function lookaheadWindow<Constraint extends ConstraintOfTask>(
 ): LookaheadRow<Constraint>[] {
   const horizon = addDays(today, weeks * 7)
   const bookings = new Map(commitments.map((commitment) => [commitment.task_id, commitment]))
-  const open = new Map<string, Constraint[]>()
-  for (const constraint of constraints) {
-    if (constraint.status !== 'open') continue
-    const ofTask = open.get(constraint.task_id)
-    if (ofTask) ofTask.push(constraint)
-    else open.set(constraint.task_id, [constraint])
-  }
+  const open = groupBy(
+    constraints.filter(({ status }) => status === 'open'),
+    (constraint) => constraint.task_id,
+  )
 
   const startOf = ({ task }: { task: ProgrammeTask }) => task.start_date ?? ''
   return tasks
@@ -40,5 +38,5 @@ export function lookaheadWindow<Constraint extends ConstraintOfTask>(
       const commitment = bookings.get(task.id) ?? null
       return { task, openConstraints, commitment, atRisk: openConstraints.length > 0 }
     })
-    .sort((a, b) => (startOf(a) < startOf(b) ? -1 : startOf(a) > startOf(b) ? 1 : 0))
+    .sort((a, b) => compareCodes(startOf(a), startOf(b)))
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { oneLine, textOf } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
 /**
@@ -20,21 +21,19 @@ export interface SelectionOption {
   label: string
 }
 
-const trimmedText = (value: unknown) => String(value ?? '').trim()
-
 /** From the database, where an entry may be anything. */
 export function readSelectionOptions(stored: unknown): SelectionOption[] {
   if (!Array.isArray(stored)) return []
   return stored.flatMap((entry) => {
     if (!isRecord(entry)) return []
-    const [id, label] = [trimmedText(entry.id), trimmedText(entry.label)]
+    const [id, label] = [textOf(entry.id), textOf(entry.label)]
     return id && label ? [{ id, label }] : []
   })
 }
 
 function labelOf(entry: unknown): string {
   const label = isRecord(entry) ? entry.label : typeof entry === 'string' ? entry : null
-  return trimmedText(label).replace(/\s+/g, ' ').slice(0, SELECTION_OPTION_LABEL_MAX).trim()
+  return oneLine(label).slice(0, SELECTION_OPTION_LABEL_MAX).trim()
 }
 
 const SHORT_ID_LENGTH = 8

@@ -1,11 +1,11 @@
 import {
+  type ConstraintEvent,
   type ConstraintPlace,
   closeConstraint,
   countOpenConstraints,
   loadConstrainedTask,
   messageOf,
   type OnConstraintEvent,
-  raiseConstraintEvent,
   readConstraint,
   refuseToSettle,
   type SettleRefusal,
@@ -21,6 +21,7 @@ import {
 } from '@/domain/programme/hold-points'
 import { FILED_FORM_STATUSES, itpRefusal, itpRelease } from '@/domain/programme/itp-release'
 import type { Database } from '@/domain/shared/context'
+import { raiseEvent } from '@/domain/shared/events'
 import type { Row } from '@/domain/shared/tables'
 
 /** Passes a hold point, by hand or with a signed ITP or a certificate as its record, or waives it. */
@@ -182,7 +183,7 @@ export async function settleHoldPoint(
   const isReady = remaining === 0 && task !== null
 
   if (action === 'pass') {
-    await raiseConstraintEvent(onEvent, {
+    const passed: ConstraintEvent = {
       type: 'project.hold_point.passed',
       subjectType: 'programme_task',
       subjectId: taskId,
@@ -201,9 +202,10 @@ export async function settleHoldPoint(
         passed_by: userId,
         task_ready: isReady,
       },
-    })
+    }
+    await raiseEvent({ emit: onEvent }, passed)
   }
-  if (isReady) await raiseConstraintEvent(onEvent, taskReadyEvent(task, at))
+  if (isReady) await raiseEvent({ emit: onEvent }, taskReadyEvent(task, at))
 
   return {
     ok: true,

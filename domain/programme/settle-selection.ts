@@ -4,15 +4,15 @@ import {
   loadConstrainedTask,
   messageOf,
   type OnConstraintEvent,
-  raiseConstraintEvent,
   readConstraint,
   refuseToSettle,
   type SettleRefusal,
   taskReadyEvent,
 } from '@/domain/programme/constraint-closed'
-import { saysMissing } from '@/domain/programme/hold-points'
 import { SELECTION_KIND, SELECTION_NOTE_MAX } from '@/domain/programme/selections'
 import type { Database } from '@/domain/shared/context'
+import { raiseEvent } from '@/domain/shared/events'
+import { saysMissing } from '@/domain/shared/missing-schema'
 
 /**
  * The firm's decision on a client selection: to confirm what the client picked, to return it so that they choose again,
@@ -129,7 +129,7 @@ export async function settleSelection(
 
   const remaining = await countOpenConstraints(db, place.orgId, selection.task_id)
   const task = remaining === 0 ? await loadConstrainedTask(db, place.orgId, selection.task_id) : null
-  if (task) await raiseConstraintEvent(onEvent, taskReadyEvent(task, at))
+  if (task) await raiseEvent({ emit: onEvent }, taskReadyEvent(task, at))
   return {
     ...result,
     status,

@@ -1,4 +1,3 @@
-import { storedDay } from '@/domain/programme/day-phrases'
 import {
   HOLD_POINT_URGENCY_ORDER,
   type HoldPointUrgency,
@@ -9,7 +8,8 @@ import {
 } from '@/domain/programme/hold-points'
 import { isTaskDone, type ProgrammeTask } from '@/domain/programme/programme-task'
 import { isSupplyOrder, OPEN_SUPPLY_ORDER_STATUSES, supplyOrderExpected } from '@/domain/programme/supply-orders'
-import { addDays, daysBetween } from '@/domain/shared/days'
+import { addDays, daysBetween, storedDay } from '@/domain/shared/days'
+import { compareCodes } from '@/domain/shared/lists'
 import { collator, numberedCollator } from '@/domain/shared/locale'
 import type { Row } from '@/domain/shared/tables'
 
@@ -119,7 +119,6 @@ function titleOf({ section, scope }: DueOrder): string {
 }
 
 const lateFirst = (a: { late: boolean }, b: { late: boolean }) => Number(b.late) - Number(a.late)
-const byDay = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 /** After every day. */
 const NO_DAY = '~'
 
@@ -185,16 +184,16 @@ export function planSiteDue(input: SiteDueInput): SiteDue {
 
   return {
     deliveries: deliveries.sort(
-      (a, b) => lateFirst(a, b) || byDay(a.expected, b.expected) || collator.compare(a.title, b.title),
+      (a, b) => lateFirst(a, b) || compareCodes(a.expected, b.expected) || collator.compare(a.title, b.title),
     ),
-    inspections: inspections.sort((a, b) => byDay(a.date, b.date) || collator.compare(a.name, b.name)),
+    inspections: inspections.sort((a, b) => compareCodes(a.date, b.date) || collator.compare(a.name, b.name)),
     hold_points: holdPoints.sort(
-      (a, b) => HOLD_POINT_URGENCY_ORDER[a.urgency] - HOLD_POINT_URGENCY_ORDER[b.urgency] || byDay(a.due, b.due),
+      (a, b) => HOLD_POINT_URGENCY_ORDER[a.urgency] - HOLD_POINT_URGENCY_ORDER[b.urgency] || compareCodes(a.due, b.due),
     ),
     rfis: rfis.sort(
       (a, b) =>
         lateFirst(a, b) ||
-        byDay(a.answer_by ?? NO_DAY, b.answer_by ?? NO_DAY) ||
+        compareCodes(a.answer_by ?? NO_DAY, b.answer_by ?? NO_DAY) ||
         numberedCollator.compare(a.number ?? '', b.number ?? ''),
     ),
   }

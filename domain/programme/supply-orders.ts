@@ -1,4 +1,4 @@
-import { storedDay } from '@/domain/programme/day-phrases'
+import { storedDay } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
 
 /** Orders that bring goods to the site. Every other order is a subcontract. */

@@ -4,6 +4,7 @@ import { isTaskDone } from '@/domain/programme/programme-task'
 import { taskWorkPlace } from '@/domain/programme/work-place'
 import { withWriteSource } from '@/domain/programme/write-source'
 import type { Database } from '@/domain/shared/context'
+import { groupBy } from '@/domain/shared/lists'
 import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { type TradeKey, tradeKey } from '@/domain/shared/trades'
@@ -105,14 +106,9 @@ export async function applyOwnerStamps(
   stamps: readonly OwnerStamp[],
   label: string,
 ): Promise<number> {
-  const byCompany = new Map<string, string[]>()
-  for (const { task_id: taskId, company_id: companyId } of stamps) {
-    const taskIds = byCompany.get(companyId)
-    if (taskIds) taskIds.push(taskId)
-    else byCompany.set(companyId, [taskId])
-  }
   let stamped = 0
-  for (const [companyId, taskIds] of byCompany) {
+  for (const [companyId, ownStamps] of groupBy(stamps, (stamp) => stamp.company_id)) {
+    const taskIds = ownStamps.map((stamp) => stamp.task_id)
     const patch = { responsible_company_id: companyId, responsible: 'subcontractor' }
     const { data, error } = await inIdBatches(taskIds, (ids) =>
       db

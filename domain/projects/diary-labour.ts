@@ -1,10 +1,10 @@
-import { isRecord } from '@/domain/shared/schema'
-
-const nameIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+import { asRecord } from '@/domain/shared/schema'
+import { typedText } from '@/domain/shared/texts'
 
 function crewText(row: unknown): string {
-  const { company_name, company, trade, kind, headcount, workers } = isRecord(row) ? row : {}
-  const name = nameIn(company_name) || nameIn(company) || nameIn(trade) || (kind === 'own' ? 'Our crew' : 'Crew')
+  const { company_name, company, trade, kind, headcount, workers } = asRecord(row)
+  const name =
+    typedText(company_name) || typedText(company) || typedText(trade) || (kind === 'own' ? 'Our crew' : 'Crew')
   const heads = Number(headcount || workers)
   return Number.isFinite(heads) && heads > 1 ? `${name} ×${heads}` : name
 }
@@ -13,7 +13,7 @@ function crewText(row: unknown): string {
 export function labourLine(labour: unknown, people: unknown): string {
   if (Array.isArray(labour) && labour.length > 0) return labour.map(crewText).join(', ')
   return (Array.isArray(people) ? people : [])
-    .map((person) => nameIn(isRecord(person) ? person.name : null))
+    .map((person) => typedText(asRecord(person).name))
     .filter(Boolean)
     .join(', ')
 }

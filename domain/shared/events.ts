@@ -1,4 +1,5 @@
-import type { Database } from '@/domain/shared/context'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { failureText } from '@/domain/shared/refusals'
 
 /** Something that happened and that other areas may act on. */
 export interface DomainEvent {
@@ -13,9 +14,9 @@ export interface DomainEvent {
 }
 
 /** Raises an event through the context. Best effort: the write it reports has happened, so a failure is only logged. */
-export async function raiseEvent(
-  context: { emit?: (event: DomainEvent) => Promise<void> },
-  event: DomainEvent,
+export async function raiseEvent<Event extends Pick<DomainEvent, 'type'>>(
+  context: { emit?: (event: Event) => unknown },
+  event: Event,
 ): Promise<void> {
   try {
     await context.emit?.(event)
@@ -37,4 +38,17 @@ export async function recordEvent(db: Database, event: DomainEvent): Promise<voi
     idempotency_key: event.idempotencyKey ?? null,
   })
   if (error && error.code !== '23505') throw new Error(error.message)
+}
+
+/** Raises an event of an area that stores its own where nobody else takes them. Best effort, as above. */
+export async function raiseOrRecordEvent(
+  { db, emit }: Pick<DomainContext, 'db' | 'emit'>,
+  event: DomainEvent,
+  area: string,
+): Promise<void> {
+  try {
+    await (emit ? emit(event) : recordEvent(db, event))
+  } catch (error) {
+    console.warn(`[${area}] ${event.type} not stored: ${failureText(error)}`)
+  }
 }

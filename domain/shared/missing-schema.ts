@@ -28,5 +28,13 @@ export const saysMissingColumn = (error: BackendError | null | undefined): boole
 export const isMissingTableError = (error: BackendError | null | undefined): boolean =>
   MISSING_TABLE.includes(error?.code)
 
+/** A read or a write that this database is not ready for. */
+export const isMissingSchemaError = (error: BackendError | null | undefined): boolean =>
+  isMissingTableError(error) || isMissingColumnError(error)
+
+/** Whether the error's words say that something is lacking, whatever its code. */
+export const saysMissing = (error: BackendError | null | undefined): boolean =>
+  /does not exist|schema cache|could not find/i.test(error?.message ?? '')
+
 export const isMissingFunctionError = (error: BackendError | null | undefined): boolean =>
   MISSING_FUNCTION.includes(error?.code)

@@ -1,4 +1,4 @@
-import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/missing-schema'
 
 /**
  * Larger reads. A request brings at most 1000 rows, so a list that may be longer is read in pages; a list of ids goes
@@ -149,7 +149,7 @@ export function optionalTable<T>(read: () => UntypedRead, note: string, label: s
 export async function optionalTable(read: () => UntypedRead, note: string, label: string, notes: string[]) {
   const { data, error } = await read()
   if (!error) return data ?? []
-  if (!isMissingTableError(error) && !isMissingColumnError(error)) throw readFailure(label, error)
+  if (!isMissingSchemaError(error)) throw readFailure(label, error)
   notes.push(note)
   return []
 }

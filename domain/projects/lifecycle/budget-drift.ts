@@ -1,14 +1,15 @@
-/**
- * How far a job's budget has moved away from its estimate: each live estimate section beside the budget line that stands
- * for it. Give it the lines of `estimateBasisLines`, or risk and variation lines turn up as orphans.
- */
-
 import type { BudgetDrift, BudgetDriftRow } from '@/domain/costing/budget-adjustments'
 import { estimateLineCost } from '@/domain/estimates/estimate-line-cost'
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { type EstimateLine, type EstimateSection, sectionOfLine } from '@/domain/estimates/estimate-records'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { totalOf } from '@/domain/finance/totals'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+
+/**
+ * How far a job's budget has moved away from its estimate: each live estimate section beside the budget line that stands
+ * for it. Give it the lines of `estimateBasisLines`, or risk and variation lines turn up as orphans.
+ */
 
 export interface DriftBudgetLine {
   id: string
@@ -24,8 +25,7 @@ const MATCH_TOLERANCE = 1
 const tradeOf = (title: string | null | undefined): string => (title ?? '').trim().replace(/^\d+\.\s+/, '')
 const tradeKeyOf = (title: string | null | undefined): string => tradeOf(title).toLowerCase()
 
-const costOf = (line: DriftBudgetLine): number => cents(numberOrNull(line.estimated_cost) ?? 0)
-const sum = (amounts: readonly number[]): number => cents(amounts.reduce((total, amount) => total + amount, 0))
+const costOf = (line: DriftBudgetLine): number => cents(numberOrZero(line.estimated_cost))
 
 /** The first of several with one key stands. */
 function firstByKey<Item>(items: readonly Item[], keyOf: (item: Item) => string | null | undefined): Map<string, Item> {
@@ -75,8 +75,8 @@ export function computeBudgetDrift(
     .map((line) => ({ id: line.id, trade: line.trade?.trim() || '(untitled)', budgetCost: costOf(line) }))
   const missing = rows.filter((row) => row.kind === 'missing').length
   const stale = rows.filter((row) => row.kind === 'stale').length
-  const estimateTotal = sum(rows.map((row) => row.estimateCost))
-  const budgetTotal = sum(budgetLines.map(costOf))
+  const estimateTotal = totalOf(rows, (row) => row.estimateCost)
+  const budgetTotal = totalOf(budgetLines, costOf)
   return {
     rows,
     orphans,
