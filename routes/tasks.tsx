@@ -175,7 +175,8 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
 
 const styles = StyleSheet.create({
   list: { flexGrow: 1, paddingHorizontal: spacing.md, paddingBottom: spacing.xl },
-  filters: { gap: 14, paddingTop: spacing.md },
+  // Below the last pills there is room for the thumb that hits them.
+  filters: { gap: 14, paddingTop: spacing.md, paddingBottom: 6 },
   more: { marginTop: spacing.md, textAlign: 'center' },
   row: { flexDirection: 'row' },
   tick: { width: 54, minHeight: 56, alignItems: 'center', justifyContent: 'center' },

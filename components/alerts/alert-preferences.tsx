@@ -1,6 +1,7 @@
-import { StyleSheet, Switch, Text, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import { Group, IconButton, Row } from '@/components/ui'
-import { colors, type } from '@/components/ui/theme'
+import { SwitchLine } from '@/components/ui/switch-line'
+import { type } from '@/components/ui/theme'
 import { hourLabel } from '@/domain/notifications/quiet-hours'
 import { type AlertPreferences, hourMoved, quietHoursLine, quietHoursOf } from './alert-status'
 
@@ -18,32 +19,24 @@ export function AlertPreferenceRows({ preferences, timeZone, disabled, onChange 
     onChange({ quiet_from_hour: from, quiet_until_hour: until })
   return (
     <Group>
-      <Row
-        title="Mute all alerts"
-        subtitle="Nothing buzzes until you switch this off"
-        icon="volume-mute-outline"
-        right={
-          <Toggle
-            label="Mute all alerts"
-            value={preferences.muted}
-            disabled={disabled}
-            onChange={(muted) => onChange({ muted })}
-          />
-        }
-      />
-      <Row
-        title="Quiet hours"
-        subtitle={quietHoursLine(quiet, timeZone)}
-        icon="moon-outline"
-        right={
-          <Toggle
-            label="Quiet hours"
-            value={quiet !== null}
-            disabled={disabled}
-            onChange={(on) => (on ? setQuiet(21, 6) : setQuiet(null, null))}
-          />
-        }
-      />
+      <SwitchLine
+        label="Mute all alerts"
+        value={preferences.muted}
+        disabled={disabled}
+        onChange={(muted) => onChange({ muted })}
+        style={styles.line}
+      >
+        <Row title="Mute all alerts" subtitle="Nothing buzzes until you switch this off" icon="volume-mute-outline" />
+      </SwitchLine>
+      <SwitchLine
+        label="Quiet hours"
+        value={quiet !== null}
+        disabled={disabled}
+        onChange={(on) => (on ? setQuiet(21, 6) : setQuiet(null, null))}
+        style={styles.line}
+      >
+        <Row title="Quiet hours" subtitle={quietHoursLine(quiet, timeZone)} icon="moon-outline" />
+      </SwitchLine>
       {quiet && (
         <View style={styles.steppers}>
           <HourStepper
@@ -63,26 +56,6 @@ export function AlertPreferenceRows({ preferences, timeZone, disabled, onChange 
     </Group>
   )
 }
-
-interface ToggleProps {
-  label: string
-  value: boolean
-  disabled: boolean
-  onChange: (value: boolean) => void
-}
-
-const Toggle = ({ label, value, disabled, onChange }: ToggleProps) => (
-  <Switch
-    aria-label={label}
-    value={value}
-    disabled={disabled}
-    onValueChange={onChange}
-    trackColor={{ false: colors.bgActive, true: colors.accent600 }}
-    thumbColor={colors.cream}
-    // Browsers draw the thumb of a switch that is on in a colour of their own.
-    {...({ activeThumbColor: colors.cream } as object)}
-  />
-)
 
 interface HourStepperProps {
   caption: string
@@ -113,6 +86,8 @@ const HourStepper = ({ caption, hour, disabled, onChange }: HourStepperProps) =>
 )
 
 const styles = StyleSheet.create({
+  // The row keeps its own distance.
+  line: { gap: 0, paddingRight: 14 },
   steppers: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 12 },
   stepper: { flex: 1, alignItems: 'center', gap: 4 },
   hour: { flexDirection: 'row', alignItems: 'center', gap: 4 },

@@ -238,6 +238,7 @@ const styles = StyleSheet.create({
     gap: 4,
     minHeight: 56,
     paddingHorizontal: spacing.sm,
+    paddingVertical: 6,
     borderBottomWidth: 1,
     borderBottomColor: glass.card.divider,
   },

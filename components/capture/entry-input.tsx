@@ -1,10 +1,11 @@
-import { StyleSheet, Switch, Text, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import { ChoiceInput } from '@/components/capture/choice-input'
 import { type EntryInputProps, Hint, Label, Problem, ReadMark } from '@/components/capture/entry-label'
 import { LinesInput } from '@/components/capture/lines-input'
 import { capitalsFor, figureStyle, isFigure, keyboardFor } from '@/components/capture/typed-text'
 import { Field } from '@/components/ui'
-import { colors, type as textStyles } from '@/components/ui/theme'
+import { SwitchLine } from '@/components/ui/switch-line'
+import { type as textStyles } from '@/components/ui/theme'
 import { inputText, PICKER_TYPES } from '@/domain/documents/entry-state'
 
 /** One field of an entry's form. */
@@ -13,18 +14,12 @@ export function EntryInput(props: EntryInputProps) {
   const { type, label } = field
   if (type === 'boolean') {
     return (
-      <View style={styles.row}>
-        <Text style={[textStyles.body, styles.rowLabel]}>{label}</Text>
-        {read && <ReadMark />}
-        <Switch
-          aria-label={label}
-          value={value === true}
-          onValueChange={onChange}
-          disabled={disabled}
-          trackColor={{ false: colors.bgOverlay, true: colors.accent600 }}
-          thumbColor={colors.cream}
-        />
-      </View>
+      <SwitchLine label={label} value={value === true} disabled={disabled} onChange={onChange}>
+        <View style={styles.row}>
+          <Text style={[textStyles.body, styles.rowLabel]}>{label}</Text>
+          {read && <ReadMark />}
+        </View>
+      </SwitchLine>
     )
   }
   if (type === 'lines') return <LinesInput {...props} />
@@ -50,6 +45,6 @@ export function EntryInput(props: EntryInputProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 44 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   rowLabel: { flex: 1 },
 })

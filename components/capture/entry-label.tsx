@@ -42,7 +42,6 @@ export const Label = ({ field, read, missing, problem, disabled, onChange }: Ent
         role="button"
         aria-label={`${field.label}: today`}
         onPress={() => onChange(localDay())}
-        reach={{ across: 10, down: 12 }}
         style={styles.today}
       >
         <Text style={[type.label, { color: colors.accent }]}>today</Text>
@@ -70,7 +69,16 @@ const styles = StyleSheet.create({
   markText: { ...type.label, fontFamily: fonts.mono, color: colors.accent },
   label: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 20, marginBottom: 6 },
   labelText: { flexShrink: 1 },
-  today: { marginLeft: 'auto' },
+  // 44 high without moving the words: most of it lies above them, clear of the field below.
+  today: {
+    marginLeft: 'auto',
+    marginRight: -10,
+    marginTop: -21,
+    marginBottom: -9,
+    paddingHorizontal: 10,
+    paddingTop: 21,
+    paddingBottom: 9,
+  },
   hint: { marginTop: 6 },
   problem: { marginTop: 6, color: colors.dangerFg },
 })

@@ -4,6 +4,7 @@ import { mainPerson, rolesText } from '@/components/contacts/directory-model'
 import { call } from '@/components/contacts/reach'
 import { RoundButton } from '@/components/contacts/round-button'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 
@@ -12,7 +13,7 @@ export function CompanyRow({ company, onPress }: { company: ContactCompany; onPr
   const phone = person?.phone || company.phone
   return (
     // The call is a button beside the one that opens the company, not inside it.
-    <View style={styles.row}>
+    <View {...groupOf(company.name)} style={styles.row}>
       <Press
         role="button"
         onPress={onPress}

@@ -7,6 +7,7 @@ import { haptics } from '@/client/platform/haptics'
 import { factText } from '@/components/inbox/inbox-model'
 import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import { ago, money } from '@/domain/shared/format'
@@ -14,11 +15,11 @@ import { ago, money } from '@/domain/shared/format'
 /** The web app asks for a reason; the phone doesn't. */
 const PHONE_REASON = 'Rejected on mobile'
 
-export interface DecisionCardProps {
 /** When a card goes, the ones below it move up: a finger on its way to one of them would approve another. */
 const MOVING_UP_MS = 500
 let lastGoneAt = 0
 
+export interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
   /** Called once it has been approved or rejected. */
@@ -38,24 +39,27 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       } else {
         await moneyApi.reject(p.id, PHONE_REASON)
       }
-      onDecided(p.id)
       lastGoneAt = Date.now()
+      onDecided(p.id)
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
     } finally {
       setBusy(null)
     }
   }
-  const reject = async () => {
   const approve = () => {
     if (Date.now() - lastGoneAt > MOVING_UP_MS) decide('approve')
   }
+  const reject = async () => {
     const sure = await confirm({ title: 'Reject this?', message: p.summary, action: 'Reject', destructive: true })
     if (sure) await decide('reject')
   }
 
   return (
-    <View style={styles.card}>
+    <View
+      {...groupOf([p.summary, p.amount !== null && money(p.amount)].filter(Boolean).join(', '))}
+      style={styles.card}
+    >
       <View style={styles.head}>
         <View style={styles.texts}>
           <Eyebrow>{[proposalKindLabel(p.kind), projectName].filter(Boolean).join(' · ')}</Eyebrow>
@@ -101,7 +105,7 @@ function Why({ reasoning, evidence, created_at }: Pick<MoneyProposal, 'reasoning
         role="button"
         aria-expanded={open}
         onPress={() => setOpen(!open)}
-        reach={{ across: 8, down: 13 }}
+        reach={{ across: 8, down: 14 }}
         style={styles.why}
       >
         <Text style={styles.whyLabel}>{`${open ? 'Hide why' : 'Why'} · ${ago(created_at)}`}</Text>

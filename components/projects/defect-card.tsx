@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { Defect } from '@/client/defects-api'
 import { Badge, Button, Card } from '@/components/ui'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, type } from '@/components/ui/theme'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
 import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
@@ -28,51 +29,53 @@ export function DefectCard(props: DefectCardProps) {
     ...(taken?.after ?? []).map((photo) => ({ ...photo, label: 'Photo after the fix' })),
   ].flatMap(({ id, url, label }) => (url ? [{ id, url, label }] : []))
   return (
-    <Card style={styles.card}>
-      <View style={styles.head}>
-        <View style={styles.texts}>
-          <Text style={type.title}>{defect.description}</Text>
-          <Text style={type.bodySmall}>{defectPlace(defect)}</Text>
-          {due && (
-            <Text style={[type.bodySmall, { color: due.late ? colors.dangerFg : colors.textFaint }]}>{due.text}</Text>
-          )}
+    <View {...groupOf(defect.description)}>
+      <Card style={styles.card}>
+        <View style={styles.head}>
+          <View style={styles.texts}>
+            <Text style={type.title}>{defect.description}</Text>
+            <Text style={type.bodySmall}>{defectPlace(defect)}</Text>
+            {due && (
+              <Text style={[type.bodySmall, { color: due.late ? colors.dangerFg : colors.textFaint }]}>{due.text}</Text>
+            )}
+          </View>
+          <View style={styles.badges}>
+            <Badge label={DEFECT_STATUS_LABEL[status] ?? status} tone={statusTone(status)} />
+            {severity ? <Badge label={severity} tone={SEVERITY_TONE[severity]} /> : null}
+          </View>
         </View>
-        <View style={styles.badges}>
-          <Badge label={DEFECT_STATUS_LABEL[status] ?? status} tone={statusTone(status)} />
-          {severity ? <Badge label={severity} tone={SEVERITY_TONE[severity]} /> : null}
-        </View>
-      </View>
-      {photos.length > 0 && <Thumbnails photos={photos} />}
-      {unsent > 0 && (
-        <Unsent
-          text={unsent === 1 ? '1 photo is only on this phone.' : `${unsent} photos are only on this phone.`}
-          sending={busy}
-          onSend={onSendAgain}
-          onLeaveOut={onLeaveOut}
-        />
-      )}
-      <View style={styles.actions}>
-        <Button
-          compact
-          variant="secondary"
-          icon="camera-outline"
-          label="Photo"
-          disabled={busy}
-          onPress={onPhoto}
-          style={styles.action}
-        />
-        {next && (
-          <Button
-            compact
-            variant={next === 'rectified' ? 'accent' : 'secondary'}
-            label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
-            loading={busy}
-            onPress={onAdvance}
-            style={[styles.action, styles.wide]}
+        {photos.length > 0 && <Thumbnails photos={photos} />}
+        {unsent > 0 && (
+          <Unsent
+            text={unsent === 1 ? '1 photo is only on this phone.' : `${unsent} photos are only on this phone.`}
+            sending={busy}
+            onSend={onSendAgain}
+            onLeaveOut={onLeaveOut}
           />
         )}
-      </View>
-    </Card>
+        <View style={styles.actions}>
+          <Button
+            compact
+            variant="secondary"
+            icon="camera-outline"
+            label="Photo"
+            disabled={busy}
+            onPress={onPhoto}
+            style={styles.action}
+          />
+          {next && (
+            <Button
+              compact
+              variant={next === 'rectified' ? 'accent' : 'secondary'}
+              label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
+              loading={busy}
+              onPress={onAdvance}
+              style={[styles.action, styles.wide]}
+            />
+          )}
+        </View>
+      </Card>
+    </View>
   )
 }
 

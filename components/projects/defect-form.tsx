@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
 import { Button, Field, FilterPills, GlassPane } from '@/components/ui'
+import { sectionHeading } from '@/components/ui/screen-reader'
 import { spacing, type } from '@/components/ui/theme'
 import { humanise } from '@/domain/shared/format'
 import { type DefectForm as Form, SEVERITIES } from './defects-model'
@@ -20,7 +21,7 @@ export interface DefectFormProps {
 
 export const DefectForm = ({ form, photos, sending, onChange, onPhoto, onSubmit }: DefectFormProps) => (
   <GlassPane style={styles.form}>
-    <Text role="heading" style={type.headline}>
+    <Text {...sectionHeading} style={type.headline}>
       Log a defect
     </Text>
     <Field

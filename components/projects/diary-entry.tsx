@@ -60,7 +60,8 @@ export const EarlierDay = ({ entry, open, onPress }: EarlierDayProps) => (
 const styles = StyleSheet.create({
   body: { gap: 10 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
-  label: { width: 72 },
+  // Wider with larger type: a word is never broken.
+  label: { minWidth: 72, flexShrink: 0 },
   text: { flex: 1 },
   day: {
     flexDirection: 'row',

@@ -1,9 +1,10 @@
-import { ActivityIndicator, StyleSheet, Switch, Text, View } from 'react-native'
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import type { DiaryItem } from '@/client/diary-api'
 import { Button, Field, GlassFill, glassSurface } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
-import { colors, fonts, radius, type } from '@/components/ui/theme'
+import { SwitchLine } from '@/components/ui/switch-line'
+import { colors, fonts, radius } from '@/components/ui/theme'
 import type { DiaryForm } from './diary-model'
 
 export interface QuickButtonProps {
@@ -32,7 +33,7 @@ export const QuickButton = ({ icon, label, active, busy = false, onPress }: Quic
         ) : (
           <Icon name={icon} size={22} color={colors.accent} />
         )}
-        <Text numberOfLines={1} style={styles.quickLabel}>
+        <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7} style={styles.quickLabel}>
           {label}
         </Text>
       </>
@@ -88,26 +89,12 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
           value={form.causedBy}
           onChangeText={(causedBy) => onChange({ causedBy })}
         />
-        <Press
-          // The switch itself is what screen readers meet; the whole line is what a thumb does.
-          accessible={false}
-          tabIndex={-1}
+        <SwitchLine
+          label="Weather-related"
+          value={form.weatherRelated}
           disabled={sending}
-          onPress={() => onChange({ weatherRelated: !form.weatherRelated })}
-          style={styles.switch}
-        >
-          <Text style={[type.body, styles.fill]}>Weather-related</Text>
-          <Switch
-            aria-label="Weather-related"
-            disabled={sending}
-            value={form.weatherRelated}
-            onValueChange={(weatherRelated) => onChange({ weatherRelated })}
-            trackColor={{ false: colors.bgActive, true: colors.accent600 }}
-            thumbColor={colors.cream}
-            // Browsers draw the thumb of a switch that is on in a colour of their own.
-            {...({ activeThumbColor: colors.cream } as object)}
-          />
-        </Press>
+          onChange={(weatherRelated) => onChange({ weatherRelated })}
+        />
       </>
     )}
     {kind === 'instruction' && (
@@ -135,7 +122,6 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
 )
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
   quick: {
     ...glassSurface,
     flex: 1,
@@ -149,5 +135,4 @@ const styles = StyleSheet.create({
   spinner: { height: 22 },
   quickLabel: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textBody },
   form: { gap: 12 },
-  switch: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 44 },
 })

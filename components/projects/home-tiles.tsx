@@ -52,7 +52,7 @@ export const SiteAction = ({ icon, label, meta, primary = false, onPress }: Site
         <Text
           numberOfLines={1}
           adjustsFontSizeToFit
-          minimumFontScale={0.8}
+          minimumFontScale={0.7}
           style={[styles.meta, { color: primary ? colors.bgBase : (meta.color ?? colors.textDim) }]}
         >
           {meta.text}
@@ -164,7 +164,7 @@ const styles = StyleSheet.create({
   track: { height: 4, overflow: 'hidden', borderRadius: 2, backgroundColor: colors.bgActive },
   bar: { height: 4, borderRadius: 2, backgroundColor: colors.accent },
   glance: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
-  glanceLabel: { width: 48 },
+  glanceLabel: { minWidth: 48, flexShrink: 0 },
   glanceName: { ...type.bodySmall, fontFamily: fonts.sansSemi, color: colors.textBody },
   late: { ...type.caption, color: colors.dangerFg },
 })

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import type { SitePerson } from '@/client/site-api'
 import { Badge, Button } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, glass, type } from '@/components/ui/theme'
 import { duration, personBadges, timeOfDay } from './site-model'
 
@@ -49,7 +50,7 @@ export interface TidyRowProps {
 }
 
 export const TidyRow = ({ title, subtitle, action, busy, onPress }: TidyRowProps) => (
-  <View style={[styles.row, styles.line]}>
+  <View {...groupOf(title)} style={[styles.row, styles.line]}>
     <View style={styles.texts}>
       <Text style={type.title}>{title}</Text>
       <Text style={type.caption}>{subtitle}</Text>

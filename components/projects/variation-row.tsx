@@ -95,7 +95,7 @@ const styles = StyleSheet.create({
   shrinks: { flexShrink: 1 },
   row: { flexDirection: 'row', gap: 12, minHeight: 72, paddingHorizontal: 14, paddingVertical: 12 },
   texts: { flex: 1, gap: 4 },
-  tags: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 2 },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4, marginTop: 2 },
   details: { gap: 12, paddingHorizontal: 14, paddingBottom: 14 },
   moves: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // Pressed with gloves on.

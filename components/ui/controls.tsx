@@ -136,6 +136,9 @@ export interface UnderlineTabsProps<Id extends string> {
   onChange?: (id: Id) => void
 }
 
+/** Half of the room between two tabs. */
+const TAB_REACH = 10
+
 /** Tabs that don't fit side by side can be pushed along. */
 export const UnderlineTabs = <Id extends string>({ tabs, value, onChange }: UnderlineTabsProps<Id>) => (
   <View>
@@ -156,7 +159,7 @@ export const UnderlineTabs = <Id extends string>({ tabs, value, onChange }: Unde
             role="tab"
             aria-selected={selected}
             onPress={() => onChange?.(id)}
-            reach={{ across: 10 }}
+            reach={{ across: TAB_REACH }}
             style={[styles.tab, selected && { borderBottomColor: colors.accent }]}
           >
             <Text style={[styles.tabLabel, selected && { color: colors.textPrimary }]}>{label}</Text>
@@ -221,12 +224,15 @@ const styles = StyleSheet.create({
   count: { fontFamily: fonts.mono, fontSize: 11, color: colors.textFaint },
 
   tabsLine: { position: 'absolute', left: 0, right: 0, bottom: 0, height: 1, backgroundColor: colors.border },
-  tabsScroll: { flexGrow: 0 },
-  tabs: { flexDirection: 'row', gap: 20 },
+  // The outer tabs reach as far to their sides as the others.
+  tabsScroll: { flexGrow: 0, marginHorizontal: -TAB_REACH },
+  tabs: { flexDirection: 'row', gap: 2 * TAB_REACH, paddingHorizontal: TAB_REACH },
   tab: {
     flexDirection: 'row',
     alignItems: 'center',
+    justifyContent: 'center',
     gap: 6,
+    minWidth: 44 - 2 * TAB_REACH,
     minHeight: 44,
     borderBottomWidth: 1.5,
     borderBottomColor: 'transparent',

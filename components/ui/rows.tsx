@@ -5,11 +5,9 @@ import { TarnelWordmark } from '@/components/brand/wordmark'
 import { IconButton } from './controls'
 import { Icon, type IconName } from './icon'
 import { Press } from './press'
+import { sectionHeading } from './screen-reader'
 import { Eyebrow, Num } from './text'
 import { colors, fonts, glass, radius, spacing, type as textStyles } from './theme'
-
-/** Browsers tell headings apart by level: the screen's title is the first, its sections are the second. */
-const sectionLevel: object = { 'aria-level': 2 }
 
 function goBack() {
   if (router.canGoBack()) router.back()
@@ -58,7 +56,7 @@ export interface SectionLabelProps {
 
 export const SectionLabel = ({ children, right }: SectionLabelProps) => (
   <View style={styles.section}>
-    <View accessible role="heading" {...sectionLevel} style={styles.sectionText}>
+    <View accessible {...sectionHeading} style={styles.sectionText}>
       <Eyebrow>{children}</Eyebrow>
     </View>
     {right}

@@ -292,7 +292,7 @@ function NeedsYou({ queue, decide }: { queue: readonly NeedsYouItem[]; decide: R
 }
 
 const SeeAll = ({ label, href }: { label: string; href: string }) => (
-  <Press role="link" onPress={() => go(href)} reach={{ across: 8, down: 14 }}>
+  <Press role="link" onPress={() => go(href)} reach={{ across: 8, down: 15 }}>
     <Text style={styles.seeAll}>{label}</Text>
   </Press>
 )

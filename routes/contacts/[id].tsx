@@ -173,7 +173,7 @@ function People({ company, onAdded }: { company: ContactCompany; onAdded: () => 
     <>
       <SectionLabel
         right={
-          <Press role="button" onPress={() => setAdding(!adding)} reach={{ across: 8, down: 14 }}>
+          <Press role="button" onPress={() => setAdding(!adding)} reach={{ across: 8, down: 15 }}>
             <Text style={styles.toggle}>{adding ? 'Cancel' : '+ Add person'}</Text>
           </Press>
         }
@@ -222,7 +222,7 @@ const styles = StyleSheet.create({
   tileLabel: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textBody },
   detail: { flexDirection: 'row', gap: 10, minHeight: 46, paddingHorizontal: 14, paddingVertical: 13 },
   detailIcon: { height: type.bodySmall.lineHeight, justifyContent: 'center' },
-  detailText: { flex: 1 },
+  detailText: { flex: 1, minWidth: 0 },
   toggle: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.accent },
   chat: { alignSelf: 'center', marginTop: spacing.lg },
 })

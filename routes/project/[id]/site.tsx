@@ -33,6 +33,7 @@ import {
   Screen,
   SectionLabel,
 } from '@/components/ui'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { ago } from '@/domain/shared/format'
@@ -185,7 +186,7 @@ const AccessRequests = ({ requests, busy, onApprove, onDecline }: AccessRequests
           const running = busy.has(request.crew_member_id)
           const caption = [request.phone, `asked ${ago(request.requested_at)}`].filter(Boolean).join(' · ')
           return (
-            <View key={request.crew_member_id} style={styles.request}>
+            <View key={request.crew_member_id} {...groupOf(request.name)} style={styles.request}>
               <View>
                 <Text style={type.title}>{request.name}</Text>
                 <Text style={type.caption}>{caption}</Text>

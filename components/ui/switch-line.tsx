@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react'
+import { type StyleProp, StyleSheet, Switch, Text, View, type ViewStyle } from 'react-native'
+import { Press } from './press'
+import { colors, type } from './theme'
+
+export interface SwitchLineProps {
+  label: string
+  value: boolean
+  disabled?: boolean
+  onChange: (value: boolean) => void
+  /** Stands before the switch instead of the label alone. */
+  children?: ReactNode
+  style?: StyleProp<ViewStyle>
+}
+
+/** A switch is small, so its whole line can be pressed. Screen readers and keyboards meet the switch alone. */
+export const SwitchLine = ({ label, value, disabled = false, onChange, children, style }: SwitchLineProps) => (
+  <Press
+    accessible={false}
+    tabIndex={-1}
+    disabled={disabled}
+    onPress={() => onChange(!value)}
+    style={[styles.line, style]}
+  >
+    <View style={styles.words}>{children ?? <Text style={type.body}>{label}</Text>}</View>
+    <Switch
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onValueChange={onChange}
+      trackColor={{ false: colors.bgActive, true: colors.accent600 }}
+      thumbColor={colors.cream}
+      // Browsers draw the thumb of a switch that is on in a colour of their own.
+      {...({ activeThumbColor: colors.cream } as object)}
+    />
+  </Press>
+)
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 44 },
+  words: { flex: 1 },
+})
