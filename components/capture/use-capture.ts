@@ -4,6 +4,7 @@ import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
 import { entriesApi } from '@/client/entries-api'
 import { type PhotoFile, photosLeftBehind, takePhoto } from '@/client/photos'
+import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { type ProjectListRecord, projectsApi } from '@/client/projects-api'
@@ -16,6 +17,14 @@ import {
   type Severity,
 } from '@/components/capture/capture-model'
 import { useIsShown } from '@/components/capture/use-is-shown'
+import { EMPTY_DEFECT } from '@/components/projects/defects-model'
+import {
+  forgetDefectPhotos,
+  keepDefectPhotos,
+  leaveWithDefects,
+  leaveWithDiary,
+  type UnsentPhotos,
+} from '@/components/projects/unsent-work'
 import {
   type CaptureEntryKind,
   canFileFor,
@@ -59,8 +68,8 @@ export interface Done {
   projectName: string
   photos: number
   warning: string | null
-  /** The defect whose photos are still on the phone. */
-  unsent: { defectId: string; photos: PhotoFile[] } | null
+  /** The defect's photos that are still on the phone. */
+  unsent: UnsentPhotos | null
 }
 
 const defectWarning = (failure: unknown): string =>
@@ -196,13 +205,38 @@ export function useCapture(params: CaptureParams) {
       ...(location && { location }),
       ...(form.severity && { severity: form.severity }),
     })
-    const { photos } = form
-    if (photos.length === 0) return {}
+    if (form.photos.length === 0) return {}
+    return sendDefectPhotos(to.id, { defectId: defect.id, phase: 'before', photos: form.photos })
+  }
+
+  /** Those that don't get through also wait with the job's defects, for whoever goes on from here. */
+  const sendDefectPhotos = async (to: string, photos: UnsentPhotos): Promise<Pick<Done, 'warning' | 'unsent'>> => {
+    forgetDefectPhotos(to, photos)
     try {
-      await defectsApi.addPhotos(to.id, defect.id, 'before', photos)
-      return {}
+      await defectsApi.addPhotos(to, photos.defectId, photos.phase, photos.photos)
+      return { warning: null, unsent: null }
     } catch (failure) {
-      return { warning: defectWarning(failure), unsent: { defectId: defect.id, photos } }
+      keepDefectPhotos(to, photos)
+      const warning = defectWarning(failure)
+      if (!isShown()) showAlert(warning)
+      return { warning, unsent: photos }
+    }
+  }
+
+  /** The person has gone on meanwhile, so it waits where the job keeps such things. */
+  const leaveWithJob = (to: CaptureJob, failure: unknown) => {
+    if (mode === 'defect') {
+      const { location, severity, photos } = form
+      leaveWithDefects(to.id, { form: { ...EMPTY_DEFECT, description: note, location, severity }, photos })
+      showAlert("Couldn't log the defect", `${errorMessage(failure)} It waits with the defects of ${to.name}.`)
+    } else {
+      const { uris } = inDiary.current
+      leaveWithDiary(
+        to.id,
+        form.photos.filter(({ uri }) => !uris.has(uri)),
+        note,
+      )
+      showAlert("Couldn't add to the diary", `${errorMessage(failure)} It waits in the diary of ${to.name}.`)
     }
   }
 
@@ -224,7 +258,8 @@ export function useCapture(params: CaptureParams) {
       const about = { kind, projectId: job.id, projectName: job.name, photos: form.photos.length } as const
       setDone({ ...about, warning: null, unsent: null, ...result })
     } catch (failure) {
-      setError(errorMessage(failure))
+      if (isShown()) setError(errorMessage(failure))
+      else leaveWithJob(job, failure)
     }
     isBusy.current = false
     setSaving(false)
@@ -233,15 +268,9 @@ export function useCapture(params: CaptureParams) {
   /** For the photos of a defect that was logged without them. */
   const sendPhotosAgain = async () => {
     if (!done?.unsent || isBusy.current) return
-    const { defectId, photos } = done.unsent
     isBusy.current = true
     setSaving(true)
-    try {
-      await defectsApi.addPhotos(done.projectId, defectId, 'before', photos)
-      setDone({ ...done, warning: null, unsent: null })
-    } catch (failure) {
-      setDone({ ...done, warning: defectWarning(failure) })
-    }
+    setDone({ ...done, ...(await sendDefectPhotos(done.projectId, done.unsent)) })
     isBusy.current = false
     setSaving(false)
   }
@@ -276,6 +305,8 @@ export function useCapture(params: CaptureParams) {
       setPicking(false)
     },
     canSave,
+    /** It is only in this form. What is being sent is looked after when the screen is left. */
+    isUnsaved: !saving && (form.photos.length > 0 || note !== '' || form.location.trim() !== ''),
     saving,
     error,
     save,

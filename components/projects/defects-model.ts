@@ -13,6 +13,15 @@ export const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPE
 export const photoPhase = ({ status }: Pick<Defect, 'status'>): Phase =>
   status === 'open' || status === 'assigned' ? 'before' : 'after'
 
+/** With photos that are on this phone, until the list is loaded again. */
+export function withPhotos(defect: Defect, phase: Phase, photos: readonly { uri: string }[]): Defect {
+  const taken = defect.photo_set ?? { before: [], after: [] }
+  return {
+    ...defect,
+    photo_set: { ...taken, [phase]: [...taken[phase], ...photos.map(({ uri }) => ({ id: uri, url: uri }))] },
+  }
+}
+
 export const statusTone = (status: string): Tone => {
   if (status === 'rectified') return 'blue'
   return status === 'verified' || status === 'closed' ? 'success' : 'amber'

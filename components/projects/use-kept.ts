@@ -21,25 +21,30 @@ function onChange(listener: () => void) {
   return () => void listeners.delete(listener)
 }
 
-/**
- * Like `useState`, under a name that says what it is of. With `isNeeded` false it ends with the screen, as other state
- * does: say so of what was typed and never sent.
- */
-export function useKept<Value>(name: string, initial: Value, isNeeded = true) {
-  const read = () => (kept.has(name) ? (kept.get(name) as Value) : initial)
-  const value = useSyncExternalStore(onChange, read, read)
-  const set = (next: SetStateAction<Value>) => {
-    kept.set(name, next instanceof Function ? next(read()) : next)
-    for (const listener of [...listeners]) listener()
-  }
+const read = <Value>(name: string, initial: Value): Value => (kept.has(name) ? (kept.get(name) as Value) : initial)
 
-  const needed = useRef(isNeeded)
+/** Changes it from outside its screen. */
+export function keep<Value>(name: string, initial: Value, next: SetStateAction<Value>): void {
+  kept.set(name, next instanceof Function ? next(read(name, initial)) : next)
+  for (const listener of [...listeners]) listener()
+}
+
+/**
+ * Like `useState`, under a name that says what it is of. What isn't needed any more when the screen is left ends with it,
+ * as other state does.
+ */
+export function useKept<Value>(name: string, initial: Value, isNeeded: (value: Value) => boolean = () => true) {
+  const readNow = () => read(name, initial)
+  const value = useSyncExternalStore(onChange, readNow, readNow)
+  const set = (next: SetStateAction<Value>) => keep(name, initial, next)
+
+  const ended = useRef<() => boolean>(() => false)
   useLayoutEffect(() => {
-    needed.current = isNeeded
+    ended.current = () => !isNeeded(value)
   })
   useEffect(
     () => () => {
-      if (!needed.current) kept.delete(name)
+      if (ended.current()) kept.delete(name)
     },
     [name],
   )

@@ -106,6 +106,29 @@ test('a defect whose photo did not upload is logged, and the photo can be sent a
   await screen.findByText('Chipped tile')
 })
 
+test('leaving asks first; what fails after that waits with the job', async () => {
+  const job = await addJob('Pier')
+  await openFor(job, '&kind=defect&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  type("What's wrong", 'Chipped tile')
+  press('Back')
+  await screen.findByText('Leave without saving?')
+  press('Stay')
+  expect(textIn("What's wrong")).toBe('Chipped tile')
+
+  failNext(`/api/projects/${job.id}/defects`, 500, 'No room.')
+  press('Log defect')
+  press('Back')
+  await screen.findByText('No room. It waits with the defects of Pier.')
+  press('OK')
+  fireEvent.click(await screen.findByText('Pier'))
+  fireEvent.click(await screen.findByRole('button', { name: /^Defects, / }))
+  await screen.findByLabelText('Photo 1')
+  press('Log it')
+  await screen.findByLabelText('Photo before the fix')
+  expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile' }])
+})
+
 test('a receipt: photographed, read, checked, corrected and saved', async () => {
   const job = await addJob('Pier')
   pick.mockResolvedValue([

@@ -3,7 +3,6 @@ import { useRef, useState } from 'react'
 import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type Defect, defectsApi } from '@/client/defects-api'
-import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
 import { photosToAdd } from '@/components/projects/added-photos'
 import { DefectCard } from '@/components/projects/defect-card'
@@ -11,31 +10,27 @@ import { DefectForm } from '@/components/projects/defect-form'
 import {
   type DefectFilter,
   defectPills,
-  EMPTY_DEFECT,
   filterDefects,
   newDefect,
-  type Phase,
   photoPhase,
+  withPhotos,
 } from '@/components/projects/defects-model'
+import {
+  forgetDefectPhotos,
+  keepDefectPhotos,
+  type UnsentPhotos,
+  useDefectDraft,
+  useUnsentDefectPhotos,
+} from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
-import { useKept, useShownLoad } from '@/components/projects/use-kept'
+import { useShownLoad } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
 
-/** Photos whose upload failed. */
-interface Unsent {
-  defectId: string
-  phase: Phase
-  photos: readonly PhotoFile[]
-}
-
-const NONE: readonly Unsent[] = []
-
 const NEW = 'new'
 const NO_PHOTO_ADDED = "Couldn't add the photo"
-const EMPTY_DRAFT = { isOpen: false, form: EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
 
 export default function DefectsScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
@@ -49,20 +44,25 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   const shownDefects = useShownLoad(place, defects)
   const busy = useBusy(place)
   const [filter, setFilter] = useState<DefectFilter>('open')
-  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, busy.has(NEW))
-  const [unsent, setUnsent] = useKept(`${place} unsent`, NONE)
+  const { draft, setDraft, clearDraft } = useDefectDraft(id, busy.has(NEW))
+  const [unsent, setUnsent] = useUnsentDefectPhotos(id)
   const list = useRef<FlatList<Defect>>(null)
 
+  const change = (defectId: string, changed: (defect: Defect) => Defect) =>
+    shownDefects().show((shown = []) => shown.map((one) => (one.id === defectId ? changed(one) : one)))
+
   /** The camera keeps no copy of a photo taken here, so one that didn't get through is kept to be sent again. */
-  const send = async (photos: Unsent) => {
-    const forget = () => setUnsent((kept) => kept.filter((other) => other !== photos))
+  const send = async (unsentPhotos: UnsentPhotos) => {
+    const { defectId, phase, photos } = unsentPhotos
     try {
-      await defectsApi.addPhotos(id, photos.defectId, photos.phase, photos.photos)
-      forget()
+      await defectsApi.addPhotos(id, defectId, phase, photos)
     } catch (failure) {
-      setUnsent((kept) => (kept.includes(photos) ? kept : [...kept, photos]))
+      keepDefectPhotos(id, unsentPhotos)
       throw failure
     }
+    forgetDefectPhotos(id, unsentPhotos)
+    // At once: should the next load fail, nobody takes them for lost and adds them again.
+    change(defectId, (defect) => withPhotos(defect, phase, photos))
   }
 
   const toggleForm = () => {
@@ -77,13 +77,14 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     const defect = newDefect(draft.form)
     if (!defect.description) return showAlert('Describe the defect first')
     return busy.run(NEW, "Couldn't log the defect", async () => {
-      const { id: defectId } = await defectsApi.create(id, defect)
+      const logged = await defectsApi.create(id, defect)
+      shownDefects().show((shown = []) => [logged, ...shown])
       if (draft.photos.length > 0) {
-        await send({ defectId, phase: 'before', photos: draft.photos }).catch((failure) => {
+        await send({ defectId: logged.id, phase: 'before', photos: draft.photos }).catch((failure) => {
           showAlert('Logged, but the photo did not upload', errorMessage(failure))
         })
       }
-      setDraft(EMPTY_DRAFT)
+      clearDraft()
       await shownDefects().reload()
     })
   }
@@ -93,12 +94,10 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     if (!next) return
     busy.run(defect.id, "Couldn't update it", async () => {
       const changed = await defectsApi.setStatus(id, defect.id, next)
-      shownDefects().show((shown = []) =>
-        shown.map((one) => (one.id === defect.id ? { ...one, ...changed, photo_set: one.photo_set } : one)),
-      )
+      change(defect.id, (shown) => ({ ...shown, ...changed, photo_set: shown.photo_set }))
     })
   }
-  const sendAll = (defectId: string, photos: readonly Unsent[]) =>
+  const sendAll = (defectId: string, photos: readonly UnsentPhotos[]) =>
     busy.run(defectId, NO_PHOTO_ADDED, async () => {
       for (const some of photos) await send(some)
       await shownDefects().reload()

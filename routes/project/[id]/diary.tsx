@@ -8,8 +8,9 @@ import { showAlert } from '@/client/platform/dialogs'
 import { photosToAdd } from '@/components/projects/added-photos'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
-import { type Diary, diaryItem, diaryOf, EMPTY_FORM } from '@/components/projects/diary-model'
+import { type Diary, diaryItem, diaryOf } from '@/components/projects/diary-model'
 import { Unsent } from '@/components/projects/unsent'
+import { useDiaryDraft, useUnsentDiaryPhotos } from '@/components/projects/unsent-work'
 import { useKept, useShownLoad } from '@/components/projects/use-kept'
 import {
   Badge,
@@ -35,8 +36,6 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
 ]
 
 const NO_PHOTOS_ADDED = "Couldn't add the photos"
-const NO_PHOTOS: readonly PhotoFile[] = []
-const EMPTY_DRAFT = { kind: null as DiaryItem['kind'] | null, form: EMPTY_FORM }
 
 export default function DiaryScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
@@ -124,10 +123,11 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
   const place = `diary ${projectId}`
   const shownDiary = useShownLoad(place, diary)
   const [adding, setAdding] = useKept(`${place} adding`, false)
-  const [{ kind, form }, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, adding)
+  const { draft, setDraft, clearDraft } = useDiaryDraft(projectId, adding)
+  const { kind, form } = draft
   const [uploads, setUploads] = useKept(`${place} uploads`, 0)
   // Taken, but not in the diary yet: what the camera took is nowhere else.
-  const [unsent, setUnsent] = useKept(`${place} unsent`, NO_PHOTOS)
+  const [unsent, setUnsent] = useUnsentDiaryPhotos(projectId)
 
   const showToday = (todayEntry: DiaryEntry) => shownDiary().show((now = shown) => ({ ...now, todayEntry }))
   /** From this phone, at once: should the next load fail, nobody takes them for lost and adds them again. */
@@ -152,7 +152,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
       const today = await ensureToday()
       const { entry } = await diaryApi.add(projectId, today.id, diaryItem(kind, form))
       showToday(entry)
-      setDraft(EMPTY_DRAFT)
+      clearDraft()
       shownDiary().reload()
     } catch (failure) {
       showAlert("Couldn't add that", errorMessage(failure))
@@ -180,7 +180,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     if (photos.length > 0) await send(photos)
   }
   const sendAgain = () => {
-    setUnsent(NO_PHOTOS)
+    setUnsent([])
     send(unsent)
   }
 
@@ -204,7 +204,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
             unsent.length === 1 ? "1 photo isn't in the diary yet." : `${unsent.length} photos aren't in the diary yet.`
           }
           onSend={sendAgain}
-          onLeaveOut={() => setUnsent(NO_PHOTOS)}
+          onLeaveOut={() => setUnsent([])}
         />
       )}
       {kind && (

@@ -41,7 +41,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
   const shownVariations = useShownLoad(place, variations)
   const busy = useBusy(place)
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, busy.has(NEW))
+  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, () => busy.has(NEW))
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<FlatList<Variation>>(null)
 
