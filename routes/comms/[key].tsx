@@ -228,6 +228,7 @@ function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
   }
   return (
     <ReplyComposer
+      conversationKey={conversation.key}
       channels={channels}
       channel={channel}
       onChannel={(id) => setPicked({ channel: id, after: thread.length })}
