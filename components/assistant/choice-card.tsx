@@ -40,7 +40,7 @@ export function ChoiceCard({ b: { question, kind, options }, answer, answered, d
                 aria-checked={isSelected}
                 disabled={locked}
                 onPress={() => select(option)}
-                reach={{ down: 4 }}
+                reach={{ down: 5 }}
                 style={({ pressed }) => [
                   styles.option,
                   pressed && { backgroundColor: colors.bgHover },

@@ -2,6 +2,7 @@ import { Image, ScrollView, StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, glass, radius, spacing, type } from '@/components/ui/theme'
 
 const SIZE = 112
@@ -23,7 +24,7 @@ export const PhotoStrip = ({ photos, onRemove, onAdd, disabled }: PhotoStripProp
     contentContainerStyle={styles.photos}
   >
     {photos.map((photo, index) => (
-      <View key={photo.uri}>
+      <View key={photo.uri} {...groupOf(`Photo ${index + 1}`)}>
         <Image
           source={{ uri: photo.uri }}
           // A photo of 12 megapixels is made small before it is drawn, not after.

@@ -5,6 +5,7 @@ import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
+import { groupOf } from '@/components/ui/screen-reader'
 import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 
 export interface DraftedReplyProps {
@@ -54,7 +55,7 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
   if (status === 'discarded') return null
   const heading = status === 'sending' ? 'SENDING…' : `TARNEL DRAFTED A ${KINDS[draft.kind] ?? 'TEXT'}`
   return (
-    <View style={styles.card}>
+    <View {...groupOf('Drafted reply')} style={styles.card}>
       <View style={styles.heading}>
         <Icon name="sparkles" size={13} color={tones.blue.fg} />
         <Text style={styles.headingText}>

@@ -5,6 +5,7 @@ import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { Button } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 
@@ -117,14 +118,16 @@ export const Avatar = ({ name }: { name: string }) => (
 )
 
 export interface ReachOutProps {
+  /** Whom one reaches. */
+  name: string
   phone?: string | null
   email?: string | null
 }
 
-export function ReachOut({ phone, email }: ReachOutProps) {
+export function ReachOut({ name, phone, email }: ReachOutProps) {
   if (!phone && !email) return <Text style={type.caption}>No number or email on file</Text>
   return (
-    <View style={styles.ways}>
+    <View {...groupOf(name)} style={styles.ways}>
       {phone && <Way icon="call-outline" label="Call" onPress={() => call(phone)} />}
       {phone && <Way icon="chatbubble-outline" label="Text" onPress={() => sendText(phone)} />}
       {email && <Way icon="mail-outline" label="Email" onPress={() => sendMail(email)} />}

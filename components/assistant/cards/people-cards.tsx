@@ -19,7 +19,7 @@ function Person({ person, company }: CardPerson) {
   return (
     <Shell
       onPress={company_id ? () => openCompany(company_id) : undefined}
-      foot={<ReachOut phone={phone} email={email} />}
+      foot={<ReachOut name={name} phone={phone} email={email} />}
     >
       <Who name={name} line={role || (phone ? prettyNumber(phone) : email) || ' '} />
     </Shell>
@@ -38,7 +38,7 @@ function Company({ company: { id, name, roles, trade, people, ...own } }: { comp
   return (
     <Shell
       onPress={() => openCompany(id)}
-      foot={<ReachOut phone={main?.phone || own.phone} email={main?.email || own.email} />}
+      foot={<ReachOut name={name} phone={main?.phone || own.phone} email={main?.email || own.email} />}
     >
       <Who name={name} line={[...words, trade, main?.name].filter(Boolean).join(' · ')} />
     </Shell>
