@@ -5,7 +5,7 @@ import {
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
 import type { Database } from '@/domain/shared/context'
-import { pagedById, readFirstKnown } from '@/domain/shared/paged-reads'
+import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 
 /**
  * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
@@ -18,7 +18,7 @@ export const COMMITTED_WO_STATUSES = ['issued', 'accepted', 'in_progress', 'comp
 /** The lines of a job that an order can belong to. A budget that can't be read has none. */
 export async function loadBudgetLineCandidates(db: Database, projectId: string): Promise<BudgetLineCandidate[]> {
   const shapes = ['id, trade, estimate_section_id, variation_id', 'id, trade']
-  const { data, error } = await readFirstKnown<BudgetLineCandidate>(shapes, (columns) =>
+  const { data, error } = await tryShapes<BudgetLineCandidate>(shapes, (columns) =>
     pagedById(() => db.from('budget_lines').select(columns).eq('project_id', projectId)),
   )
   if (error) console.error(`[budgetLink] budget_lines read failed: ${error.message}`)

@@ -9,7 +9,7 @@ import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, type ReadError, type ReadRows, readFirstKnown } from '@/domain/shared/paged-reads'
+import { pagedById, type ReadError, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 
 /**
@@ -53,18 +53,18 @@ export interface BudgetRollup {
   forecast: Forecast
 }
 
-async function readLineWithEntries(db: Database, budgetLineId: string, log: Log) {
+async function loadLineWithEntries(db: Database, budgetLineId: string, log: Log) {
   // A database that lacks even the plainest columns has nothing to roll up, and that is no failure.
   const logFailure = (table: string, error: ReadError | null) => {
     if (error && !isMissingColumnError(error)) log(`[costRollup] ${table} read failed: ${error.message}`)
   }
-  const lines = await readFirstKnown<ReadBudgetLine>(LINE_SHAPES, (columns) =>
+  const lines = await tryShapes<ReadBudgetLine>(LINE_SHAPES, (columns) =>
     pagedById(() => db.from('budget_lines').select(columns).eq('id', budgetLineId)),
   )
   logFailure('budget_line', lines.error)
   const line = lines.data?.[0]
   if (!line) return null
-  const entries = await readFirstKnown<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
+  const entries = await tryShapes<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
     pagedById(() => db.from('cost_entries').select(columns).eq('budget_line_id', budgetLineId)),
   )
   logFailure('cost_entries', entries.error)
@@ -72,7 +72,7 @@ async function readLineWithEntries(db: Database, budgetLineId: string, log: Log)
 }
 
 /** The line's orders, with the estimate lines that they name. */
-async function readOrders(db: Database, budgetLineId: string): Promise<ReadRows<ExposureOrder>> {
+async function loadOrders(db: Database, budgetLineId: string): Promise<ReadRows<ExposureOrder>> {
   const orders = await pagedById(() =>
     db.from('work_orders').select('id, value, status, order_type, assignee_id').eq('budget_line_id', budgetLineId),
   )
@@ -159,10 +159,10 @@ export async function rollupBudgetLine(
   log: Log = (text) => console.error(text),
   costContext?: ProjectCostContext | null,
 ): Promise<BudgetRollup | null> {
-  const read = await readLineWithEntries(db, budgetLineId, log)
+  const read = await loadLineWithEntries(db, budgetLineId, log)
   if (!read) return null
   const { line, entries } = read
-  const orders = await readOrders(db, budgetLineId)
+  const orders = await loadOrders(db, budgetLineId)
   if (orders.error) log(`[costRollup] work_orders read failed: ${orders.error.message}`)
   const context =
     costContext?.projectId === line.project_id
@@ -193,8 +193,8 @@ export async function previewLineForecast(
   changes: Partial<ReadBudgetLine>,
   log: Log = () => {},
 ): Promise<number | null> {
-  const read = await readLineWithEntries(db, budgetLineId, () => {})
-  const orders = read && (await readOrders(db, budgetLineId))
+  const read = await loadLineWithEntries(db, budgetLineId, () => {})
+  const orders = read && (await loadOrders(db, budgetLineId))
   if (!orders || orders.error) return null
   const { line, entries } = read
   const context = await contextOr(db, line.project_id, () => {})

@@ -8,9 +8,9 @@ import {
   optionalTable,
   pagedById,
   pagedByIdIn,
-  readFirstKnown,
   shapeCarries,
   shapesWithoutOptional,
+  tryShapes,
   withShapes,
   withShapesIndexed,
 } from '@/domain/shared/paged-reads'
@@ -108,7 +108,7 @@ export async function loadPayrollCrew(
   orgId: string,
   notes: string[],
 ): Promise<PayrollCrewRow[] | undefined> {
-  const { data, error } = await readFirstKnown<ReadRow<'crew_members'>>(PAYROLL_CREW_SHAPES, (columns) =>
+  const { data, error } = await tryShapes<ReadRow<'crew_members'>>(PAYROLL_CREW_SHAPES, (columns) =>
     pagedById(() => db.from('crew_members').select(columns).eq('organisation_id', orgId)),
   )
   if (isMissingTableError(error)) return []
@@ -125,7 +125,7 @@ export async function loadPayrollCrew(
   return data.map((member) => ({ ...member, ...(rates.get(member.id) ?? noRates) }))
 }
 
-async function readOrders(db: Database, projectIds: readonly string[], notes: string[]) {
+async function loadOrders(db: Database, projectIds: readonly string[], notes: string[]) {
   const { rows, index } = await withShapesIndexed<ReadRow<'work_orders'>>(
     CASHFLOW_ORDER_SHAPES,
     (columns) => pagedByIdIn(projectIds, (ids) => db.from('work_orders').select(columns).in('project_id', ids)),
@@ -136,14 +136,14 @@ async function readOrders(db: Database, projectIds: readonly string[], notes: st
 }
 
 /** What a database may lack is noted in the order in which the reads end. */
-const readTimings = (db: Database, orgId: string, projectIds: readonly string[], notes: string[]) =>
+const loadTimings = (db: Database, orgId: string, projectIds: readonly string[], notes: string[]) =>
   Promise.all([
     withShapes<ProjectDates & { id: string }>(
       PROJECT_DATE_SHAPES,
       (columns) => pagedById(() => db.from('projects').select(columns).eq('organisation_id', orgId)),
       'projects (dates)',
     ),
-    readOrders(db, projectIds, notes),
+    loadOrders(db, projectIds, notes),
     withShapes<ReadRow<'subcontractor_engagements'>>(
       ENGAGEMENT_SHAPES,
       (columns) =>
@@ -198,7 +198,7 @@ const readTimings = (db: Database, orgId: string, projectIds: readonly string[],
     ),
   ])
 
-const readPrepayments = (db: Database, projectIds: readonly string[], notes: string[]): Promise<Prepayment[]> =>
+const loadPrepayments = (db: Database, projectIds: readonly string[], notes: string[]): Promise<Prepayment[]> =>
   optionalTable(
     () =>
       pagedByIdIn(projectIds, (ids) =>
@@ -236,13 +236,13 @@ export async function loadCashflowRows(db: Database, orgId: string): Promise<Cas
     }
   }
 
-  const [dates, orders, engagements, programme_tasks, closeouts, payment_runs, costTypes] = await readTimings(
+  const [dates, orders, engagements, programme_tasks, closeouts, payment_runs, costTypes] = await loadTimings(
     db,
     orgId,
     projectIds,
     notes,
   )
-  const prepayments = await readPrepayments(db, projectIds, notes)
+  const prepayments = await loadPrepayments(db, projectIds, notes)
   const holding = report.projects.filter((project) => project.source === 'xero_holding')
   const filter = xeroReportingFilter(
     resolveXeroReporting(report.org_settings),

@@ -5,7 +5,7 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { inIdBatches, pagedById, pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -39,7 +39,7 @@ export function committedCostForLine(
 }
 
 /** Of all the job's committed orders: a line of an order on another budget line may point at this one. */
-async function readCommitments(db: Database, projectId: string) {
+async function loadCommitments(db: Database, projectId: string) {
   const orders = await pagedById(() =>
     db
       .from('work_orders')
@@ -70,7 +70,7 @@ export async function recomputeCommittedCost(
 ): Promise<void> {
   if (!lineId) return
   try {
-    const commitments = await readCommitments(db, projectId)
+    const commitments = await loadCommitments(db, projectId)
     if (!commitments) return
     const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
     const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
@@ -95,8 +95,8 @@ type UnlinkedOrder = Pick<Row<'work_orders'>, 'id' | 'section' | 'status'> & { e
 
 const ORDER_SHAPES = ['id, section, status, estimate_section_id', 'id, section, status']
 
-async function readUnlinkedOrders(db: Database, projectId: string): Promise<UnlinkedOrder[]> {
-  const { data } = await readFirstKnown<UnlinkedOrder>(ORDER_SHAPES, (columns) =>
+async function loadUnlinkedOrders(db: Database, projectId: string): Promise<UnlinkedOrder[]> {
+  const { data } = await tryShapes<UnlinkedOrder>(ORDER_SHAPES, (columns) =>
     pagedById(() => db.from('work_orders').select(columns).eq('project_id', projectId).is('budget_line_id', null)),
   )
   return data ?? []
@@ -121,7 +121,7 @@ async function linkOrders(db: Database, lineId: string, orderIds: readonly strin
 export async function linkUnlinkedOrders(db: Database, projectId: string | null | undefined): Promise<LinkedOrders> {
   const result: LinkedOrders = { linked: [], unmatched: [] }
   if (!projectId) return result
-  const orders = (await readUnlinkedOrders(db, projectId)).filter((order) => order.status !== 'cancelled')
+  const orders = (await loadUnlinkedOrders(db, projectId)).filter((order) => order.status !== 'cancelled')
   const lines = orders.length > 0 ? await loadBudgetLineCandidates(db, projectId) : []
   if (lines.length === 0) return result
 

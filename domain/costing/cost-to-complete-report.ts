@@ -19,7 +19,7 @@ import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/do
 import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pageAll, pagedById, type ReadRows, readFirstKnown } from '@/domain/shared/paged-reads'
+import { pageAll, pagedById, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -139,17 +139,17 @@ const ENTRY_COLUMNS =
 /** The marks of a held copy of a bill go one after the other: an older database lacks them. */
 const ENTRY_SHAPES = [`${ENTRY_COLUMNS}, hold_reason, duplicate_of`, `${ENTRY_COLUMNS}, hold_reason`, ENTRY_COLUMNS]
 
-const readEntries = (db: Database, projectId: string): Promise<ReadRows<ScopeEntry>> =>
-  readFirstKnown(ENTRY_SHAPES, (columns) =>
+const loadEntries = (db: Database, projectId: string): Promise<ReadRows<ScopeEntry>> =>
+  tryShapes(ENTRY_SHAPES, (columns) =>
     pagedById(() => db.from('cost_entries').select(columns).eq('project_id', projectId)),
   )
 
-const readLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine>> =>
+const loadLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine>> =>
   pageAll((first, last) =>
     db.from('budget_lines').select('*').eq('project_id', projectId).order('sort_order').order('id').range(first, last),
   )
 
-const readOrders = (db: Database, projectId: string): Promise<ReadRows<LineOrder>> =>
+const loadOrders = (db: Database, projectId: string): Promise<ReadRows<LineOrder>> =>
   pagedById(() =>
     db
       .from('work_orders')
@@ -297,9 +297,9 @@ export async function costToCompleteReport(
   { now = new Date(), staleDays, progressMinPct }: CostToCompleteOptions = {},
 ): Promise<CostToCompleteReport> {
   const [lineRead, entryRead, orderRead, context, extras] = await Promise.all([
-    readLines(db, projectId),
-    readEntries(db, projectId),
-    readOrders(db, projectId),
+    loadLines(db, projectId),
+    loadEntries(db, projectId),
+    loadOrders(db, projectId),
     loadProjectCostContext(db, projectId),
     loadExtras(db, { projectId }).catch(unreadableExtras),
   ])

@@ -104,7 +104,7 @@ const CREW_BATCH = 200
 
 export type CrewPay = Pick<CrewRates, 'cost_rate' | 'pay_rate' | 'oncost_pct'>
 
-async function readCrewBatch(db: Database, ids: string[]): Promise<({ id: string } & Partial<CrewPay>)[]> {
+async function loadCrewBatch(db: Database, ids: string[]): Promise<({ id: string } & Partial<CrewPay>)[]> {
   for (const columns of RATE_COLUMNS) {
     const { data, error } = await db.from('crew_members').select(columns).in('id', ids)
     if (!error) return data as unknown as { id: string }[]
@@ -123,7 +123,7 @@ export async function readCrewRates(
   if (wanted.length === 0) return rates
   const client = crewRatesClient(db)
   for (const batch of idBatches(wanted, CREW_BATCH)) {
-    for (const row of await readCrewBatch(client, batch)) {
+    for (const row of await loadCrewBatch(client, batch)) {
       rates.set(String(row.id), {
         cost_rate: numberOrNull(row.cost_rate),
         pay_rate: numberOrNull(row.pay_rate),

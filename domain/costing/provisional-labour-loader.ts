@@ -12,7 +12,7 @@ import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/missing-schema'
-import { idBatches, inIdBatches, pageAll, pagedById, pagedByIdIn, readFirstKnown } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pageAll, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -37,8 +37,8 @@ type ShiftRow = Pick<Row<'shifts'>, 'id' | 'start_time' | 'end_time' | 'unpaid_b
 }
 
 /** Null from a database that doesn't know approvals: there, approved shifts can't be told from others. */
-async function readUnapprovedShifts(db: Database, projectIds: string[]): Promise<ShiftRow[] | null> {
-  const { data, error } = await readFirstKnown<ShiftRow>(SHIFT_COLUMNS, (columns) =>
+async function loadUnapprovedShifts(db: Database, projectIds: string[]): Promise<ShiftRow[] | null> {
+  const { data, error } = await tryShapes<ShiftRow>(SHIFT_COLUMNS, (columns) =>
     pagedById(() =>
       db
         .from('shifts')
@@ -108,7 +108,7 @@ interface JobSettings {
   timezone: string | null
 }
 
-async function readJobs(db: Database, projectIds: string[]) {
+async function loadJobs(db: Database, projectIds: string[]) {
   const [projects, lines] = await Promise.all([
     pagedByIdIn(projectIds, (ids) => db.from('projects').select('id, organisation_id').in('id', ids)),
     inIdBatches(projectIds, (ids) =>
@@ -136,7 +136,7 @@ async function readJobs(db: Database, projectIds: string[]) {
   }
 }
 
-async function readRateHistory(db: Database, crewIds: string[]): Promise<Map<string, CrewPayRate[]>> {
+async function loadRateHistory(db: Database, crewIds: string[]): Promise<Map<string, CrewPayRate[]>> {
   const { data, error } = await pagedByIdIn(crewIds, (ids) =>
     db
       .from('crew_pay_rates')
@@ -150,7 +150,7 @@ async function readRateHistory(db: Database, crewIds: string[]): Promise<Map<str
 }
 
 /** By job, then by crew member. */
-async function readJobRates(db: Database, projectIds: string[]): Promise<Map<string, Map<string, JobRate[]>>> {
+async function loadJobRates(db: Database, projectIds: string[]): Promise<Map<string, Map<string, JobRate[]>>> {
   const { data } = await pagedByIdIn(projectIds, (ids) =>
     db
       .from('project_internal_rates')
@@ -175,7 +175,7 @@ export async function loadProvisionalLabour(
 
   const rows: ShiftRow[] = []
   for (const batch of idBatches(wanted, PROJECT_BATCH)) {
-    const found = await readUnapprovedShifts(db, batch)
+    const found = await loadUnapprovedShifts(db, batch)
     if (!found) return labour
     for (const row of found) rows.push(row)
   }
@@ -183,9 +183,9 @@ export async function loadProvisionalLabour(
 
   const shifts = groupBy(await completeShifts(db, rows), (shift) => shift.project_id)
   const jobIds = [...shifts.keys()]
-  const jobs = await readJobs(db, jobIds)
-  const history = await readRateHistory(db, distinctIds(rows.map((row) => row.crew_member_id)))
-  const jobRates = await readJobRates(db, jobIds)
+  const jobs = await loadJobs(db, jobIds)
+  const history = await loadRateHistory(db, distinctIds(rows.map((row) => row.crew_member_id)))
+  const jobRates = await loadJobRates(db, jobIds)
   for (const [id, own] of shifts) {
     const organisation = jobs.settings.get(id)
     const options = {

@@ -123,7 +123,7 @@ interface LockScope {
   orgId?: string | null
 }
 
-async function readLockable(db: Database, { projectId, orgId }: LockScope): Promise<LockableProject | null> {
+async function loadLockable(db: Database, { projectId, orgId }: LockScope): Promise<LockableProject | null> {
   const read = (columns: string) => {
     const query = db
       .from('projects')
@@ -139,7 +139,7 @@ async function readLockable(db: Database, { projectId, orgId }: LockScope): Prom
 /** The lock that holds now: none while an unlock is open. */
 export async function estimateLockReason(db: Database, scope: LockScope): Promise<EstimateLock | null> {
   if (!scope.projectId) return null
-  const lock = estimateLockFor(await readLockable(db, scope))
+  const lock = estimateLockFor(await loadLockable(db, scope))
   return lock && !(await openEstimateUnlock(db, scope.projectId)) ? lock : null
 }
 

@@ -8,7 +8,7 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { pageAll, readFirstKnown } from '@/domain/shared/paged-reads'
+import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
@@ -196,7 +196,7 @@ export async function listEstimateRevisions(
   projectId: string,
 ): Promise<{ ok: true; revisions: ListedRevision[] } | Refusal> {
   const shapes = [`${LISTED}, source, is_contract_basis, quote_number`, LISTED]
-  const rows = await readFirstKnown<ListedRow>(shapes, (columns) =>
+  const rows = await tryShapes<ListedRow>(shapes, (columns) =>
     pageAll((first, last) =>
       db
         .from('estimate_revisions')

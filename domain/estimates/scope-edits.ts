@@ -19,8 +19,8 @@ import {
   ensureScope,
   itemFromRow,
   lacksNotes,
+  loadItems,
   loadScope,
-  readItems,
   refuseMoney,
   type ScopeContext,
   ScopeError,
@@ -59,7 +59,7 @@ export async function saveTrade(ctx: ScopeContext, trade: TradeToSave): Promise<
       .eq('section_key', key)
       .maybeSingle(),
   )
-  const storedItems = stored ? inOrder((await readItems(ctx, 'find items', stored.id)).map(itemFromRow)) : []
+  const storedItems = stored ? inOrder((await loadItems(ctx, 'find items', stored.id)).map(itemFromRow)) : []
 
   const values = { ...tradeValues(trade, stored), updated_at: stamp(ctx) }
   let tradeId = stored?.id

@@ -15,9 +15,9 @@ import {
 import {
   checked,
   estimateForScope,
+  loadEstimateLines,
   loadScope,
   raiseScopeEvent,
-  readEstimateLines,
   type ScopeContext,
   type StaleTrade,
   stamp,
@@ -42,12 +42,12 @@ type WithEvidence = Pick<ScopeTrade, 'section_name' | 'evidence'>
 
 const rowsOf = <T>({ data, error }: ReadRows<T>): T[] | null => (error ? null : data)
 
-async function readSources(ctx: ScopeContext, trades: readonly WithEvidence[]): Promise<Sources> {
+async function loadSources(ctx: ScopeContext, trades: readonly WithEvidence[]): Promise<Sources> {
   const { db, orgId, projectId } = ctx
   const documentIds = textsOf(trades.flatMap(({ evidence }) => listOf(evidence?.documents).map(({ id }) => id)))
   const numbers = textsOf(trades.flatMap(({ evidence }) => listOf(evidence?.drawings).map(({ number }) => number)))
   const [lines, documents, drawings, variations] = await Promise.all([
-    readEstimateLines(ctx, 'id, section, description, qty, unit, is_excluded, approval_status, supply_by'),
+    loadEstimateLines(ctx, 'id, section, description, qty, unit, is_excluded, approval_status, supply_by'),
     documentIds.length === 0
       ? []
       : pagedByIdIn([...new Set(documentIds)], (ids) =>
@@ -105,7 +105,7 @@ function evidenceFrom(sources: Sources, { section_name, evidence }: WithEvidence
 
 /** What the trade would be drafted from today: its section's lines and variations, and the papers it was read from. */
 export const currentEvidence = async (ctx: ScopeContext, trade: WithEvidence): Promise<ScopeEvidence> =>
-  evidenceFrom(await readSources(ctx, [trade]), trade)
+  evidenceFrom(await loadSources(ctx, [trade]), trade)
 
 const mustCover = ({ status }: ScopeTrade): boolean => status === 'confirmed' || status === 'stale'
 
@@ -132,7 +132,7 @@ export async function refreshScopeStaleness(ctx: ScopeContext): Promise<StaleTra
     : []
   const lines = linesBySection(approved)
   const drafted = draft.trades.filter(({ evidence }) => evidence)
-  const sources = drafted.length > 0 ? await readSources(ctx, drafted) : null
+  const sources = drafted.length > 0 ? await loadSources(ctx, drafted) : null
   const stale = draft.trades
     .map((trade) => ({
       trade,

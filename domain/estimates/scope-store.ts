@@ -101,13 +101,13 @@ export interface LoadedScope {
 
 const arrayOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
 
-async function readScope({ db, orgId, projectId }: ScopeContext, step: string): Promise<ScopeRow | null> {
+async function loadScopeRow({ db, orgId, projectId }: ScopeContext, step: string): Promise<ScopeRow | null> {
   const query = db.from('project_scopes').select(SCOPE_COLUMNS).eq('organisation_id', orgId).eq('project_id', projectId)
   return checked(step, await query.maybeSingle())
 }
 
 /** The items of the job, or of one trade. */
-export async function readItems({ db, orgId, projectId }: ScopeContext, step: string, tradeId?: string) {
+export async function loadItems({ db, orgId, projectId }: ScopeContext, step: string, tradeId?: string) {
   const read = (columns: string) =>
     pagedById(() => {
       const items = db.from('project_scope_items').select(columns).eq('organisation_id', orgId)
@@ -120,12 +120,12 @@ export async function readItems({ db, orgId, projectId }: ScopeContext, step: st
 
 export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
   const { db, orgId } = ctx
-  const scope = await readScope(ctx, 'load scope')
+  const scope = await loadScopeRow(ctx, 'load scope')
   if (!scope) return { scope: null, draft: { trades: [], sections: [] }, approved: null, versions: [] }
 
   const [trades, items, sections, versions] = await Promise.all([
     db.from('project_scope_trades').select(TRADE_COLUMNS).eq('organisation_id', orgId).eq('scope_id', scope.id),
-    readItems(ctx, 'load items'),
+    loadItems(ctx, 'load items'),
     db.from('project_scope_sections').select(SECTION_COLUMNS).eq('organisation_id', orgId).eq('scope_id', scope.id),
     db
       .from('project_scope_versions')
@@ -138,12 +138,12 @@ export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
   return {
     scope: { ...scope, stale_reasons: arrayOf(scope.stale_reasons) },
     draft,
-    approved: await readApproved(ctx, scope.approved_version_id),
+    approved: await loadApproved(ctx, scope.approved_version_id),
     versions: checked('load versions', versions) ?? [],
   }
 }
 
-async function readApproved({ db, orgId }: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
+async function loadApproved({ db, orgId }: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
   if (!versionId) return null
   const version = checked(
     'load approved version',
@@ -221,7 +221,7 @@ async function checkProject({ db, orgId, projectId }: ScopeContext): Promise<voi
 
 /** The job's scope, created when there is none. Of two callers at once, both get the row of the first. */
 export async function ensureScope(ctx: ScopeContext): Promise<ScopeRow> {
-  const found = await readScope(ctx, 'find scope')
+  const found = await loadScopeRow(ctx, 'find scope')
   if (found) return found
   await checkProject(ctx)
   const { data, error } = await ctx.db
@@ -235,7 +235,7 @@ export async function ensureScope(ctx: ScopeContext): Promise<ScopeRow> {
     .select(SCOPE_COLUMNS)
     .single()
   if (!error) return data
-  const made = await readScope(ctx, 'find scope')
+  const made = await loadScopeRow(ctx, 'find scope')
   if (!made) throw new ScopeError(`create scope: ${error.message}`, 'db')
   return made
 }
@@ -268,7 +268,7 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
       .eq('project_id', projectId)
       .order('sort_order')
       .order('id'),
-    readEstimateLines(ctx, 'id, section, description, is_excluded, approval_status'),
+    loadEstimateLines(ctx, 'id, section, description, is_excluded, approval_status'),
   ])
   return {
     sections: (checked('estimate sections', sections) ?? [])
@@ -281,7 +281,7 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
 }
 
 /** All lines of the job's estimate, in its order. */
-export const readEstimateLines = ({ db, projectId }: ScopeContext, columns: string) =>
+export const loadEstimateLines = ({ db, projectId }: ScopeContext, columns: string) =>
   withLineKind<Row<'estimate_items'>>(
     (shape) =>
       pageAll((first, last) =>

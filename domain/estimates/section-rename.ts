@@ -30,7 +30,7 @@ interface SectionState {
   names: string[]
 }
 
-async function readSectionState(db: Database, projectId: string): Promise<SectionState | SectionRefusal> {
+async function loadSectionState(db: Database, projectId: string): Promise<SectionState | SectionRefusal> {
   const [sections, lines] = await Promise.all([
     pagedById(() =>
       db
@@ -115,7 +115,7 @@ export type SectionRenamed =
 
 export async function renameEstimateSection(db: Database, rename: SectionRename): Promise<SectionRenamed> {
   const projectId = rename.project_id
-  const state = await readSectionState(db, projectId)
+  const state = await loadSectionState(db, projectId)
   if ('ok' in state) return state
   const from = resolveEstimateSectionName(state.names, rename.from)
   if (from === null) return noSection(rename.from, state.names)
@@ -227,7 +227,7 @@ export async function restoreExcludedEstimateSection(
   { project_id: projectId, section: wanted }: { project_id: string; section: unknown },
 ): Promise<ExcludedSectionRestored> {
   const [state, proposals] = await Promise.all([
-    readSectionState(db, projectId),
+    loadSectionState(db, projectId),
     pagedById(() =>
       db.from('estimate_proposals').select('id, section_name, status, is_excluded').eq('project_id', projectId),
     ),

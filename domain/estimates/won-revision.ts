@@ -16,7 +16,7 @@ import {
   type SnapshotLine,
 } from '@/domain/estimates/revision-snapshot'
 import type { Database } from '@/domain/shared/context'
-import { pageAll, readFirstKnown } from '@/domain/shared/paged-reads'
+import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -37,7 +37,7 @@ export async function takeWonRevision(
 ): Promise<WonRevision> {
   const { orgId, projectId } = scope
   if (!orgId) return noOrganisation()
-  const revisions = await readRevisions(db, orgId, projectId)
+  const revisions = await loadRevisions(db, orgId, projectId)
   if (revisions.error) return refuse(500, revisions.error.message, 'read_failed')
   const newest = (source: string) => revisions.data.find((revision) => revisionSource(revision) === source)
   const lastWon = newest('won')
@@ -95,9 +95,9 @@ type StoredRevision = Pick<Row<'estimate_revisions'>, 'id' | 'revision_number' |
   totals: RevisionTotals | null
 }
 
-async function readRevisions(db: Database, orgId: string, projectId: string) {
+async function loadRevisions(db: Database, orgId: string, projectId: string) {
   const columns = 'id, revision_number, label, created_at, meta:snapshot->meta, totals:snapshot->totals'
-  return readFirstKnown<StoredRevision>([`${columns}, source`, columns], (shape) =>
+  return tryShapes<StoredRevision>([`${columns}, source`, columns], (shape) =>
     pageAll((first, last) =>
       db
         .from('estimate_revisions')

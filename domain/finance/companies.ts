@@ -306,7 +306,7 @@ export async function findOrCreateCompany(db: Database, input: CompanyInput): Pr
 
 // Contacts
 
-export async function readContacts(db: Database, organisationId: string, companyId: string): Promise<CompanyContact[]> {
+export async function loadContacts(db: Database, organisationId: string, companyId: string): Promise<CompanyContact[]> {
   const { data, error } = await pagedById(() =>
     db.from('contacts').select('*').eq('organisation_id', organisationId).eq('company_id', companyId),
   )
@@ -322,7 +322,7 @@ async function findOrAddContact(
   const email = cleaned(person?.email)
   const label = cleaned(person?.name) ?? email
   if (!label) return { contact: null, created: false }
-  const contacts = await readContacts(db, company.organisation_id, company.id)
+  const contacts = await loadContacts(db, company.organisation_id, company.id)
   const known = contacts.find((contact) =>
     email ? isSameText(contact.email, email) : !cleaned(contact.email) && isSameText(contact.name, label),
   )

@@ -3,7 +3,7 @@ import {
   cleaned,
   isCompanyRole,
   isSameText,
-  readContacts,
+  loadContacts,
   rolesOf,
 } from '@/domain/finance/companies'
 import type { Database } from '@/domain/shared/context'
@@ -16,7 +16,7 @@ interface KnownCompany {
   company_id: string
 }
 
-async function readRoles(db: Database, { organisation_id, company_id }: KnownCompany): Promise<string[]> {
+async function loadRoles(db: Database, { organisation_id, company_id }: KnownCompany): Promise<string[]> {
   const { data, error } = await db
     .from('companies')
     .select('id, roles')
@@ -33,7 +33,7 @@ export async function ensureRole(
   input: KnownCompany & { role: string },
 ): Promise<{ added: boolean; roles: string[] }> {
   if (!isCompanyRole(input.role)) throw new Error(`Unknown company role: ${input.role}`)
-  const roles = await readRoles(db, input)
+  const roles = await loadRoles(db, input)
   if (roles.includes(input.role)) return { added: false, roles }
   const { data, error } = await db
     .from('companies')
@@ -55,8 +55,8 @@ export async function setPrimaryContactEmail(
   if (!email || !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Error('A valid email is required.')
   const name = cleaned(input.name)
   const { organisation_id, company_id } = input
-  await readRoles(db, input)
-  const contacts = await readContacts(db, organisation_id, company_id)
+  await loadRoles(db, input)
+  const contacts = await loadContacts(db, organisation_id, company_id)
 
   const update = async ({ id }: CompanyContact, values: Tables['contacts']['Update']) => {
     const { data, error } = await db

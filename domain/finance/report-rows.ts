@@ -8,8 +8,8 @@ import {
   pagedByIdIn,
   type ReadError,
   type ReadRows,
-  readFirstKnown,
   shapeCarries,
+  tryShapes,
   withShapes,
 } from '@/domain/shared/paged-reads'
 import type { Row, Tables } from '@/domain/shared/tables'
@@ -117,7 +117,7 @@ const OPTIONAL_SUBCONTRACTOR_CLAIM_COLUMNS = ['withheld_amount', 'kind']
 type UntypedResult = { data: unknown; error: ReadError | null }
 
 /** Only the columns that may be missing are left out, one by one, as the database names them. */
-async function readSubcontractorClaims(
+async function loadSubcontractorClaims(
   db: Database,
   projectIds: readonly string[],
   columns = SUBCONTRACTOR_CLAIM_COLUMNS,
@@ -128,7 +128,7 @@ async function readSubcontractorClaims(
   const missing = OPTIONAL_SUBCONTRACTOR_CLAIM_COLUMNS.find(
     (column) => shapeCarries(columns, column) && isMissingColumnError(result.error, column),
   )
-  if (missing) return readSubcontractorClaims(db, projectIds, without(columns, [missing]))
+  if (missing) return loadSubcontractorClaims(db, projectIds, without(columns, [missing]))
   return result as ReadRows<ReadRow<'subcontractor_claims'>>
 }
 
@@ -235,7 +235,7 @@ export async function loadFinanceReportRows(
         (columns) => pagedByIdIn(ids, (batch) => db.from('cost_entries').select(columns).in('project_id', batch)),
         'cost_entries',
       ),
-      readFirstKnown<ReadRow<'budget_lines'>>(BUDGET_LINE_SHAPES, (columns) =>
+      tryShapes<ReadRow<'budget_lines'>>(BUDGET_LINE_SHAPES, (columns) =>
         pagedByIdIn(ids, (batch) => db.from('budget_lines').select(columns).in('project_id', batch)),
       ),
       pagedByIdIn(ids, (batch) =>
@@ -260,12 +260,12 @@ export async function loadFinanceReportRows(
       ),
       rowsOrNote(
         'subcontractor_claims',
-        readSubcontractorClaims(db, ids),
+        loadSubcontractorClaims(db, ids),
         'Subcontractor claims are not available on this tenant yet; their GST is counted through the SC-n cost entries instead.',
       ),
       rowsOrNote(
         'business_overheads',
-        readFirstKnown<ReadRow<'business_overheads'>>(OVERHEAD_SHAPES, (columns) =>
+        tryShapes<ReadRow<'business_overheads'>>(OVERHEAD_SHAPES, (columns) =>
           pagedById(() => db.from('business_overheads').select(columns).eq('organisation_id', orgId)),
         ),
         'Planned overheads are not available on this tenant (no business_overheads table), so the company P&L counts overhead bills only.',

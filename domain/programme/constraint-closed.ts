@@ -35,7 +35,7 @@ export interface ConstraintPlace {
   constraintId: string
 }
 
-export function readConstraint(
+export function loadConstraint(
   db: Database,
   { orgId, constraintId, kind, projectId }: ConstraintPlace & { kind: string; projectId?: string | null },
 ) {

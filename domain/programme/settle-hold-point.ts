@@ -4,9 +4,9 @@ import {
   closeConstraint,
   countOpenConstraints,
   loadConstrainedTask,
+  loadConstraint,
   messageOf,
   type OnConstraintEvent,
-  readConstraint,
   refuseToSettle,
   type SettleRefusal,
   taskReadyEvent,
@@ -155,7 +155,7 @@ export async function settleHoldPoint(
     return refuseToSettle('refused', reason)
   }
 
-  const { data: holdPoint, error } = await readConstraint(db, { ...place, kind: HOLD_POINT_KIND, projectId })
+  const { data: holdPoint, error } = await loadConstraint(db, { ...place, kind: HOLD_POINT_KIND, projectId })
   if (error) return refuseToSettle('error', messageOf(error, 'Could not read the hold point.'))
   if (!holdPoint) return refuseToSettle('not_found', 'Hold point not found.')
   if (holdPoint.status !== 'open') return refuseToSettle('not_open', 'This hold point is already passed or waived.')

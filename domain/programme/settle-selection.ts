@@ -2,9 +2,9 @@ import {
   closeConstraint,
   countOpenConstraints,
   loadConstrainedTask,
+  loadConstraint,
   messageOf,
   type OnConstraintEvent,
-  readConstraint,
   refuseToSettle,
   type SettleRefusal,
   taskReadyEvent,
@@ -65,7 +65,7 @@ export async function settleSelection(
   if (!ACTIONS.includes(action)) return refuseToSettle('error', 'Unknown action.')
   const at = now.toISOString()
 
-  const { data: selection, error } = await readConstraint(db, { ...place, kind: SELECTION_KIND, projectId })
+  const { data: selection, error } = await loadConstraint(db, { ...place, kind: SELECTION_KIND, projectId })
   if (error) return refuseToSettle('error', messageOf(error, 'Could not read the selection.'))
   if (!selection) return refuseToSettle('not_found', 'Selection not found.')
   if (selection.status !== 'open') return refuseToSettle('not_open', 'This selection is already settled.')

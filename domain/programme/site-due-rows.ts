@@ -57,7 +57,7 @@ function partOf<T>({ data, error }: ReadRows<T>, what: string, noTable: string):
   return isMissingTableError(error) ? { rows: [], note: noTable } : couldNotRead(what, error)
 }
 
-async function readOrders(db: Database, { orgId, projectId }: SiteDueScope): Promise<Part<DueOrder>> {
+async function loadOrders(db: Database, { orgId, projectId }: SiteDueScope): Promise<Part<DueOrder>> {
   const ofJob = <const Columns extends string>(columns: Columns) =>
     db
       .from('work_orders')
@@ -81,7 +81,7 @@ async function readOrders(db: Database, { orgId, projectId }: SiteDueScope): Pro
   return { rows: null, note }
 }
 
-async function readHoldPoints(
+async function loadHoldPoints(
   db: Database,
   { orgId, projectId }: SiteDueScope,
 ): Promise<Part<DueConstraint> & { hasItpLink: boolean }> {
@@ -100,7 +100,7 @@ async function readHoldPoints(
   return { ...partOf(result, 'Hold points', 'No programme constraints on this database yet.'), hasItpLink }
 }
 
-async function readRfis(db: Database, { orgId, projectId }: SiteDueScope): Promise<Part<DueRfi>> {
+async function loadRfis(db: Database, { orgId, projectId }: SiteDueScope): Promise<Part<DueRfi>> {
   const ofJob = <const Columns extends string>(columns: Columns) =>
     db
       .from('rfis')
@@ -119,7 +119,7 @@ async function readRfis(db: Database, { orgId, projectId }: SiteDueScope): Promi
 }
 
 /** The gate tasks of the window and before it, then those that the hold points hold. */
-async function readTasks(
+async function loadTasks(
   db: Database,
   { orgId, projectId, window }: SiteDueScope,
   heldTaskIds: string[],
@@ -145,7 +145,7 @@ async function readTasks(
   return { rows: [...byId.values()] }
 }
 
-async function readSuppliers(db: Database, orgId: string, companyIds: string[]): Promise<Map<string, string>> {
+async function loadSuppliers(db: Database, orgId: string, companyIds: string[]): Promise<Map<string, string>> {
   if (companyIds.length === 0) return new Map()
   const { data, error } = await pagedByIdIn(companyIds, (ids) =>
     db.from('companies').select('id, name').eq('organisation_id', orgId).in('id', ids),
@@ -162,15 +162,15 @@ export async function loadSiteDueRows(db: Database, scope: SiteDueScope): Promis
   }
 
   const [orders, holdPoints, rfis] = await Promise.all([
-    scope.orders ? noted(readOrders(db, scope)) : null,
-    scope.programme ? noted(readHoldPoints(db, scope)) : null,
-    scope.rfis ? noted(readRfis(db, scope)) : null,
+    scope.orders ? noted(loadOrders(db, scope)) : null,
+    scope.programme ? noted(loadHoldPoints(db, scope)) : null,
+    scope.rfis ? noted(loadRfis(db, scope)) : null,
   ])
   const heldTaskIds = distinctIds((holdPoints?.rows ?? []).map((holdPoint) => holdPoint.task_id))
   const companyIds = distinctIds((orders?.rows ?? []).map((order) => order.assignee_id))
   const [tasks, suppliers] = await Promise.all([
-    scope.programme ? noted(readTasks(db, scope, heldTaskIds)) : null,
-    readSuppliers(db, scope.orgId, companyIds),
+    scope.programme ? noted(loadTasks(db, scope, heldTaskIds)) : null,
+    loadSuppliers(db, scope.orgId, companyIds),
   ])
   return {
     orders: orders?.rows ?? null,

@@ -92,7 +92,7 @@ const readFailure = (label: string, error: ReadError | null) =>
  * Reads with the first shape that the database knows. A shape is a list of columns joined by ", "; the richest comes
  * first. `index` tells which one it was. When the database knows none, the last error is the answer.
  */
-export async function readFirstKnown<T>(
+export async function tryShapes<T>(
   shapes: readonly string[],
   read: (shape: string) => UntypedRead,
 ): Promise<ReadRows<T> & { index: number }> {
@@ -112,7 +112,7 @@ export async function withShapesIndexed<T>(
   read: (shape: string) => UntypedRead,
   label: string,
 ): Promise<{ rows: T[]; index: number }> {
-  const { data, error, index } = await readFirstKnown<T>(shapes, read)
+  const { data, error, index } = await tryShapes<T>(shapes, read)
   if (error) throw readFailure(label, error)
   return { rows: data, index }
 }
