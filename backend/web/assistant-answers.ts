@@ -279,22 +279,26 @@ const draftMessage: Rule = async (call, asked) => {
   )
   const said = new Set(asked.text.toLowerCase().match(/[\p{L}]+/gu) ?? [])
   const isSaid = (name: string | null) => Boolean(name) && said.has((name ?? '').toLowerCase().split(' ')[0] ?? '')
+  const jobs = await loadJobs(call)
+  const asksOn = jobs.find((one) => one.id === asked.projectId)
+  const client = asksOn?.company_id ? contacts.find((one) => one.company_id === asksOn.company_id) : undefined
   const to =
-    contacts.find((one) => one.name && asked.text.includes(one.name)) ?? contacts.find((one) => isSaid(one.name))
+    contacts.find((one) => one.name && asked.text.includes(one.name)) ??
+    contacts.find((one) => isSaid(one.name)) ??
+    (/\bclient\b/i.test(asked.text) ? client : undefined)
   if (!to) {
     const names = contacts.slice(0, 4).flatMap((one) => one.name ?? [])
     if (!names.length) return { phases: [], text: 'There is nobody in your contacts with a number or an address.' }
     return { phases: ['Looking at your contacts'], text: ask('Who should it go to?', names) }
   }
   const kind = !to.phone || (to.email && /\be-?mail\b/i.test(asked.text)) ? 'email' : 'sms'
-  const about = /\b(?:about|that|:)\s*([^?!.\n*]+)/i.exec(asked.text)?.[1]?.trim()
-  const body = `Hi ${to.name?.split(' ')[0]},\n\n${
-    about ? `a quick word about ${about}: can we talk today?` : 'do you have a minute to talk today?'
-  }\n\n${person.name ?? ''}`.trim()
-  const jobs = await loadJobs(call)
-  const job =
-    jobs.find((one) => one.id === asked.projectId) ??
-    jobs.find((one) => one.company_id && one.company_id === to.company_id)
+  const about = /\babout\s+([^?!.\n*]+)/i.exec(asked.text)?.[1]?.trim()
+  const news = /\b(?:that\b|:)\s*([^?!.\n*]+)/i.exec(asked.text)?.[1]?.trim()
+  const line = about ? `a quick word about ${about}: can we talk today?` : news && `${news}.`
+  const body = [`Hi ${to.name?.split(' ')[0]},`, line ?? 'do you have a minute to talk today?', person.name]
+    .filter(Boolean)
+    .join('\n\n')
+  const job = asksOn ?? jobs.find((one) => one.company_id && one.company_id === to.company_id)
   const written = await upsertTaskFor(context, {
     orgId: context.orgId,
     actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
