@@ -10,6 +10,7 @@ import { HOUR_MS } from '@/domain/shared/days'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
 
 /**
  * What a shift costs: its payable hours at the person's rate of that day. Overtime hours are part of those hours; the
@@ -17,18 +18,12 @@ import { cents, roundTo } from '@/domain/shared/rounding'
  */
 
 /** When somebody worked. An open shift has no end yet. */
-export interface ShiftSpan {
-  start_time: string
-  end_time?: string | null
-  unpaid_break_minutes?: number | null
-}
+type Shift = Row<'shifts'>
 
-export interface WorkedShift extends ShiftSpan {
-  id: string
-  crew_member_id?: string | null
-  project_id?: string | null
-  activity?: string | null
-}
+export type ShiftSpan = Pick<Shift, 'start_time'> & Partial<Pick<Shift, 'end_time' | 'unpaid_break_minutes'>>
+export type WorkedShift = ShiftSpan &
+  Pick<Shift, 'id'> &
+  Partial<Pick<Shift, 'crew_member_id' | 'project_id' | 'activity'>>
 
 export interface ShiftCost {
   /** Payable hours, overtime included. */

@@ -80,7 +80,7 @@ export interface EstimateLedger {
   perSqm: number | null
 }
 
-// Cleaning what was read ---------------------------------------------------------------------------------------------
+// Cleaning what was read
 
 const CONFIDENCES: readonly (string | null)[] = ['high', 'medium', 'low'] satisfies Confidence[]
 
@@ -111,7 +111,7 @@ export const normaliseSection = (row: EstimateSection): EstimateSection => ({
   contingency_pct: numberOrNull(row.contingency_pct),
 })
 
-// Lines --------------------------------------------------------------------------------------------------------------
+// Lines
 
 interface CostedLine {
   total_direct_cost?: unknown
@@ -133,7 +133,7 @@ export const withGst = (amount: number, inc: boolean): number => (inc ? amount *
 
 const count = <Item>(items: readonly Item[], test: (item: Item) => boolean): number => items.filter(test).length
 
-// Sections -----------------------------------------------------------------------------------------------------------
+// Sections
 
 /** "3. Framing" without its number. */
 export const sectionName = (label: string): string => label.replace(/^\d+\.\s*/, '')
@@ -241,7 +241,7 @@ export function summariseConfidence(items: readonly EstimateItem[]): ConfidenceS
   }
 }
 
-// Notes --------------------------------------------------------------------------------------------------------------
+// Notes
 
 function noteText(value: unknown): string {
   if (typeof value === 'string') return value.trim()

@@ -131,7 +131,7 @@ interface SectionRule {
   number: number | null
 }
 
-const nameKey = (name: string): string => name.trim().toLowerCase()
+const sectionNameKey = (name: string): string => name.trim().toLowerCase()
 
 /** How the lines of a section are marked up, and where it stands. */
 function sectionRules(
@@ -151,13 +151,13 @@ function sectionRules(
     if (!section.name) continue
     // Number() and not numberOrNull(): without a number and a position it is section 0, before all others.
     const number = Number(section.section_number ?? section.sort_order)
-    rules.set(nameKey(section.name), {
+    rules.set(sectionNameKey(section.name), {
       margins: marginsOf(section),
       number: Number.isFinite(number) ? number : null,
     })
   }
   const unlisted: SectionRule = { margins: marginsOf(null), number: null }
-  return (name) => rules.get(nameKey(name)) ?? unlisted
+  return (name) => rules.get(sectionNameKey(name)) ?? unlisted
 }
 
 const emptyGroup = (name: string, number: number | null): SectionGroup => ({
@@ -181,8 +181,8 @@ function groupLines({ items }: QuoteRows, ruleOf: (name: string) => SectionRule)
       continue
     }
     const { margins, number } = ruleOf(name)
-    const group = groups.get(nameKey(name)) ?? emptyGroup(name, number)
-    groups.set(nameKey(name), group)
+    const group = groups.get(sectionNameKey(name)) ?? emptyGroup(name, number)
+    groups.set(sectionNameKey(name), group)
     const sell = lineSell(line, margins)
     group.sell += sell
     if (line.tender_adjustment_for) {

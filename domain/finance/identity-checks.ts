@@ -2,6 +2,7 @@ import { type DayLike, daysBetween } from '@/domain/finance/finance-days'
 import { digitsOnly, type TypedNumber } from '@/domain/finance/identity-numbers'
 import { MONTHS, storedDay } from '@/domain/shared/days'
 import { asRecord } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
@@ -63,11 +64,7 @@ export interface IdentityCheck {
 }
 
 /** A check as it comes back from the database. */
-export interface StoredIdentityCheck {
-  kind: string
-  identifier: string | null
-  status: string | null
-  headline: string | null
+export type StoredIdentityCheck = Pick<Row<'identity_checks'>, 'kind' | 'identifier' | 'status' | 'headline'> & {
   detail?: unknown
 }
 

@@ -51,9 +51,10 @@ export function isBlankKeyDetail(value: unknown): boolean {
 }
 
 /** A record as plain text would read "[object Object]", the same for any two. */
-const asText = (value: unknown): string => (typeof value === 'object' ? canonicalJson(value) : String(value)).trim()
+const comparedText = (value: unknown): string =>
+  (typeof value === 'object' ? canonicalJson(value) : String(value)).trim()
 
-const digitsOf = (value: unknown): string => asText(value).replace(/\D/g, '')
+const digitsOf = (value: unknown): string => comparedText(value).replace(/\D/g, '')
 
 export function sameKeyDetailValue(entry: Pick<KeyDetailField, 'compare'>, a: unknown, b: unknown): boolean {
   if (isBlankKeyDetail(a) || isBlankKeyDetail(b)) return isBlankKeyDetail(a) && isBlankKeyDetail(b)
@@ -62,14 +63,14 @@ export function sameKeyDetailValue(entry: Pick<KeyDetailField, 'compare'>, a: un
       return digitsOf(a) === digitsOf(b)
     case 'number': {
       const [one, other] = [numberOrNull(a), numberOrNull(b)]
-      return one === null || other === null ? asText(a) === asText(b) : one === other
+      return one === null || other === null ? comparedText(a) === comparedText(b) : one === other
     }
     case 'json':
       return canonicalJson(a) === canonicalJson(b)
     case 'secret':
       return false // What is stored is a hash, so the same PIN can't be told from another.
     default:
-      return asText(a) === asText(b)
+      return comparedText(a) === comparedText(b)
   }
 }
 
@@ -142,7 +143,7 @@ export function maskKeyDetailValue(entry: Pick<KeyDetailField, 'mask' | 'compare
     return digits.length > 3 ? `•••${digits.slice(-3)}` : '•••'
   }
   const isJson = entry.compare === 'json' && typeof value !== 'string'
-  return cutWithEllipsis(isJson ? canonicalJson(value) : asText(value), 300)
+  return cutWithEllipsis(isJson ? canonicalJson(value) : comparedText(value), 300)
 }
 
 // Flat records of what is stored

@@ -44,7 +44,7 @@ function numberOf(value: unknown): number {
   return DECIMAL.test(text) ? Number(text) : Number.NaN
 }
 
-// The rules of each kind ---------------------------------------------------------------------------------------------
+// The rules of each kind
 
 /** A sentence and whether it is due, in the order in which they are told. */
 type Finding = readonly [isWrong: boolean, message: string]
@@ -243,7 +243,7 @@ const KIND_CHECKS: { readonly [Kind in MoneyProposalKind]?: (payload: Payload) =
 /** A document from the accounts goes onto a job unless it says otherwise. */
 const dispositionOf = ({ disposition }: Payload): string => (isSet(disposition) ? asText(disposition) : 'project')
 
-// The payload --------------------------------------------------------------------------------------------------------
+// The payload
 
 const NUMBER_FIELDS = [
   'certified_amount',
@@ -280,7 +280,7 @@ export function validateProposalPayload(
   return { ok: errors.length === 0, errors, payload: kept }
 }
 
-// The proposal -------------------------------------------------------------------------------------------------------
+// The proposal
 
 /** What a person hands in; what the server adds when it is raised comes later. */
 export type NewMoneyProposal = Pick<

@@ -6,7 +6,7 @@ import { formatNumber } from '@/domain/shared/locale'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { counted } from '@/domain/shared/texts'
 
-// One proposal -------------------------------------------------------------------------------------------------------
+// One proposal
 
 type Described = Pick<MoneyProposal, 'kind' | 'amount' | 'summary' | 'proposed_by' | 'status'> & {
   created_at?: string | null
@@ -74,7 +74,7 @@ export function submissionStatus(proposal: {
   }
 }
 
-// Those that wait ----------------------------------------------------------------------------------------------------
+// Those that wait
 
 export interface PendingSummary {
   waiting: number

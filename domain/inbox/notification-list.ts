@@ -41,7 +41,7 @@ export function isNotificationsTableMissing(error: BackendError | null | undefin
 const failureOf = (error: BackendError): Failure =>
   isNotificationsTableMissing(error) ? { unavailable: true } : { error: asText(error.message) }
 
-// Listing ------------------------------------------------------------------------------------------------------------
+// Listing
 
 export interface NotificationListQuery {
   unreadOnly: boolean
@@ -141,7 +141,7 @@ export async function listUserNotifications(
   }
 }
 
-// Marking read -------------------------------------------------------------------------------------------------------
+// Marking read
 
 export type NotificationSelection = { all: true } | { ids: string[] }
 

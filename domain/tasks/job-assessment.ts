@@ -36,7 +36,7 @@ interface Area {
   notYet?: (job: JobAssessmentInput, stage: JobLifeStage) => boolean
 }
 
-const oneOf = (stage: JobLifeStage, ...stages: JobLifeStage[]): boolean => stages.includes(stage)
+const isAt = (stage: JobLifeStage, ...stages: JobLifeStage[]): boolean => stages.includes(stage)
 
 const wonOrNot =
   (won: string, notWon: string) =>
@@ -125,7 +125,7 @@ const AREAS: readonly Area[] = [
       if (stage === 'on_site') {
         return 'Induction in place, everyone signed in, SWMS current, the diary kept every working day, incidents followed up.'
       }
-      return oneOf(stage, 'won', 'ready')
+      return isAt(stage, 'won', 'ready')
         ? 'Before the first day on site: the site induction set up, SWMS in, the sign-in QR poster up.'
         : 'Not on site.'
     },
@@ -139,12 +139,12 @@ const AREAS: readonly Area[] = [
         ? 'Defects closed within the liability period, the handover pack issued, retention released when due.'
         : 'Near the end: defects walked and closed, the close-out checklist (as-builts, O&M, warranties, certificates, keys) gathered before PC.',
     rule: assessHandover,
-    notYet: (_, stage) => oneOf(stage, 'quoting', 'won', 'ready'),
+    notYet: (_, stage) => isAt(stage, 'quoting', 'won', 'ready'),
   },
   {
     key: 'money',
     expect: (stage) => {
-      if (oneOf(stage, 'on_site', 'handover')) {
+      if (isAt(stage, 'on_site', 'handover')) {
         return 'A progress claim each period from the locked schedule of values, overdue claims chased, costs approved, subcontractor claims certified on time.'
       }
       return isWonStage(stage)

@@ -118,8 +118,8 @@ function repeatIn(line: string): TaskRecurrence | null {
   }
 }
 
-const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
-const MONTHS = MONTH_NAMES.map((name) => name.toLowerCase())
+const WEEKDAY_WORDS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
+const MONTH_WORDS = MONTH_NAMES.map((name) => name.toLowerCase())
 
 type DateRule = readonly [words: string, date: (today: string, first: string, second: string) => string | null]
 
@@ -132,12 +132,12 @@ const DATE_RULES: readonly DateRule[] = [
   ['in\\s+(\\d+)\\s+weeks?', (today, count) => daysAhead(today, 7 * Number(count))],
   ['next\\s+week', (today) => addDays(mondayOf(today), 7)],
   [
-    `(?:due\\s+)?(?:on\\s+)?(${WEEKDAYS.join('|')})[a-z]*`,
-    (today, weekday) => addDays(today, ((WEEKDAYS.indexOf(weekday) + 7 - isoWeekday(today)) % 7) + 1),
+    `(?:due\\s+)?(?:on\\s+)?(${WEEKDAY_WORDS.join('|')})[a-z]*`,
+    (today, weekday) => addDays(today, ((WEEKDAY_WORDS.indexOf(weekday) + 7 - isoWeekday(today)) % 7) + 1),
   ],
   [
-    `(?:due\\s+)?(\\d{1,2})\\s+(${MONTHS.join('|')})[a-z]*`,
-    (today, day, month) => nextDayOfYear(today, MONTHS.indexOf(month) + 1, Number(day)),
+    `(?:due\\s+)?(\\d{1,2})\\s+(${MONTH_WORDS.join('|')})[a-z]*`,
+    (today, day, month) => nextDayOfYear(today, MONTH_WORDS.indexOf(month) + 1, Number(day)),
   ],
 ]
 
