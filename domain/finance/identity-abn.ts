@@ -1,7 +1,7 @@
 import {
   type IdentityCheck,
-  type IdentityStatus,
   type IdentitySubject,
+  identityCheckOf,
   longDay,
   namesMatch,
   subjectLabel,
@@ -58,15 +58,7 @@ export function toAbrDetails(answer: unknown): AbrDetails | null {
 export function evaluateAbn(details: AbrDetails | null, subject: IdentitySubject): IdentityCheck {
   const abn = digitsOnly(subject.abn)
   const shown = formatAbn(abn)
-  const check = (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
-    kind: 'abn',
-    identifier: abn || null,
-    source: 'abr',
-    source_as_at: null,
-    status,
-    headline,
-    detail,
-  })
+  const check = identityCheckOf('abn', abn)
 
   if (!abn) return check('missing', 'No ABN recorded.')
   if (!isValidAbn(abn)) {

@@ -1,7 +1,7 @@
 import {
   type IdentityCheck,
-  type IdentityStatus,
   type IdentitySubject,
+  identityCheckOf,
   isoDay,
   longDay,
   type RegisterRow,
@@ -51,15 +51,7 @@ export function evaluateAcn(
   const shown = formatAcn(acn)
   const asAt = isoDay(options.asOf)
   const fromAbr = options.fromAbr === true
-  const check = (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
-    kind: 'acn',
-    identifier: acn || null,
-    source: 'asic',
-    source_as_at: asAt,
-    status,
-    headline,
-    detail,
-  })
+  const check = identityCheckOf('acn', acn, asAt)
 
   if (!acn) return check('missing', 'No ACN recorded.')
   if (!isValidAcn(acn)) {

@@ -63,6 +63,19 @@ export interface IdentityCheck {
   detail: Record<string, unknown>
 }
 
+/** For the checks of one number: only what was found differs. `asAt` is the day of the register's copy. */
+export const identityCheckOf =
+  (kind: IdentityKind, identifier: string, asAt: string | null = null) =>
+  (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
+    kind,
+    identifier: identifier || null,
+    source: IDENTITY_SOURCE[kind],
+    source_as_at: asAt,
+    status,
+    headline,
+    detail,
+  })
+
 /** A check as it comes back from the database. */
 export type StoredIdentityCheck = Pick<Row<'identity_checks'>, 'kind' | 'identifier' | 'status' | 'headline'> & {
   detail?: unknown

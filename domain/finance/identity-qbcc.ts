@@ -1,8 +1,8 @@
 import {
   dayDifference,
   type IdentityCheck,
-  type IdentityStatus,
   type IdentitySubject,
+  identityCheckOf,
   isoDay,
   longDay,
   namesMatch,
@@ -95,15 +95,7 @@ export function evaluateQbcc(
   const typed = textOf(licence)
   const number = normaliseQbccLicence(typed)
   const asAt = isoDay(asOf)
-  const check = (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
-    kind: 'qbcc',
-    identifier: number ?? (typed || null),
-    source: 'qbcc',
-    source_as_at: asAt,
-    status,
-    headline,
-    detail,
-  })
+  const check = identityCheckOf('qbcc', number ?? typed, asAt)
 
   if (!typed) return check('missing', 'No QBCC licence number recorded.')
   if (!number) {

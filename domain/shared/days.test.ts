@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest'
-import { addDays, dayInZone, dayOf, daysBetween, isoWeekday, localDay, mondayOf } from '@/domain/shared/days'
+import {
+  addDays,
+  dayInZone,
+  dayOf,
+  daysBetween,
+  isCalendarDay,
+  isIsoDate,
+  isoWeekday,
+  localDay,
+  mondayOf,
+  storedDay,
+} from '@/domain/shared/days'
 
 test.each([
   ['2026-02-28', 1, '2026-03-01'],
@@ -30,4 +41,14 @@ test('an instant has one day for each zone', () => {
   expect(dayInZone(instant, 'Brisbane')).toBeNull()
   expect(localDay(instant)).toBe('2026-03-10')
   expect(dayOf('2026-03-09T23:30:00Z')).toBe('2026-03-09')
+})
+
+test.each([
+  ['2026-03-09', true, true, '2026-03-09'],
+  ['2026-02-30', true, false, '2026-02-30'],
+  ['2026-03-09T23:30:00Z', false, false, '2026-03-09'],
+  ['9 March 2026', false, false, null],
+  [null, false, false, null],
+])('%s has the form of a day, is one, and holds one', (text, hasForm, isDay, day) => {
+  expect([isIsoDate(text), isCalendarDay(text), storedDay(text)]).toEqual([hasForm, isDay, day])
 })
