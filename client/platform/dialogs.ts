@@ -25,7 +25,7 @@ export interface Dialog {
   text?: { placeholder?: string; initial?: string }
 }
 
-interface OpenDialog extends Dialog {
+export interface OpenDialog extends Dialog {
   id: number
   settle: (answer: DialogAnswer) => void
 }

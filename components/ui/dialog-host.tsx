@@ -1,18 +1,35 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { KeyboardAvoidingView, Modal, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
-import { currentDialog, type Dialog, type DialogAnswer, onDialogChange } from '@/client/platform/dialogs'
+import { onBackButton } from '@/client/platform/back-button'
+import {
+  currentDialog,
+  type Dialog,
+  type DialogAnswer,
+  type OpenDialog,
+  onDialogChange,
+} from '@/client/platform/dialogs'
 import { Button, Field } from './controls'
 import { colors, radius, type } from './theme'
+
+/** The back button leaves by the way out; an alert without one is just closed. */
+const leave = ({ cancel, settle }: OpenDialog) => settle(cancel ? null : { choice: 0, text: '' })
 
 /** Draws what `client/platform/dialogs.ts` asks. It stands once, in the root layout. */
 export function DialogHost() {
   const dialog = useSyncExternalStore(onDialogChange, currentDialog, currentDialog)
+  useEffect(() => {
+    if (!dialog) return
+    // A browser's back button would change the screen behind the question. Phones give it to the modal.
+    return onBackButton(() => {
+      leave(dialog)
+      return true
+    })
+  }, [dialog])
+
   if (!dialog) return null
   const { settle } = dialog
-  // The phone's back button leaves by the way out; an alert without one is just closed.
-  const leave = () => settle(dialog.cancel ? null : { choice: 0, text: '' })
   return (
-    <Modal transparent animationType="fade" onRequestClose={leave} statusBarTranslucent>
+    <Modal transparent animationType="fade" onRequestClose={() => leave(dialog)} statusBarTranslucent>
       <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
         <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
       </KeyboardAvoidingView>
