@@ -58,6 +58,7 @@ export default function VerifyMobileScreen() {
                 keyboardType="phone-pad"
                 autoComplete="tel"
                 textContentType="telephoneNumber"
+                autoFocus
               />
               <Button label="Text me a code" loading={busy} disabled={phone.trim() === ''} onPress={send} />
             </>

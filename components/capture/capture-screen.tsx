@@ -1,5 +1,5 @@
 import { router, useLocalSearchParams } from 'expo-router'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { FlatList, StyleSheet, Text, View } from 'react-native'
 import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
 import { onBackButton } from '@/client/platform/back-button'
@@ -49,8 +49,12 @@ interface PartProps {
   capture: Capture
 }
 
+const FAR_DOWN = 10_000
+/** The photos change the height of what is above. */
+const LAID_OUT_MS = 100
+
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
-  const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
+  const { mode, form, canFile, canSave, saving, save, error, job, jobs, picked, isPicking } = capture
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const { isUnsaved } = capture
   useLeaveQuestion(isUnsaved)
@@ -62,6 +66,19 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
       return true
     })
   }, [isUnsaved])
+
+  // The button waits for a job, and for a defect's words. On a small phone both stand below the fold.
+  const list = useRef<FlatList>(null)
+  const jobsAt = useRef(0)
+  const missing = !job && jobs?.length ? 'job' : mode === 'defect' && form.note === '' ? 'words' : null
+  const missingFirst = form.photos.length > 0 ? missing : null
+  useEffect(() => {
+    if (!missingFirst) return
+    const timer = setTimeout(() => {
+      list.current?.scrollToOffset({ offset: missingFirst === 'job' ? jobsAt.current : FAR_DOWN })
+    }, LAID_OUT_MS)
+    return () => clearTimeout(timer)
+  }, [missingFirst])
 
   const isListOpen = jobs !== undefined && (isPicking || !picked)
 
@@ -80,6 +97,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
       }
     >
       <FlatList
+        ref={list}
         data={isListOpen ? jobs : []}
         keyExtractor={(job) => job.id}
         renderItem={({ item }) => (
@@ -92,8 +110,14 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
         ItemSeparatorComponent={Rule}
         ListHeaderComponent={
           <>
-            <Photos capture={capture} />
-            <Kinds capture={capture} />
+            <View
+              onLayout={({ nativeEvent }) => {
+                jobsAt.current = nativeEvent.layout.height
+              }}
+            >
+              <Photos capture={capture} />
+              <Kinds capture={capture} />
+            </View>
             {openedFor === null && (
               <>
                 <SectionLabel>job</SectionLabel>

@@ -5,7 +5,7 @@ import { EntryInput } from '@/components/capture/entry-input'
 import { FormPage } from '@/components/capture/form-page'
 import { Recorded } from '@/components/capture/recorded'
 import { type EntryConfirming, type EntryConfirmProps, useEntryConfirm } from '@/components/capture/use-entry-confirm'
-import { askToLeave, useLeaveQuestion } from '@/components/capture/use-leave-question'
+import { askToGoBack, useLeaveQuestion } from '@/components/capture/use-leave-question'
 import { Button, Header, Notice } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
@@ -24,14 +24,14 @@ export function EntryConfirm(props: EntryConfirmProps) {
   const page = useRef<ScrollView>(null)
 
   // What is wrong stands at the end of the form, just above the button that was pressed.
-  const hasProblem = problems.length > 0 || error !== null
+  const hasProblem = confirming.openProblems.length > 0 || error !== null
   useEffect(() => {
     if (problems.length > 0 || error) page.current?.scrollToEnd()
   }, [problems, error])
 
   useLeaveQuestion(!isRecorded && (photo !== null || isEdited || busy))
   const goBack = useCallback(async () => {
-    if (!busy && (!isEdited || (await askToLeave()))) onBack()
+    if (!busy && (!isEdited || (await askToGoBack()))) onBack()
   }, [busy, isEdited, onBack])
   useEffect(() => {
     if (isRecorded) return
@@ -104,7 +104,7 @@ export function EntryConfirm(props: EntryConfirmProps) {
         {isExpanded && layout.more.map(input)}
         {hasProblem && (
           <Notice tone="red" icon="alert-circle-outline">
-            {problems.length > 0 ? problems.join('\n') : error}
+            {error ?? confirming.openProblems.join('\n')}
           </Notice>
         )}
         <Text style={type.caption}>Lives on {form.home.label}.</Text>

@@ -53,11 +53,17 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
   const [tried, setTried] = useState(false)
   const [saving, setSaving] = useState(false)
   const [problems, setProblems] = useState<string[]>([])
+  const [isRefused, setRefused] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [result, setResult] = useState<SavedEntry | null>(null)
   const isSaving = useRef(false)
 
   const busy = filing === 'filing' || reading === 'reading' || saving
+
+  // What the form itself found is gone as soon as it is put right; a refusal stands until the next try.
+  const openProblems = isRefused
+    ? problems
+    : problems.filter((problem) => entryProblems(kind, entry.values).includes(problem))
 
   /** The document's id, or null when the photo didn't upload or nobody waits for it any more. */
   const file = async (paper: PhotoFile): Promise<string | null> => {
@@ -137,6 +143,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     setError(null)
     const found = entryProblems(kind, entry.values)
     setProblems(found)
+    setRefused(false)
     if (found.length > 0) return
     isSaving.current = true
     setSaving(true)
@@ -148,6 +155,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
       const sentence = errorMessage(failure)
       const refused = refusalProblems(sentence)
       setProblems(refused)
+      setRefused(true)
       setError(refused.length > 0 ? null : sentence)
     }
     isSaving.current = false
@@ -165,7 +173,9 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     choices,
     choicesFailed,
     saving,
+    /** As they were found by the last save; those that are left of them. */
     problems,
+    openProblems,
     error,
     result,
     busy,
