@@ -23,6 +23,7 @@ import { TwoStepSigninGate } from '@/components/sign-in/two-step-gate'
 import { TwoStepPromptHost } from '@/components/sign-in/two-step-prompt'
 import { Loading } from '@/components/ui'
 import { DialogHost } from '@/components/ui/dialog-host'
+import { PageComing } from '@/components/ui/page-coming'
 import { colors } from '@/components/ui/theme'
 
 export { ErrorScreen as ErrorBoundary } from '@/components/shell/error-screen'
@@ -75,6 +76,7 @@ export default function RootLayout() {
       ) : (
         <Screens signedIn={session !== null} />
       )}
+      <PageComing />
       <DialogHost />
     </>
   )

@@ -56,6 +56,24 @@ function handoffLink(path: string): Promise<string | null> {
   })
 }
 
+let coming = 0
+const listeners = new Set<() => void>()
+
+function count(pages: number): void {
+  coming += pages
+  for (const listener of [...listeners]) listener()
+}
+
+/** Whether a page is on its way, for `PageComing`. */
+export const isPageComing = (): boolean => coming > 0
+
+export function onPageComing(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}
+
 /** Opens a page of the web app, given its path or its full address. */
 export async function openWeb(address: string): Promise<void> {
   const path = webPathOf(address) ?? address
@@ -68,7 +86,10 @@ export async function openWeb(address: string): Promise<void> {
     showAlert("Couldn't open the page", 'This link is not a page of the Tarnel web app.')
     return
   }
-  await open((await handoffLink(path)) ?? plain, LOOK)
+  count(1)
+  const link = await handoffLink(path)
+  count(-1)
+  await open(link ?? plain, LOOK)
 }
 
 /** Opens any address. One of the web app opens signed in. */
