@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { useFocusEffect } from 'expo-router'
+import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Loading } from '@/components/ui'
 
@@ -6,6 +7,7 @@ import { Loading } from '@/components/ui'
 export function ScreenFrame({ children }: { children: ReactNode }) {
   const place = useRef<View>(null)
   const [isHere, setIsHere] = useState(false)
+  useOwnFocus(place)
 
   useLayoutEffect(() => {
     const element = place.current as unknown as HTMLElement
@@ -31,6 +33,31 @@ export function ScreenFrame({ children }: { children: ReactNode }) {
         {children}
       </View>
     </View>
+  )
+}
+
+/**
+ * The screens of the other tabs lie below this one, where the keyboard must not get to. Back on a screen, it goes on from
+ * the control it was on: a browser forgets which. A text box is left alone, or a phone would bring up its keyboard.
+ */
+function useOwnFocus(place: RefObject<View | null>): void {
+  const last = useRef<HTMLElement | null>(null)
+  useLayoutEffect(() => {
+    const element = place.current as unknown as HTMLElement
+    const keep = ({ target }: FocusEvent) => {
+      last.current = target as HTMLElement
+    }
+    element.addEventListener('focusin', keep)
+    return () => element.removeEventListener('focusin', keep)
+  }, [place])
+  useFocusEffect(
+    useCallback(() => {
+      const element = place.current as unknown as HTMLElement
+      element.removeAttribute('inert')
+      const isFree = document.activeElement === document.body
+      if (isFree && !last.current?.matches('input, textarea')) last.current?.focus({ preventScroll: true })
+      return () => element.setAttribute('inert', '')
+    }, [place]),
   )
 }
 
