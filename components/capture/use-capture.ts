@@ -41,6 +41,7 @@ import {
 const LAST_PROJECT = 'tarnel.capture.lastProject'
 const ENTRY_KINDS = 'tarnel.capture.entryKinds'
 const CAMERA_DELAY_MS = 300
+const JOBS_AGAIN_MS = 5_000
 
 const FINAL_DIARY =
   "Today's diary is finalised, so nothing more can be added to it. Ask whoever finalised it, or add it on the web."
@@ -142,20 +143,28 @@ export function useCapture(params: CaptureParams) {
   useEffect(() => {
     if (projectId) return
     const lastUsed = keyValueStore.getItem(LAST_PROJECT).catch(() => null)
-    Promise.all([projectsApi.list(), lastUsed]).then(
-      ([projects, lastUsedId]) => {
-        const live = jobsToPick(projects, lastUsedId)
-        const chosen = jobChosenAtOnce(live, lastUsedId)
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let failed: string | null = null
+    const load = async () => {
+      try {
+        const live = jobsToPick(await projectsApi.list(), await lastUsed)
+        const chosen = jobChosenAtOnce(live, await lastUsed)
         setJobs(live)
         setChosenId(chosen)
         setPicking(chosen === null)
-      },
-      (failure) => {
+        setError((shown) => (shown === failed ? null : shown))
+      } catch (failure) {
+        if (!isShown()) return
         setJobs([])
-        setError(errorMessage(failure))
-      },
-    )
-  }, [projectId])
+        if (failed === null) setError(errorMessage(failure))
+        failed ??= errorMessage(failure)
+        // The photo may be taken already, and waits for a job.
+        timer = setTimeout(load, JOBS_AGAIN_MS)
+      }
+    }
+    load()
+    return () => clearTimeout(timer)
+  }, [projectId, isShown])
 
   /** Photos replace those that are there, or are added to them. */
   const addPhotos = async (pick: () => Promise<PhotoFile[]>, { replace = false } = {}) => {

@@ -28,7 +28,8 @@ async function loadJob(id: string) {
  */
 export function useJobHome(id: string | undefined) {
   const [proposals, setProposals] = useState<readonly MoneyProposal[]>([])
-  const [glance, setGlance] = useState<ProgrammeGlance | null>(null)
+  /** Undefined until it was first asked for. */
+  const [glance, setGlance] = useState<ProgrammeGlance | null>()
   const [diaryStatus, setDiaryStatus] = useState<string | null>(null)
 
   const loadDay = (job: string) => {
