@@ -1,6 +1,8 @@
 import { router } from 'expo-router'
-import { Component, type ReactNode } from 'react'
+import { Component, type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { NO_CONNECTION } from '@/client/api-error'
+import { timedFetch } from '@/client/timed-fetch'
 import { Button, Screen } from '@/components/ui'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 
@@ -13,9 +15,26 @@ export interface ErrorScreenProps {
 /** The screen that was left must be gone before what stands here is drawn again. */
 const AFTER_LEAVING_MS = 50
 
+/** In a browser the code of a screen is fetched when it is first opened, and asked for only once a page. */
+const isCodeMissing = (error: unknown): boolean => error instanceof Error && error.name === 'AsyncRequireError'
+
+/** Loads the page anew, but never into the browser's own page for a lost connection. */
+async function startAfresh(): Promise<void> {
+  const answer = await timedFetch(location.href, { cache: 'no-store' }).catch(() => null)
+  if (answer) location.reload()
+}
+
 /** Shown in place of a screen that failed while it was drawn. */
 export function ErrorScreen({ error, retry }: ErrorScreenProps) {
-  const message = (error instanceof Error && error.message) || String(error)
+  const reason = (error instanceof Error && error.message) || String(error)
+  const message = isCodeMissing(error) ? `${NO_CONNECTION}\n\n${reason}` : reason
+  const [trying, setTrying] = useState(false)
+  const tryAgain = async () => {
+    if (!isCodeMissing(error)) return retry()
+    setTrying(true)
+    await startAfresh()
+    setTrying(false)
+  }
   const goBack = () => {
     if (router.canGoBack()) router.back()
     else router.replace('/(tabs)/home')
@@ -35,7 +54,7 @@ export function ErrorScreen({ error, retry }: ErrorScreenProps) {
             {message}
           </Text>
         </ScrollView>
-        <Button label="Try again" onPress={retry} />
+        <Button label="Try again" loading={trying} onPress={tryAgain} />
         <Button label="Go back" variant="secondary" onPress={goBack} />
       </View>
     </Screen>
