@@ -10,7 +10,6 @@ import {
 } from '@/domain/costing/cost-types'
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { isApprovedLine } from '@/domain/estimates/estimate-records'
-import { sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /**
@@ -67,7 +66,8 @@ export const roundedBreakdown = (breakdown: CostBreakdown): CostBreakdown =>
   breakdownOf((type) => cents(breakdown[type]))
 
 /** For sums that go on; `breakdownTotal` is in whole cents. */
-export const unroundedTotal = (breakdown: CostBreakdown): number => sum(COST_TYPES.map((type) => breakdown[type]))
+export const unroundedTotal = (breakdown: CostBreakdown): number =>
+  COST_TYPES.reduce((total, type) => total + breakdown[type], 0)
 
 /** Only one leading number goes: "3. Framing" is "framing", and "3.1 Framing" is "1 framing". */
 export const bareSectionKey = (text: unknown): string =>

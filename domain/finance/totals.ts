@@ -1,9 +1,8 @@
-import { sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 /** How money is added up wherever it is reported: row by row as it is, and rounded once at the end. */
 export const totalOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
-  cents(sum(rows.map((row) => amount(row))))
+  cents(rows.reduce((total, row) => total + amount(row), 0))
 
 /** Of nothing, or of less, there is no percentage. */
 export const percentOf = (part: number, whole: number): number | null =>
