@@ -32,7 +32,8 @@ const AFTER_ABSENCE_MS = 60_000
 
 export interface GateState {
   gate: SigninGate | 'checking'
-  checkAgain: () => void
+  /** Ends once the check has. */
+  checkAgain: () => Promise<void>
 }
 
 /**
@@ -45,7 +46,11 @@ export function useSigninGate(session: Session | null | undefined): GateState {
   const [known, setKnown] = useState<{ userId: string; gate: SigninGate } | null>(null)
   const [asked, setAsked] = useState(0)
   const lastCheck = useRef(0)
-  const checkAgain = useCallback(() => setAsked((count) => count + 1), [])
+  const waiting = useRef<(() => void)[]>([])
+  const checkAgain = useCallback(() => {
+    setAsked((count) => count + 1)
+    return new Promise<void>((resolve) => void waiting.current.push(resolve))
+  }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new token and a new request each ask for a check
   useEffect(() => {
@@ -56,7 +61,9 @@ export function useSigninGate(session: Session | null | undefined): GateState {
     let isLatest = true
     lastCheck.current = Date.now()
     signinGateOf().then((gate) => {
-      if (isLatest) setKnown({ userId, gate })
+      if (!isLatest) return
+      setKnown({ userId, gate })
+      for (const tell of waiting.current.splice(0)) tell()
     })
     return () => {
       isLatest = false

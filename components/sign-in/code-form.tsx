@@ -8,7 +8,8 @@ import { colors, fonts, type } from '@/components/ui/theme'
 const LONGEST = 7
 
 export interface CodeFormProps {
-  onVerified: () => void
+  /** The form stays busy until this has ended: the code has been used. */
+  onVerified: () => void | Promise<void>
   other: { label: string; onPress: () => void; loading?: boolean }
 }
 
@@ -30,7 +31,7 @@ export function CodeForm({ onVerified, other }: CodeFormProps) {
     setFailure(null)
     try {
       const refusal = await verifyCode(typed)
-      if (refusal === null) return onVerified()
+      if (refusal === null) return await onVerified()
       setFailure(refusal)
       setTyped('')
       field.current?.focus()

@@ -9,8 +9,8 @@ import { CodeForm, LostPhone } from './code-form'
 
 export interface TwoStepSigninGateProps {
   kind: 'code' | 'setup'
-  /** Asks for a new check of whether the app may open. */
-  onCheck: () => void
+  /** Asks for a new check of whether the app may open, and ends with it. */
+  onCheck: () => Promise<void>
   /** One of the platform's own staff accounts. */
   staff?: boolean
 }
@@ -18,6 +18,12 @@ export interface TwoStepSigninGateProps {
 /** Stands in place of the whole app until the person has given a code, or signs out. */
 export function TwoStepSigninGate({ kind, onCheck, staff = false }: TwoStepSigninGateProps) {
   const [leaving, setLeaving] = useState(false)
+  const [checking, setChecking] = useState(false)
+  const check = async () => {
+    setChecking(true)
+    await onCheck()
+    setChecking(false)
+  }
   const signOut = async () => {
     setLeaving(true)
     await signOutOfThisPhone()
@@ -49,7 +55,13 @@ export function TwoStepSigninGate({ kind, onCheck, staff = false }: TwoStepSigni
                     onPress={signOut}
                     style={styles.half}
                   />
-                  <Button label="I've set it up" variant="secondary" onPress={onCheck} style={styles.half} />
+                  <Button
+                    label="I've set it up"
+                    variant="secondary"
+                    loading={checking}
+                    onPress={check}
+                    style={styles.half}
+                  />
                 </View>
               </>
             )}

@@ -181,7 +181,7 @@ test('the sign-in is checked again after a refusal or an absence, but not too of
   const after = async (milliseconds: number, happens: () => void) => {
     vi.setSystemTime(Date.now() + milliseconds)
     check.mockClear()
-    await act(async () => happens())
+    await act(async () => void happens())
     return check.mock.calls.length
   }
   const refused = () => signinGate.tellSigninRefused()
