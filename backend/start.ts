@@ -35,7 +35,7 @@ export async function serveLocally({ port, data = '.data', empty }: ReturnType<t
     const authenticator = await demoAuthenticator(serving.backend)
     if (authenticator) {
       console.log(
-        `${authenticator.email} is asked for a code too: the authenticator's secret is ${authenticator.secret}`,
+        `${authenticator.email} can approve payments, with a code: the authenticator's secret is ${authenticator.secret}`,
       )
     }
   }
