@@ -314,8 +314,6 @@ export function useCapture(params: CaptureParams) {
       setPicking(false)
     },
     canSave,
-    /** It is only in this form. What is being sent is looked after when the screen is left. */
-    isUnsaved: !saving && (form.photos.length > 0 || note !== '' || form.location.trim() !== ''),
     saving,
     error,
     save,

@@ -49,7 +49,6 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
   const [layout, setLayout] = useState(() => fieldsToShow(form, entry))
   const [choices, setChoices] = useState<EntryChoices>({})
   const [choicesFailed, setChoicesFailed] = useState(false)
-  const [isEdited, setEdited] = useState(false)
   const [tried, setTried] = useState(false)
   const [saving, setSaving] = useState(false)
   const [problems, setProblems] = useState<string[]>([])
@@ -89,7 +88,6 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
       const next = entryFromRead(kind, await entriesApi.read(id, kind))
       setEntry(next)
       setLayout(fieldsToShow(form, next))
-      setEdited(false)
       setReading('read')
     } catch (failure) {
       setReading('failed')
@@ -183,11 +181,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     missing: tried ? missingRequired(form, entry.values) : [],
     /** The photo is not on the job. */
     isUnfiled: photo !== null && documentId === null && filing !== 'filing',
-    isEdited,
-    edit: (key: string, value: EntryValue) => {
-      setEdited(true)
-      setEntry((shown) => editEntry(shown, key, value))
-    },
+    edit: (key: string, value: EntryValue) => setEntry((shown) => editEntry(shown, key, value)),
     addPhoto,
     tryPhotoAgain: () => {
       if (photo && !busy) fileAndRead(photo, documentId)

@@ -106,16 +106,11 @@ test('a defect whose photo did not upload is logged, and the photo can be sent a
   await screen.findByText('Chipped tile')
 })
 
-test('leaving asks first; what fails after that waits with the job', async () => {
+test('what fails after one has left waits with the job', async () => {
   const job = await addJob('Pier')
   await openFor(job, '&kind=defect&shoot=1')
   await screen.findByLabelText('Remove this photo')
   type("What's wrong", 'Chipped tile')
-  press('Back')
-  await screen.findByText('Leave without saving?')
-  press('Stay')
-  expect(textIn("What's wrong")).toBe('Chipped tile')
-
   failNext(`/api/projects/${job.id}/defects`, 500, 'No room.')
   press('Log defect')
   press('Back')
