@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
+import { useKept } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { groupOf } from '@/components/ui/screen-reader'
@@ -22,9 +23,10 @@ const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whats
 
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
 export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedReplyProps) {
-  const [editing, setEditing] = useState(false)
-  const [subject, setSubject] = useState(draft.subject ?? '')
-  const [body, setBody] = useState(draft.body)
+  // Whoever leaves in the middle of editing finds it so again.
+  const [editing, setEditing] = useKept(`draft ${draft.taskId} editing`, false, (value) => value)
+  const [subject, setSubject] = useKept(`draft ${draft.taskId} subject`, draft.subject ?? '', () => editing)
+  const [body, setBody] = useKept(`draft ${draft.taskId} body`, draft.body, () => editing)
   const [running, setRunning] = useState<Action | null>(null)
   const [status, setStatus] = useState(draft.status)
   const isEmail = draft.kind === 'email'

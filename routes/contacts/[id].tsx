@@ -7,6 +7,7 @@ import { AddPersonForm, NO_PERSON } from '@/components/contacts/add-person-form'
 import { rolesText, sortedPeople, websiteLink } from '@/components/contacts/directory-model'
 import { PersonRow } from '@/components/contacts/person-row'
 import { call, openQuietly, sendMail, sendText } from '@/components/contacts/reach'
+import { useKept } from '@/components/projects/use-kept'
 import {
   Badge,
   Button,
@@ -168,7 +169,7 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
 
 function People({ company, onAdded }: { company: ContactCompany; onAdded: () => void }) {
   const [adding, setAdding] = useState(false)
-  const [typed, setTyped] = useState(NO_PERSON)
+  const [typed, setTyped] = useKept(`person at ${company.id}`, NO_PERSON)
   return (
     <>
       <SectionLabel
