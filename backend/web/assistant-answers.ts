@@ -346,7 +346,8 @@ const longReport: Rule = async (call, asked) => {
     }),
   )
   const whole = chapters.join('') || 'There is no job yet.\n\n'
-  return { phases: ['Reading every job'], text: whole.repeat(Math.ceil(length / whole.length)).slice(0, length) }
+  const text = whole.repeat(Math.ceil(length / whole.length)).slice(0, length)
+  return { phases: ['Reading every job'], text: text.replace(/<[^>]*$/, '') }
 }
 
 const somethingElse: Rule = async () => ({

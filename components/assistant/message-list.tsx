@@ -43,7 +43,7 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
    * `sentAt`: where the message stands that the person sent last. It stays in sight after the reply too, when its cards
    * load or the person opens a part of it.
    */
-  const scroll = useRef({ follows: true, height: 0, sentAt: null as number | null })
+  const scroll = useRef({ follows: true, height: 0, sentAt: null as number | null, isPlaced: false })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message that is sent comes into view
   useLayoutEffect(() => {
@@ -54,11 +54,13 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
     scroll.current.follows = false
   }
   const follow = (contentHeight: number) => {
-    const { follows, height, sentAt } = scroll.current
+    const { follows, height, sentAt, isPlaced } = scroll.current
     if (!follows) return
     const end = Math.max(0, contentHeight - height)
     const target = sentAt !== null ? Math.max(0, sentAt - ABOVE_SENT) : end
-    list.current?.scrollTo({ y: Math.min(end, target), animated: true })
+    // A long conversation opens at its end, without the ride there.
+    list.current?.scrollTo({ y: Math.min(end, target), animated: isPlaced })
+    scroll.current.isPlaced = true
   }
   const showEarlier = ({ nativeEvent: { contentOffset } }: NativeSyntheticEvent<NativeScrollEvent>) => {
     if (first === 0 || scroll.current.follows || contentOffset.y > NEAR_TOP) return
