@@ -1,17 +1,19 @@
+import { loadDecisions } from '@/backend/web/inbox'
 import { permissionsOf } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
 import { linksTo } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
 import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
 import { addDays, daysBetween } from '@/domain/shared/days'
+import { money } from '@/domain/shared/format'
 import { newId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES, taskLocalNow, upsertTaskFor } from '@/domain/tasks'
 import { shortDate } from '@/domain/tasks/dates'
 
 /**
- * The local backend's assistant is no model but a few plain rules: what is due, how a job stands, who is on it, and a
- * drafted message to approve. It answers from the firm's own rows, as the caller may see them, in the tags that the
- * phone reads (`domain/assistant/reply-grammar.ts`). What it needs to know it asks with choices.
+ * The local backend's assistant is no model but a few plain rules: what is due and what waits, how a job stands, who
+ * is on it, and a drafted message to approve. It answers from the firm's own rows, as the caller may see them, in the
+ * tags that the phone reads (`domain/assistant/reply-grammar.ts`). What it needs to know it asks with choices.
  */
 
 export interface Asked {
@@ -358,12 +360,35 @@ const somethingElse: Rule = async () => ({
   )}`,
 })
 
+/** What the phone offers to ask about: the decisions themselves, or where the rest of what waits is dealt with. */
+const whatWaits: Rule = async (call, asked) => {
+  if (!/\bdecisions?\b/i.test(asked.text)) {
+    return {
+      phases: [],
+      text: 'Today has them under “needs you”: a tap there opens the page where they are dealt with.',
+    }
+  }
+  const decisions = await loadDecisions(call)
+  const phases = ['Reading the decisions']
+  if (decisions.length === 0) return { phases, text: 'No money decision waits for you.' }
+  const amountOf = ({ amount }: { amount: number | string | null }) => Number(amount) || 0
+  const largest = [...decisions].sort((one, other) => amountOf(other) - amountOf(one)).slice(0, 5)
+  const total = decisions.reduce((sum, one) => sum + amountOf(one), 0)
+  return {
+    phases,
+    text: `**${counted(decisions.length, 'money decision')}** ${decisions.length === 1 ? 'waits' : 'wait'} for you, ${money(total)} in all. ${
+      decisions.length > largest.length ? 'The largest:' : ''
+    }\n\n${largest.map((one) => `- ${one.summary} – ${money(amountOf(one))}`).join('\n')}\n\nYou approve or reject them in the Inbox.`,
+  }
+}
+
 /** The first that fits. */
 const RULES: [RegExp, Rule][] = [
   [/\blong report\b/i, longReport],
   [/\b(write|draft|text|e-?mail|message)\b/i, draftMessage],
+  [/\b(walk me through|decisions?)\b/i, whatWaits],
   [/\bwho\b/i, whoIsOnIt],
-  [/\b(due|overdue|to do|on here|on today|tasks?)\b/i, whatIsDue],
+  [/\b(due|overdue|to do|on here|on today|on my plate|tasks?)\b/i, whatIsDue],
   [/\b(how|status|progress|stands?)\b/i, howItStands],
 ]
 

@@ -89,10 +89,14 @@ const listProposals = forFirm('GET /money/proposals', async (call) => {
     .map((proposal) => sent(permissions, proposal))
 })
 
-/** How many of the proposals the caller may decide. */
-async function loadPending(call: FirmCall, permissions: ReadonlySet<string>) {
+/** The proposals that the caller may decide. */
+export async function loadDecisions(call: FirmCall, permissions = permissionsOf(call)): Promise<Stored[]> {
   const proposals = await call.backend.asService((sql) => readProposals(sql, call, "status = 'proposed'", []))
-  const own = proposals.filter(({ kind }) => can(permissions, MONEY_PROPOSAL_SPECS[kind].permission))
+  return proposals.filter(({ kind }) => can(permissions, MONEY_PROPOSAL_SPECS[kind].permission))
+}
+
+async function loadPending(call: FirmCall, permissions: ReadonlySet<string>) {
+  const own = await loadDecisions(call, permissions)
   return pendingProposalSummary(
     own.map((proposal) => sent(permissions, proposal)),
     call.context.now(),
