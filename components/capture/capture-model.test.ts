@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import {
+  captionOf,
   captureButton,
   captureModeOf,
   jobChosenAtOnce,
   jobsToPick,
   paperCaption,
-  planDiaryAddition,
 } from '@/components/capture/capture-model'
 
 const job = (id: string, status: string, created_at: string, updated_at: string | null = null) => ({
@@ -33,21 +33,14 @@ test('live jobs: the last one used, then what changed last', () => {
   expect(jobChosenAtOnce(live.slice(1, 2), 'quote')).toBe('busy')
 })
 
-const photo = (name: string) => ({ uri: `file:///${name}`, name, type: 'image/jpeg' })
-const [one, two] = [photo('1'), photo('2')]
-const sent = (...photos: { uri: string }[]) => new Set(photos.map(({ uri }) => uri))
-
-test('what goes into the diary, on a first and on a second try', () => {
-  const short = 'x'.repeat(300)
-  const long = 'x'.repeat(301)
-  expect(planDiaryAddition([one, two], short, sent())).toEqual({ photos: [one, two], caption: short, note: null })
-  expect(planDiaryAddition([one, two], long, sent())).toEqual({ photos: [one, two], note: long })
-  expect(planDiaryAddition([one], '', sent())).toEqual({ photos: [one], note: null })
-  expect(planDiaryAddition([], short, sent())).toEqual({ photos: [], note: short })
-  // The photos went up, the note didn't; since then the note was cut, or a photo was added.
-  expect(planDiaryAddition([one, two], long, sent(one, two))).toEqual({ photos: [], note: long })
-  expect(planDiaryAddition([one], short, sent(one))).toEqual({ photos: [], note: short })
-  expect(planDiaryAddition([one, two], long, sent(one))).toEqual({ photos: [two], note: long })
+test('a note of up to 300 characters is the caption of its photos', () => {
+  const photos = [{ uri: 'file:///1', name: '1', type: 'image/jpeg' }]
+  expect(captionOf('x'.repeat(300), photos)).toHaveLength(300)
+  expect([captionOf('x'.repeat(301), photos), captionOf('', photos), captionOf('Deck', [])]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
 })
 
 test('the words of the main button, and of what comes next', () => {

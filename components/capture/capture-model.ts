@@ -4,15 +4,13 @@ import type { IconName } from '@/components/ui/icon'
 import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { clientName } from '@/domain/projects/project-client'
 import { LIVE_JOB_STATUSES } from '@/domain/projects/won-statuses'
+import { counted } from '@/domain/shared/texts'
 
 /** What is being captured: photos for today's diary, a defect, or a paper of some kind. */
 export type CaptureMode = 'progress' | 'defect' | CaptureEntryKind
 
 export const captureModeOf = (word: unknown): CaptureMode =>
   word === 'defect' || isCaptureEntryKind(word) ? word : 'progress'
-
-export const SEVERITIES = ['minor', 'major', 'critical'] as const
-export type Severity = (typeof SEVERITIES)[number]
 
 type DatedJob = Pick<ProjectListRecord, 'id' | 'status' | 'created_at' | 'updated_at'>
 
@@ -39,26 +37,9 @@ export const jobSubtitle = (job: Pick<ProjectListRecord, 'project_number' | 'com
 
 const LONGEST_CAPTION = 300
 
-export interface DiaryAddition {
-  photos: PhotoFile[]
-  caption?: string
-  /** Goes in as a note of its own, after the photos. */
-  note: string | null
-}
-
-/**
- * What is still to go into the diary. A short note is the photos' caption, a longer one stands by itself; when the
- * photos went up in an earlier try, only the note is left.
- */
-export function planDiaryAddition(
-  photos: readonly PhotoFile[],
-  note: string,
-  alreadySent: ReadonlySet<string>,
-): DiaryAddition {
-  const toSend = photos.filter((photo) => !alreadySent.has(photo.uri))
-  const isCaption = toSend.length > 0 && note !== '' && note.length <= LONGEST_CAPTION
-  return { photos: toSend, ...(isCaption && { caption: note }), note: isCaption ? null : note || null }
-}
+/** A short note is the photos' caption. A longer one, or one without photos, stands by itself. */
+export const captionOf = (note: string, photos: readonly PhotoFile[]): string | undefined =>
+  photos.length > 0 && note.length <= LONGEST_CAPTION ? note || undefined : undefined
 
 export interface CaptureButton {
   label: string
@@ -86,4 +67,4 @@ export function paperCaption(kind: CaptureEntryKind, hasPhotos: boolean, canFile
 
 /** "Riverside fit-out · 3 photos" */
 export const loggedWhere = (projectName: string, photos: number): string =>
-  photos > 0 ? `${projectName} · ${photos} photo${photos === 1 ? '' : 's'}` : projectName
+  photos > 0 ? `${projectName} · ${counted(photos, 'photo')}` : projectName

@@ -24,7 +24,6 @@ export function EntryConfirm(props: EntryConfirmProps) {
   const page = useRef<ScrollView>(null)
 
   // What is wrong stands at the end of the form, just above the button that was pressed.
-  const hasProblem = confirming.openProblems.length > 0 || error !== null
   useEffect(() => {
     if (problems.length > 0 || error) page.current?.scrollToEnd()
   }, [problems, error])
@@ -105,9 +104,9 @@ export function EntryConfirm(props: EntryConfirmProps) {
           </Press>
         )}
         {isExpanded && layout.more.map(input)}
-        {hasProblem && (
+        {(problems.length > 0 || error) && (
           <Notice tone="red" icon="alert-circle-outline">
-            {error ?? confirming.openProblems.join('\n')}
+            {error ?? problems.join('\n')}
           </Notice>
         )}
         <Text style={type.caption}>Lives on {form.home.label}.</Text>

@@ -30,9 +30,9 @@ export const ReadMark = () => (
   </View>
 )
 
-export const Label = ({ field, read, missing, problem, disabled, onChange }: EntryInputProps) => (
+export const Label = ({ field, read, missing, disabled, onChange }: EntryInputProps) => (
   <View style={styles.label}>
-    <Text style={[type.label, styles.labelText, (missing || problem) && { color: colors.dangerFg }]}>
+    <Text style={[type.label, styles.labelText, missing && { color: colors.dangerFg }]}>
       {field.label.toLowerCase()}
       {field.required ? ' *' : ''}
     </Text>

@@ -15,31 +15,23 @@ const VIEWS = {
 export interface LoggedProps {
   done: Done
   onAnother: () => void
-  /** Sends the photos that did not upload. */
-  onRetry: () => void
-  retrying: boolean
 }
 
-export function Logged({ done, onAnother, onRetry, retrying }: LoggedProps) {
+export function Logged({ done, onAnother }: LoggedProps) {
   const { headline, open, place } = VIEWS[done.kind]
   const target = placeTarget(place, { id: done.projectId, name: done.projectName })
   return (
     <Outcome headline={headline}>
-      <Text style={[type.bodySmall, styles.where]}>{loggedWhere(done.projectName, done.unsent ? 0 : done.photos)}</Text>
+      <Text style={[type.bodySmall, styles.where]}>
+        {loggedWhere(done.projectName, done.warning ? 0 : done.photos)}
+      </Text>
       {done.warning && (
         <Notice tone="amber" icon="warning-outline">
           {done.warning}
         </Notice>
       )}
       <View style={styles.buttons}>
-        {done.unsent && <Button icon="refresh" label="Try the photo again" loading={retrying} onPress={onRetry} />}
-        <Button
-          icon="camera-outline"
-          label="Capture another"
-          variant={done.unsent ? 'secondary' : 'primary'}
-          disabled={retrying}
-          onPress={onAnother}
-        />
+        <Button icon="camera-outline" label="Capture another" onPress={onAnother} />
         <Button variant="secondary" label={open} onPress={() => router.replace(target as Href)} />
       </View>
     </Outcome>

@@ -6,21 +6,15 @@ import { colors, type } from '@/components/ui/theme'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
 import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
 import { Thumbnails } from './thumbnails'
-import { Unsent } from './unsent'
 
 export interface DefectCardProps {
   defect: Defect
   busy: boolean
-  /** Photos of it that are only on this phone. */
-  unsent: number
   onAdvance: () => void
   onPhoto: () => void
-  onSendAgain: () => void
-  onLeaveOut: () => void
 }
 
-export function DefectCard(props: DefectCardProps) {
-  const { defect, busy, unsent, onAdvance, onPhoto, onSendAgain, onLeaveOut } = props
+export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps) {
   const { status, severity, photo_set: taken } = defect
   const due = dueLine(defect)
   const next = DEFECT_NEXT[status]
@@ -45,14 +39,6 @@ export function DefectCard(props: DefectCardProps) {
           </View>
         </View>
         {photos.length > 0 && <Thumbnails photos={photos} />}
-        {unsent > 0 && (
-          <Unsent
-            text={unsent === 1 ? '1 photo is only on this phone.' : `${unsent} photos are only on this phone.`}
-            sending={busy}
-            onSend={onSendAgain}
-            onLeaveOut={onLeaveOut}
-          />
-        )}
         <View style={styles.actions}>
           <Button
             compact

@@ -3,11 +3,8 @@ import type { PhotoFile } from '@/client/photos'
 import { Button, Field, FilterPills, GlassPane } from '@/components/ui'
 import { sectionHeading } from '@/components/ui/screen-reader'
 import { spacing, type } from '@/components/ui/theme'
-import { humanise } from '@/domain/shared/format'
 import { type DefectForm as Form, SEVERITIES } from './defects-model'
 import { Thumbnails } from './thumbnails'
-
-const SEVERITY_PILLS = SEVERITIES.map((id) => ({ id, label: humanise(id) }))
 
 export interface DefectFormProps {
   form: Form
@@ -56,7 +53,7 @@ export const DefectForm = ({ form, photos, sending, onChange, onPhoto, onSubmit 
     <View style={styles.severity}>
       <Text style={type.label}>severity</Text>
       <FilterPills
-        options={SEVERITY_PILLS}
+        options={SEVERITIES.map((id) => ({ id, label: id }))}
         value={form.severity}
         onChange={(severity) => !sending && onChange({ severity: severity === form.severity ? null : severity })}
       />

@@ -4,23 +4,12 @@ import { daysUntil, shortDate } from '@/domain/shared/format'
 
 /** What a job's defects work out: which are open, what their badges say, and what is sent of a new one. */
 
-export type Phase = 'before' | 'after'
-
 const OPEN = ['open', 'assigned', 'rectified']
 export const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPEN.includes(status)
 
 /** A photo shows the damage until somebody has mended it. */
-export const photoPhase = ({ status }: Pick<Defect, 'status'>): Phase =>
+export const photoPhase = ({ status }: Pick<Defect, 'status'>): 'before' | 'after' =>
   status === 'open' || status === 'assigned' ? 'before' : 'after'
-
-/** With photos that are on this phone, until the list is loaded again. */
-export function withPhotos(defect: Defect, phase: Phase, photos: readonly { uri: string }[]): Defect {
-  const taken = defect.photo_set ?? { before: [], after: [] }
-  return {
-    ...defect,
-    photo_set: { ...taken, [phase]: [...taken[phase], ...photos.map(({ uri }) => ({ id: uri, url: uri }))] },
-  }
-}
 
 export const statusTone = (status: string): Tone => {
   if (status === 'rectified') return 'blue'

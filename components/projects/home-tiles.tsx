@@ -116,13 +116,6 @@ export function ProgrammeCard({ glance, onPress }: ProgrammeCardProps) {
   )
 }
 
-/** Keeps its place, so that nothing moves away under a thumb when it arrives. */
-export const ProgrammeComing = () => (
-  <View style={[styles.programme, styles.coming]}>
-    <GlassFill />
-  </View>
-)
-
 const GlanceLine = ({ label, name, meta }: GlanceText & { label: string }) => (
   <View style={styles.glance}>
     <Eyebrow style={styles.glanceLabel}>{label}</Eyebrow>
@@ -167,8 +160,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.xl,
   },
   programme: { ...glassSurface, gap: 12, padding: spacing.md, borderRadius: radius.xl },
-  // As high as with a task that is on and one that is next.
-  coming: { height: 164 },
   programmeTop: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   track: { height: 4, overflow: 'hidden', borderRadius: 2, backgroundColor: colors.bgActive },
   bar: { height: 4, borderRadius: 2, backgroundColor: colors.accent },

@@ -1,79 +1,60 @@
-import type { DiaryItem } from '@/client/diary-api'
+import { errorMessage } from '@/client/api-error'
+import { defectsApi, type NewDefect } from '@/client/defects-api'
 import type { PhotoFile } from '@/client/photos'
-import { type DefectForm, EMPTY_DEFECT, type Phase } from './defects-model'
-import { type DiaryForm, EMPTY_FORM } from './diary-model'
-import { keep, useKept } from './use-kept'
+import { counted } from '@/domain/shared/texts'
+import { keptValue } from './use-kept'
 
 /**
- * What a job's diary and its defects keep on the phone until it has got through: words that were typed, and photos that
- * are nowhere else. What fails after the capture screen was left is put there too.
+ * What failed to reach a job. Photos taken in the app, and words whose form was left, are nowhere else, so they wait
+ * with the screen of the job that they belong to until they are sent again.
  */
-
-const isWritten = (form: object): boolean => Object.values(form).some(Boolean)
-
-interface DiaryDraft {
-  /** Whose form is open. */
-  kind: DiaryItem['kind'] | null
-  form: DiaryForm
+export interface Unsent {
+  id: number
+  /** "2 photos", or the words. */
+  what: string
+  send: () => Promise<unknown>
+  sending: boolean
 }
 
-const DIARY_DRAFT: DiaryDraft = { kind: null, form: EMPTY_FORM }
-const NO_PHOTOS: readonly PhotoFile[] = []
+/** A screen of a job. */
+export type UnsentPlace = `${'diary' | 'defects' | 'documents' | 'variations'} ${string}`
 
-export function useDiaryDraft(projectId: string, isSending: boolean) {
-  const [draft, setDraft] = useKept(`diary ${projectId} draft`, DIARY_DRAFT, ({ form }) => isSending || isWritten(form))
-  return { draft, setDraft, clearDraft: () => setDraft(DIARY_DRAFT) }
+export const NOTHING_UNSENT: readonly Unsent[] = []
+
+export const photosText = (photos: readonly unknown[]): string => counted(photos.length, 'photo')
+
+let lastId = 0
+
+/** Fails as `send` does. What still stands in its form needs no keeping. */
+export async function sendOrKeep<Answer>(
+  place: UnsentPlace,
+  what: string,
+  send: () => Promise<Answer>,
+  isInForm: () => boolean = () => false,
+): Promise<Answer> {
+  const unsent = keptValue(place, NOTHING_UNSENT)
+  try {
+    return await send()
+  } catch (failure) {
+    if (!isInForm()) unsent.set((others) => [...others, { id: ++lastId, what, send, sending: false }])
+    throw failure
+  }
 }
 
-export const useUnsentDiaryPhotos = (projectId: string) => useKept(`diary ${projectId} unsent`, NO_PHOTOS)
-
-export function leaveWithDiary(projectId: string, photos: readonly PhotoFile[], note: string): void {
-  keep(`diary ${projectId} unsent`, NO_PHOTOS, (unsent) => [...unsent, ...photos])
-  if (!note) return
-  keep<DiaryDraft>(`diary ${projectId} draft`, DIARY_DRAFT, ({ form }) => ({
-    kind: 'note',
-    form: { ...form, text: [form.text, note].filter(Boolean).join('\n') },
-  }))
+/** Null, or why the photos of the logged defect did not upload. */
+export async function logDefect(
+  projectId: string,
+  defect: NewDefect,
+  photos: readonly PhotoFile[],
+): Promise<string | null> {
+  const { id } = await defectsApi.create(projectId, defect)
+  if (photos.length === 0) return null
+  try {
+    await sendOrKeep(`defects ${projectId}`, photosText(photos), () =>
+      defectsApi.addPhotos(projectId, id, 'before', photos),
+    )
+    return null
+  } catch (failure) {
+    return errorMessage(failure)
+  }
 }
-
-export interface DefectDraft {
-  isOpen: boolean
-  form: DefectForm
-  photos: readonly PhotoFile[]
-}
-
-/** Photos of a defect whose upload failed. */
-export interface UnsentPhotos {
-  defectId: string
-  phase: Phase
-  photos: readonly PhotoFile[]
-}
-
-const DEFECT_DRAFT: DefectDraft = { isOpen: false, form: EMPTY_DEFECT, photos: [] }
-const NONE: readonly UnsentPhotos[] = []
-
-export function useDefectDraft(projectId: string, isSending: boolean) {
-  const [draft, setDraft] = useKept(
-    `defects ${projectId} draft`,
-    DEFECT_DRAFT,
-    ({ form, photos }) => isSending || isWritten(form) || photos.length > 0,
-  )
-  return { draft, setDraft, clearDraft: () => setDraft(DEFECT_DRAFT) }
-}
-
-/** A defect that could not be logged. */
-export const leaveWithDefects = (projectId: string, defect: Pick<DefectDraft, 'form' | 'photos'>): void =>
-  keep(`defects ${projectId} draft`, DEFECT_DRAFT, ({ form, photos }) => ({
-    isOpen: true,
-    // What already stands there is no less worth.
-    form: { ...defect.form, description: [form.description, defect.form.description].filter(Boolean).join('\n') },
-    photos: [...photos, ...defect.photos],
-  }))
-
-export const keepDefectPhotos = (projectId: string, photos: UnsentPhotos): void =>
-  keep(`defects ${projectId} unsent`, NONE, (unsent) => (unsent.includes(photos) ? unsent : [...unsent, photos]))
-
-export const forgetDefectPhotos = (projectId: string, photos: UnsentPhotos): void =>
-  keep(`defects ${projectId} unsent`, NONE, (unsent) => unsent.filter((other) => other !== photos))
-
-export const useUnsentDefectPhotos = (projectId: string) => useKept(`defects ${projectId} unsent`, NONE)

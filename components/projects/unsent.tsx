@@ -1,28 +1,60 @@
 import { StyleSheet, Text, View } from 'react-native'
+import { errorMessage } from '@/client/api-error'
+import { showAlert } from '@/client/platform/dialogs'
 import { Button, IconButton } from '@/components/ui'
-import { radius, tones, type } from '@/components/ui/theme'
+import { radius, spacing, tones, type } from '@/components/ui/theme'
+import { NOTHING_UNSENT, type Unsent, type UnsentPlace } from './unsent-work'
+import { useKept } from './use-kept'
 
-export interface UnsentProps {
-  /** What is only on this phone. */
-  text: string
-  sending?: boolean
-  onSend: () => void
-  onLeaveOut: () => void
+export interface UnsentListProps {
+  place: UnsentPlace
+  /** Shows it where it belongs. */
+  onSent: () => void
 }
 
-/** Photos and files whose upload failed: they may be nowhere else, so they wait here for a better signal. */
-export const Unsent = ({ text, sending = false, onSend, onLeaveOut }: UnsentProps) => (
-  <View style={styles.unsent}>
-    <Text role="status" style={[type.bodySmall, styles.text]}>
-      {text}
-    </Text>
-    <Button compact variant="secondary" label="Send again" loading={sending} onPress={onSend} />
-    <IconButton icon="close" label="Leave them out" disabled={sending} onPress={onLeaveOut} />
-  </View>
-)
+/** What didn't get through, to be sent again with a better signal. */
+export function UnsentList({ place, onSent }: UnsentListProps) {
+  const [unsent, setUnsent] = useKept(place, NOTHING_UNSENT)
+  if (unsent.length === 0) return null
+
+  const leaveOut = ({ id }: Unsent) => setUnsent((now) => now.filter((other) => other.id !== id))
+  const mark = ({ id }: Unsent, sending: boolean) =>
+    setUnsent((now) => now.map((other) => (other.id === id ? { ...other, sending } : other)))
+  const sendAgain = async (work: Unsent) => {
+    mark(work, true)
+    try {
+      await work.send()
+      leaveOut(work)
+      onSent()
+    } catch (failure) {
+      mark(work, false)
+      showAlert("Couldn't upload", errorMessage(failure))
+    }
+  }
+  return (
+    <View style={styles.list}>
+      {unsent.map((work) => (
+        <View key={work.id} style={styles.work}>
+          <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
+            {`${work.what} didn't upload.`}
+          </Text>
+          <Button
+            compact
+            variant="secondary"
+            label="Send again"
+            loading={work.sending}
+            onPress={() => sendAgain(work)}
+          />
+          <IconButton icon="close" label="Leave it out" disabled={work.sending} onPress={() => leaveOut(work)} />
+        </View>
+      ))}
+    </View>
+  )
+}
 
 const styles = StyleSheet.create({
-  unsent: {
+  list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  work: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,

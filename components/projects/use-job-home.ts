@@ -28,8 +28,7 @@ async function loadJob(id: string) {
  */
 export function useJobHome(id: string | undefined) {
   const [proposals, setProposals] = useState<readonly MoneyProposal[]>([])
-  /** Undefined until it was first asked for. */
-  const [glance, setGlance] = useState<ProgrammeGlance | null>()
+  const [glance, setGlance] = useState<ProgrammeGlance | null>(null)
   const [diaryStatus, setDiaryStatus] = useState<string | null>(null)
 
   const loadDay = (job: string) => {

@@ -1,7 +1,5 @@
-import { useFocusEffect } from 'expo-router'
-import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { type SetStateAction, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { supabase } from '@/client/supabase'
-import type { Load } from '@/components/ui/use-load'
 
 /**
  * On a poor signal people leave a screen while something is still on its way. When that fails, what they typed must be
@@ -9,11 +7,11 @@ import type { Load } from '@/components/ui/use-load'
  * its screen, as long as the app runs and the person is signed in.
  */
 
-const kept = new Map<string, unknown>()
+let kept = new Map<string, unknown>()
 const listeners = new Set<() => void>()
 
 supabase.auth.onAuthStateChange((event) => {
-  if (event === 'SIGNED_OUT') kept.clear()
+  if (event === 'SIGNED_OUT') kept = new Map()
 })
 
 function onChange(listener: () => void) {
@@ -21,12 +19,15 @@ function onChange(listener: () => void) {
   return () => void listeners.delete(listener)
 }
 
-const read = <Value>(name: string, initial: Value): Value => (kept.has(name) ? (kept.get(name) as Value) : initial)
-
-/** Changes it from outside its screen. */
-export function keep<Value>(name: string, initial: Value, next: SetStateAction<Value>): void {
-  kept.set(name, next instanceof Function ? next(read(name, initial)) : next)
-  for (const listener of [...listeners]) listener()
+/** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
+export function keptValue<Value>(name: string, initial: Value) {
+  const own = kept
+  const read = (): Value => (own.has(name) ? (own.get(name) as Value) : initial)
+  const set = (next: SetStateAction<Value>): void => {
+    own.set(name, next instanceof Function ? next(read()) : next)
+    for (const listener of [...listeners]) listener()
+  }
+  return { read, set }
 }
 
 /**
@@ -34,9 +35,8 @@ export function keep<Value>(name: string, initial: Value, next: SetStateAction<V
  * as other state does.
  */
 export function useKept<Value>(name: string, initial: Value, isNeeded: (value: Value) => boolean = () => true) {
-  const readNow = () => read(name, initial)
-  const value = useSyncExternalStore(onChange, readNow, readNow)
-  const set = (next: SetStateAction<Value>) => keep(name, initial, next)
+  const { read, set } = keptValue(name, initial)
+  const value = useSyncExternalStore(onChange, read, read)
 
   const ended = useRef<() => boolean>(() => false)
   useLayoutEffect(() => {
@@ -49,23 +49,4 @@ export function useKept<Value>(name: string, initial: Value, isNeeded: (value: V
     [name],
   )
   return [value, set] as const
-}
-
-const shown = new Map<string, Load<never>>()
-
-/**
- * What a screen loads, for an action that may end after the screen was left and opened again: then the one that is there
- * now has to show what changed.
- */
-export function useShownLoad<T>(name: string, load: Load<T>): () => Load<T> {
-  useFocusEffect(
-    useCallback(() => {
-      const own = load as never
-      shown.set(name, own)
-      return () => {
-        if (shown.get(name) === own) shown.delete(name)
-      }
-    }, [name, load]),
-  )
-  return () => (shown.get(name) as Load<T> | undefined) ?? load
 }

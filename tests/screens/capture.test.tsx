@@ -87,7 +87,7 @@ test('a finalised day takes nothing more, and the words stay', async () => {
   expect(textIn('Note')).toBe('Late delivery')
 })
 
-test('a defect whose photo did not upload is logged, and the photo can be sent again', async () => {
+test('a defect whose photo did not upload is logged, and the photo waits with the defects', async () => {
   const job = await addJob('Pier')
   await openFor(job, '&kind=defect&shoot=1')
   await screen.findByLabelText('Remove this photo')
@@ -98,12 +98,13 @@ test('a defect whose photo did not upload is logged, and the photo can be sent a
   press('Log defect')
   await screen.findByText('Defect logged')
   screen.getByText('The defect is logged, but the photo did not upload: Network error — check your connection.')
-  press('Try the photo again')
-  await screen.findByText('Pier · 1 photo')
-  expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile', severity: 'major' }])
-  expect(await rowsOf('documents')).toHaveLength(1)
   press('Open defects')
   await screen.findByText('Chipped tile')
+  screen.getByText("1 photo didn't upload.")
+  press('Send again')
+  await screen.findByLabelText('Photo before the fix')
+  expect(screen.queryByText("1 photo didn't upload.")).toBeNull()
+  expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile', severity: 'major' }])
 })
 
 test('what fails after one has left waits with the job', async () => {
@@ -118,8 +119,8 @@ test('what fails after one has left waits with the job', async () => {
   press('OK')
   fireEvent.click(await screen.findByText('Pier'))
   fireEvent.click(await screen.findByRole('button', { name: /^Defects, / }))
-  await screen.findByLabelText('Photo 1')
-  press('Log it')
+  await screen.findByText("Chipped tile didn't upload.")
+  press('Send again')
   await screen.findByLabelText('Photo before the fix')
   expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile' }])
 })

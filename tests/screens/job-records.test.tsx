@@ -49,7 +49,7 @@ test('a defect is logged with a photo where one stands, and nothing is lost on t
   await screen.findByText('Describe the defect first')
   press('OK')
   write('Chipped benchtop edge at the till', ' Chipped edge ')
-  press('Major')
+  press('major')
   press('Add a photo')
   fireEvent.click(await screen.findByRole('button', { name: 'Take photo' }))
   await screen.findByRole('button', { name: 'Another photo' })
@@ -69,7 +69,7 @@ test('a defect is logged with a photo where one stands, and nothing is lost on t
   expect(screen.queryByPlaceholderText('Front counter')).toBeNull()
   press('Send again')
   await screen.findByLabelText('Photo before the fix')
-  expect(screen.queryByText('1 photo is only on this phone.')).toBeNull()
+  expect(screen.queryByText("1 photo didn't upload.")).toBeNull()
 
   press('Mark verified')
   await waitFor(() => expect(screen.queryByText('Door rubs')).toBeNull())

@@ -4,6 +4,9 @@ import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { supabase } from '@/client/supabase'
+import { NOTHING_UNSENT, sendOrKeep } from '@/components/projects/unsent-work'
+import { keptValue } from '@/components/projects/use-kept'
 import type { Row } from '@/domain/shared/tables'
 import { failNext, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
@@ -91,10 +94,23 @@ test('photos that fail after the diary was left are there again, and go with the
   press('OK')
 
   await openDiary()
-  screen.getByText("1 photo isn't in the diary yet.")
+  screen.getByText("1 photo didn't upload.")
   press('Send again')
   await screen.findByLabelText('Photo 1')
-  expect(screen.queryByText("1 photo isn't in the diary yet.")).toBeNull()
+  expect(screen.queryByText("1 photo didn't upload.")).toBeNull()
+})
+
+test('what fails after one has signed out is not there for the next person', async () => {
+  let fail = () => {}
+  const sent = sendOrKeep(
+    'diary 1',
+    '1 photo',
+    () => new Promise((_, reject) => (fail = () => reject(new Error('Lost')))),
+  )
+  await supabase.auth.signOut({ scope: 'local' })
+  fail()
+  await expect(sent).rejects.toThrow('Lost')
+  expect(keptValue('diary 1', NOTHING_UNSENT).read()).toEqual([])
 })
 
 test('a finalised day takes nothing more, and an earlier day opens with a tap', async () => {

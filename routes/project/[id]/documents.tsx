@@ -10,8 +10,8 @@ import type { FilePart } from '@/client/platform/file-parts'
 import { pickFiles } from '@/client/platform/file-picker'
 import { DocumentRow } from '@/components/projects/document-row'
 import { filterDocuments, typePills, UPLOAD_TYPES } from '@/components/projects/documents-model'
-import { Unsent } from '@/components/projects/unsent'
-import { useKept, useShownLoad } from '@/components/projects/use-kept'
+import { UnsentList } from '@/components/projects/unsent'
+import { sendOrKeep } from '@/components/projects/unsent-work'
 import {
   EmptyState,
   FilterPills,
@@ -32,8 +32,6 @@ interface Filing {
   files: readonly FilePart[]
   type: string
 }
-
-const NONE: readonly Filing[] = []
 
 async function pickOne<Choice extends string>(title: string, options: readonly Choice[]): Promise<Choice | undefined> {
   const choice = await choose({ title, choices: options.map((label) => ({ label })) })
@@ -59,29 +57,22 @@ const labelOf = ({ files }: Filing): string => (files.length === 1 ? (files[0]?.
 export default function DocumentsScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
   const documents = useLoad(id ? () => documentsApi.list(id) : null, [id])
-  const place = `documents ${id}`
-  const shownDocuments = useShownLoad(place, documents)
-  const [uploading, setUploading] = useKept<string | null>(`${place} uploading`, null)
-  // What failed to upload may be nowhere else: the camera keeps no copy of a photo taken here.
-  const [unsent, setUnsent] = useKept(`${place} unsent`, NONE)
-  const forget = (filing: Filing) => setUnsent((kept) => kept.filter((other) => other !== filing))
+  const [uploading, setUploading] = useState<string | null>(null)
 
-  const file = async (projectId: string, filing: Filing) => {
-    setUploading(labelOf(filing))
+  const add = async () => {
+    if (!id) return
     try {
-      await documentsApi.upload(projectId, filing.files, filing.type)
-      forget(filing)
-      await shownDocuments().reload()
+      const filing = await chooseFiling()
+      if (!filing) return
+      const label = labelOf(filing)
+      setUploading(label)
+      await sendOrKeep(`documents ${id}`, label, () => documentsApi.upload(id, filing.files, filing.type))
+      await documents.reload()
     } catch (failure) {
-      setUnsent((kept) => (kept.includes(filing) ? kept : [...kept, filing]))
       showAlert("Couldn't upload", errorMessage(failure))
     } finally {
       setUploading(null)
     }
-  }
-  const add = async () => {
-    const filing = id ? await chooseFiling().catch(showFailure) : null
-    if (id && filing) await file(id, filing)
   }
 
   return (
@@ -93,35 +84,17 @@ export default function DocumentsScreen() {
         right={<IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />}
       />
       {/* Above the list and not in it, so that it is in sight wherever the list has been scrolled to. */}
-      {id && (uploading !== null || unsent.length > 0) && (
-        <>
-          <View style={styles.uploads}>
-            {uploading !== null ? (
-              <Notice tone="blue" icon="cloud-upload-outline">
-                {`Uploading ${uploading}…`}
-              </Notice>
-            ) : (
-              unsent.map((filing) => (
-                <Unsent
-                  key={filing.files[0]?.uri}
-                  text={`${labelOf(filing)} didn't upload.`}
-                  onSend={() => file(id, filing)}
-                  onLeaveOut={() => forget(filing)}
-                />
-              ))
-            )}
-          </View>
-          <Rule />
-        </>
+      {uploading !== null && (
+        <View style={styles.uploading}>
+          <Notice tone="blue" icon="cloud-upload-outline">
+            {`Uploading ${uploading}…`}
+          </Notice>
+        </View>
       )}
+      <UnsentList place={`documents ${id}`} onSent={documents.reload} />
       <Loaded from={documents}>{(shown) => <DocumentList documents={shown} from={documents} />}</Loaded>
     </Screen>
   )
-}
-
-function showFailure(failure: unknown): null {
-  showAlert("Couldn't upload", errorMessage(failure))
-  return null
 }
 
 interface DocumentListProps {
@@ -185,7 +158,7 @@ function DocumentList({ documents, from }: DocumentListProps) {
 }
 
 const styles = StyleSheet.create({
-  uploads: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  uploading: { paddingHorizontal: spacing.md, paddingVertical: 12 },
   head: { gap: 12, padding: spacing.md },
   content: { flexGrow: 1, paddingBottom: spacing.xl },
 })

@@ -2,7 +2,7 @@ import { type Href, router, useLocalSearchParams } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { clientName, type ProjectCounts, type ProjectDetail } from '@/client/projects-api'
 import { DecisionCard } from '@/components/inbox/decision-card'
-import { LedgerStat, ProgrammeCard, ProgrammeComing, SiteAction, Tile } from '@/components/projects/home-tiles'
+import { LedgerStat, ProgrammeCard, SiteAction, Tile } from '@/components/projects/home-tiles'
 import {
   defectsFigure,
   diaryFigure,
@@ -87,7 +87,6 @@ function ProjectHome({ id }: { id: string | undefined }) {
                   />
                 </View>
                 {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
-                {glance === undefined && <ProgrammeComing />}
               </>
             )}
             <Tiles project={project} counts={counts} />

@@ -19,7 +19,6 @@ import {
 } from '@/components/projects/site-model'
 import { PersonRow, TidyRow } from '@/components/projects/site-rows'
 import { type Busy, useBusy } from '@/components/projects/use-busy'
-import { useShownLoad } from '@/components/projects/use-kept'
 import {
   Button,
   EmptyState,
@@ -41,15 +40,14 @@ import { ago } from '@/domain/shared/format'
 export default function SiteHomeScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
   const site = useLoad(id ? () => siteApi.load(id) : null, [id])
-  const shownSite = useShownLoad(`site ${id}`, site)
-  const busy = useBusy(`site ${id}`, shiftFailure)
+  const busy = useBusy(shiftFailure)
   const project = site.data?.project
 
   /** Every action shows the site anew once it is done. */
   const run = (key: string, failure: string, action: () => Promise<unknown>) =>
     busy.run(key, failure, async () => {
       await action()
-      await shownSite().reload()
+      await site.reload()
     })
 
   const approve = (request: AccessRequest) =>

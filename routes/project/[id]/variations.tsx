@@ -4,8 +4,9 @@ import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
 import { confirm } from '@/client/platform/dialogs'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { LedgerStat } from '@/components/projects/home-tiles'
+import { UnsentList } from '@/components/projects/unsent'
+import { sendOrKeep } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
-import { useKept, useShownLoad } from '@/components/projects/use-kept'
 import { VariationForm } from '@/components/projects/variation-form'
 import { VariationRow } from '@/components/projects/variation-row'
 import {
@@ -20,12 +21,12 @@ import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefr
 import { GroupRow } from '@/components/ui/group-row'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
+import { useIsShown } from '@/components/ui/use-is-shown'
 import { useLoad } from '@/components/ui/use-load'
 import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
 
 const NEW = 'new'
-const EMPTY_DRAFT = { isOpen: false, form: EMPTY_VARIATION }
 
 const openPage = (projectId: string) => openWeb(`/projects/${encodeURIComponent(projectId)}/variations`)
 
@@ -36,26 +37,28 @@ export default function VariationsScreen() {
 }
 
 function Variations({ id = '', name }: { id?: string; name?: string }) {
-  const place = `variations ${id}`
+  const place = `variations ${id}` as const
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
-  const shownVariations = useShownLoad(place, variations)
-  const busy = useBusy(place)
+  const busy = useBusy()
+  const isShown = useIsShown()
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const [draft, setDraft] = useKept(`${place} draft`, EMPTY_DRAFT, () => busy.has(NEW))
+  const [isOpen, setOpen] = useState(false)
+  const [form, setForm] = useState(EMPTY_VARIATION)
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<FlatList<Variation>>(null)
 
   const toggleForm = () => {
-    setDraft({ ...draft, isOpen: !draft.isOpen })
-    if (!draft.isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
+    setOpen(!isOpen)
+    if (!isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
   }
   const raise = () => {
-    const variation = newVariation(draft.form)
+    const variation = newVariation(form)
     if (!id || !variation.title) return
     busy.run(NEW, "Couldn't raise it", async () => {
-      const raised = await variationsApi.raise(id, variation)
-      setDraft(EMPTY_DRAFT)
-      await shownVariations().reload()
+      const raised = await sendOrKeep(place, variation.title, () => variationsApi.raise(id, variation), isShown)
+      setForm(EMPTY_VARIATION)
+      setOpen(false)
+      await variations.reload()
       setExpanded(raised.id)
     })
   }
@@ -72,7 +75,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     if (!sure) return
     await busy.run(variation.id, "Couldn't change it", async () => {
       await variationsApi.setStatus(variation, to)
-      await shownVariations().reload()
+      await variations.reload()
     })
   }
 
@@ -82,8 +85,9 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
         back
         eyebrow="variations"
         title={name || 'Variations'}
-        right={<IconButton icon="add" label="Raise a variation" active={draft.isOpen} onPress={toggleForm} />}
+        right={<IconButton icon="add" label="Raise a variation" active={isOpen} onPress={toggleForm} />}
       />
+      <UnsentList place={place} onSent={variations.reload} />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
         <Loaded from={variations}>
           {(shown) => {
@@ -107,11 +111,11 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                 ListHeaderComponent={
                   <View style={styles.head}>
                     <Figures variations={shown} />
-                    {draft.isOpen && (
+                    {isOpen && (
                       <VariationForm
-                        form={draft.form}
+                        form={form}
                         sending={busy.has(NEW)}
-                        onChange={(change) => setDraft((now) => ({ ...now, form: { ...now.form, ...change } }))}
+                        onChange={(change) => setForm((now) => ({ ...now, ...change }))}
                         onSubmit={raise}
                       />
                     )}
