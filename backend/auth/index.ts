@@ -7,6 +7,7 @@ import { createUser, setPassword, userByPassword, userRecord } from '@/backend/a
 import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
 import { BadRequest, readJson } from '@/backend/web/bodies'
+import { isRecord } from '@/domain/shared/schema'
 
 /**
  * The sign-in service, as far as the app's client uses it: passwords, sessions, providers, authenticator codes and
@@ -39,8 +40,6 @@ async function checkSession(sql: Sql, caller: Claims): Promise<void> {
   const found = await sql.query('select from auth.sessions where id::text = $1', [caller.session_id])
   if (!found.rows.length) fail(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
 }
-
-const isRecord = (value: unknown): value is Body => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 async function grantToken(call: Call): Promise<unknown> {
   const { backend, body } = call

@@ -2,6 +2,7 @@ import type { Catalogue, Procedure, Table } from '@/backend/rest/catalogue'
 import { RestError, unknownBodyColumn } from '@/backend/rest/errors'
 import type { Condition } from '@/backend/rest/query'
 import { publicName, quote, type Values, whereSql } from '@/backend/rest/sql'
+import { isRecord } from '@/domain/shared/schema'
 
 /**
  * The statements that change rows. The JSON body is one bound value: Postgres reads it as rows of the table, so every
@@ -14,8 +15,6 @@ export interface Body {
 }
 
 const badBody = (message: string) => new RestError(400, 'PGRST102', message)
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function readBody(text: string): Body {
   let value: unknown

@@ -1,3 +1,4 @@
+import { checked, todayOf } from '@/backend/web/firm-data'
 import { loadDecisions } from '@/backend/web/inbox'
 import { permissionsOf } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
@@ -6,8 +7,10 @@ import { can } from '@/domain/access/permissions'
 import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
 import { addDays, daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
+import { distinctIds } from '@/domain/shared/lists'
+import { counted } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
-import { TASK_OPEN_STATUSES, taskLocalNow, upsertTaskFor } from '@/domain/tasks'
+import { TASK_OPEN_STATUSES, upsertTaskFor } from '@/domain/tasks'
 import { shortDate } from '@/domain/tasks/dates'
 
 /**
@@ -60,21 +63,12 @@ const ask = (question: string, options: string[]) =>
     options: options.map((one) => one.replaceAll('|', '/')).join('|'),
   })
 
-const counted = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`
-
-const rowsOf = <Row>({ data, error }: { data: Row[] | null; error: { message: string } | null }): Row[] => {
-  if (error) throw new Error(error.message)
-  return data ?? []
-}
-
-const today = ({ context }: FirmCall) => taskLocalNow(context.now(), context.timeZone).today
-
 // Jobs ---------------------------------------------------------------------------------------------------------------
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
 
 const loadJobs = async ({ context }: FirmCall): Promise<Job[]> =>
-  rowsOf(
+  checked(
     await context.db
       .from('projects')
       .select('id, name, status, address, company_id')
@@ -115,7 +109,7 @@ const MOST_SHOWN = 8
 
 const whatIsDue: Rule = async (call, asked) => {
   const { context } = call
-  const now = today(call)
+  const now = todayOf(call)
   const isToday = /\b(today|now)\b/i.test(asked.text)
   const jobs = await loadJobs(call)
   const named = jobsNamed(jobs, asked.text)
@@ -128,7 +122,7 @@ const whatIsDue: Rule = async (call, asked) => {
     .order('due_date')
     .order('id')
     .limit(200)
-  const tasks = rowsOf(
+  const tasks = checked(
     await (job ? open.eq('project_id', job.id) : open.eq('assignee_user_id', context.userId).neq('assignee', 'ai')),
   )
   const when = isToday ? 'today' : 'this week'
@@ -152,7 +146,7 @@ const whatIsDue: Rule = async (call, asked) => {
 }
 
 const loadProgramme = async ({ context }: FirmCall, projectId: string) =>
-  rowsOf(
+  checked(
     await context.db
       .from('programme_tasks')
       .select(
@@ -177,8 +171,8 @@ const ROLES: Partial<Record<string, string>> = {
 const whoIsOnIt: Rule = async (call, asked) => {
   const job = await findJob(call, asked)
   if (isReply(job)) return job
-  const now = today(call)
-  const members = rowsOf(
+  const now = todayOf(call)
+  const members = checked(
     await call.context.db
       .from('project_members')
       .select('role, person:profiles!user_id(full_name)')
@@ -195,7 +189,7 @@ const whoIsOnIt: Rule = async (call, asked) => {
   })
   const trades = onSite.map((task) => `- **${task.company?.name}** – ${task.name}, until ${shortDate(task.end_date)}`)
   const lines = [...people, ...trades]
-  const companies = [...new Set(onSite.flatMap((task) => task.company?.id ?? []))].slice(0, 2)
+  const companies = distinctIds(onSite.map((task) => task.company?.id)).slice(0, 2)
   return {
     phases: ['Reading the programme'],
     text: `${used('mcp__programme__who_is_on_site')}${
@@ -206,7 +200,7 @@ const whoIsOnIt: Rule = async (call, asked) => {
 
 async function standingOf(call: FirmCall, job: Job) {
   const { db } = call.context
-  const now = today(call)
+  const now = todayOf(call)
   const [programme, defects, tasks] = await Promise.all([
     loadProgramme(call, job.id),
     db
@@ -238,7 +232,7 @@ const howItStands: Rule = async (call, asked) => {
   const job = await findJob(call, asked)
   if (isReply(job)) return job
   const { status, facts, next } = await standingOf(call, job)
-  const [paper] = rowsOf(
+  const [paper] = checked(
     await call.context.db
       .from('documents')
       .select('name, file_path')
@@ -270,7 +264,7 @@ const howItStands: Rule = async (call, asked) => {
 const draftMessage: Rule = async (call, asked) => {
   const { context, person } = call
   if (!can(permissionsOf(call), 'tasks.edit')) return { phases: [], text: 'You may not write messages for the firm.' }
-  const contacts = rowsOf(
+  const contacts = checked(
     await context.db
       .from('contacts')
       .select('id, name, phone, email, company_id')

@@ -1,8 +1,23 @@
+import {
+  anything,
+  dictionary,
+  type Infer,
+  type Issue,
+  isRecord,
+  optional,
+  orNull,
+  record,
+  type Schema,
+  tested,
+  text,
+} from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
+
 /**
  * What a caller sends is read here, once: never more than a limit, and as the fields that a route names. A route says
  * what it needs, and gets it typed; anything else is refused with a sentence before the route's own code runs.
  *
- *   const { next, note } = await json({ next: text, note: optional(text) })
+ *   const { next, note } = await json({ next: text(), note: maybe(text()) })
  */
 
 /** Thrown while a request is read; answered as a refusal with this status. */
@@ -48,54 +63,30 @@ export async function readBytes(request: Request, limit: number): Promise<Uint8A
   return whole
 }
 
-/** Reads one field: gives its value or throws a `BadRequest` that names the field. */
-export type Field<T> = (value: unknown, name: string) => T
-export type Shape = Record<string, Field<unknown>>
-export type Shaped<S extends Shape> = { [Name in keyof S]: ReturnType<S[Name]> }
+export const id = tested(text(), (value) => (isId(value) ? null : 'must be an id'))
 
-const field =
-  <T>(test: (value: unknown) => value is T, kind: string): Field<T> =>
-  (value, name) => {
-    if (test(value)) return value
-    throw new BadRequest(value === undefined ? `"${name}" is missing.` : `"${name}" must be ${kind}.`)
-  }
+export const anyRecord = dictionary(anything)
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Absent stays absent and null stays null, so that a change can tell "leave it" from "clear it". */
+export const maybe = <T>(inner: Schema<T>) => optional(orNull(inner))
 
-export const text = field((value): value is string => typeof value === 'string', 'a text')
-export const number = field((value): value is number => Number.isFinite(value), 'a number')
-export const flag = field((value): value is boolean => typeof value === 'boolean', 'true or false')
-export const record = field(isRecord, 'a record')
-export const anything: Field<unknown> = (value) => value
+export type Fields = Record<string, Schema<unknown>>
+export type FieldsOf<F extends Fields> = Infer<ReturnType<typeof record<F>>>
 
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
-export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
-export const id = field(isId, 'an id')
+const nameOf = ([first, ...rest]: Issue['path']): string =>
+  [first, ...rest.map((step) => (typeof step === 'number' ? `[${step}]` : `.${step}`))].join('')
 
-export const oneOf = <const Word extends string>(...words: Word[]): Field<Word> =>
-  field((value): value is Word => words.includes(value as Word), `one of ${words.join(', ')}`)
-
-export const listOf =
-  <T>(entry: Field<T>): Field<T[]> =>
-  (value, name) => {
-    if (!Array.isArray(value)) throw new BadRequest(`"${name}" must be a list.`)
-    return value.map((one, index) => entry(one, `${name}[${index}]`))
-  }
-
-/** Absent stays undefined and null stays null, so that a change can tell "leave it" from "clear it". */
-export const optional =
-  <T>(inner: Field<T>): Field<T | null | undefined> =>
-  (value, name) =>
-    value === undefined || value === null ? value : inner(value, name)
-
-export function shaped<S extends Shape>(body: Record<string, unknown>, shape: S): Shaped<S> {
-  const read = Object.entries(shape).map(([name, one]) => [
-    name,
-    one(Object.hasOwn(body, name) ? body[name] : undefined, name),
-  ])
-  return Object.fromEntries(read) as Shaped<S>
+/** The fields that are named, checked and typed, or a refusal that names the first one that doesn't fit. */
+export function fieldsOf<F extends Fields>(body: Record<string, unknown>, fields: F): FieldsOf<F> {
+  const checked = record(fields)(body)
+  if (checked.ok) return checked.value as FieldsOf<F>
+  const [issue = { path: [], message: 'does not fit' }] = checked.issues
+  throw new BadRequest(`"${nameOf(issue.path)}" ${issue.message}.`)
 }
+
+/** The whole number that the address gives under a name, kept within 1 and `most`. */
+export const countIn = (query: URLSearchParams, name: string, usual: number, most: number): number =>
+  Math.min(Math.max(Number.parseInt(query.get(name) ?? '', 10) || usual, 1), most)
 
 /** A JSON body, which must be a record; no body at all is an empty one. */
 export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Record<string, unknown>> {

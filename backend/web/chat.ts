@@ -1,24 +1,14 @@
 import type { Sql } from '@/backend/services'
 import { answer } from '@/backend/web/assistant-answers'
 import { type Fault, type Run, streamReply } from '@/backend/web/assistant-run'
-import {
-  BadRequest,
-  FORM_LIMIT,
-  flag,
-  id,
-  isId,
-  listOf,
-  number,
-  optional,
-  readJson,
-  record,
-  shaped,
-  text,
-} from '@/backend/web/bodies'
+import { anyRecord, BadRequest, FORM_LIMIT, fieldsOf, id, maybe, readJson } from '@/backend/web/bodies'
 import { type FirmCall, forAnyone, forFirm, type Route } from '@/backend/web/route'
 import { humClip } from '@/backend/web/speech-clip'
 import { speakableText } from '@/domain/assistant/speakable-text'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { flag, list, number, text } from '@/domain/shared/schema'
+import { cutText, oneLine } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /** Conversations with the assistant, which here is a script: `assistant-answers.ts` says what it knows. */
 
@@ -59,10 +49,7 @@ async function readThreads(sql: Sql, userId: string, where: string, values: unkn
   return rows.map(({ last_message, ...thread }) => ({
     ...thread,
     running: runs.has(thread.id),
-    last_message_preview: speakableText(last_message ?? '')
-      .replace(/\s+/g, ' ')
-      .trim()
-      .slice(0, PREVIEW_LENGTH),
+    last_message_preview: cutText(oneLine(speakableText(last_message ?? '')), PREVIEW_LENGTH),
   }))
 }
 
@@ -71,7 +58,7 @@ const oneThread = async ({ backend, context }: FirmCall, threadId: string): Prom
     ? backend.asService(async (sql) => (await readThreads(sql, context.userId, 'thread.id = $2', [threadId]))[0])
     : undefined
 
-const list = forFirm('GET /chat/threads', ({ backend, context, query }) => {
+const listThreads = forFirm('GET /chat/threads', ({ backend, context, query }) => {
   const job = query.get('project_id')
   if (job && !isId(job)) return []
   return backend.asService((sql) =>
@@ -92,9 +79,9 @@ const open = forFirm('GET /chat/threads/:thread', async (call) => {
 
 const create = forFirm('POST /chat/threads', async (call) => {
   const { mode, project_id } = await call.json({
-    mode: text,
-    project_id: optional(id),
-    mode_selected_by: optional(text),
+    mode: text(),
+    project_id: maybe(id),
+    mode_selected_by: maybe(text()),
   })
   const now = call.context.now().toISOString()
   const { data, error } = await call.context.db
@@ -102,7 +89,8 @@ const create = forFirm('POST /chat/threads', async (call) => {
     .insert({ user_id: call.context.userId, kind: 'chat', mode, project_id, created_at: now, updated_at: now })
     .select('id')
     .single()
-  if (error) return error.code === '42501' ? refuse(404, 'This job is not here any more.') : refuse(500, error.message)
+  if (error?.code === '42501') return refuse(404, 'This job is not here any more.')
+  if (error) throw new Error(error.message)
   return oneThread(call, data.id)
 })
 
@@ -140,10 +128,7 @@ const addMessage = ({ backend, context }: FirmCall, threadId: string, role: 'use
        ) returning created_at as at`,
       [threadId, role, content, context.now()],
     )
-    const title = content
-      .replace(/[*\s]+/g, ' ')
-      .trim()
-      .slice(0, TITLE_LENGTH)
+    const title = cutText(oneLine(content.replaceAll('*', ' ')), TITLE_LENGTH)
     await sql.query('update chat_threads set updated_at = $2, title = coalesce(title, $3) where id = $1', [
       threadId,
       rows[0]?.at,
@@ -152,13 +137,13 @@ const addMessage = ({ backend, context }: FirmCall, threadId: string, role: 'use
   })
 
 const MESSAGE = {
-  content: text,
-  attachments: optional(listOf(record)),
-  projectId: optional(id),
-  timezone: optional(text),
-  voice_mode: optional(flag),
-  surface: optional(text),
-  on_site: optional(record),
+  content: text(),
+  attachments: maybe(list(anyRecord)),
+  projectId: maybe(id),
+  timezone: maybe(text()),
+  voice_mode: maybe(flag),
+  surface: maybe(text()),
+  on_site: maybe(anyRecord),
 }
 
 /** "fail: drop" and the like: what can go wrong before a reply begins, and while it is written. */
@@ -193,9 +178,11 @@ const send = forFirm('POST /chat/threads/:thread/messages', async (call) => {
   const thread = (await oneThread(call, threadId)) as Thread | undefined
   if (!thread) return NOT_HERE
   // Photos and files come inside the message.
-  const message = shaped(await readJson(call.request, FORM_LIMIT), MESSAGE)
-  const site = message.on_site ? shaped(message.on_site, { project_id: id, distance_m: number }) : null
-  const files = (message.attachments ?? []).map((file) => shaped(file, { filename: text, mimeType: text, data: text }))
+  const message = fieldsOf(await readJson(call.request, FORM_LIMIT), MESSAGE)
+  const site = message.on_site ? fieldsOf(message.on_site, { project_id: id, distance_m: number() }) : null
+  const files = (message.attachments ?? []).map((file) =>
+    fieldsOf(file, { filename: text(), mimeType: text(), data: text() }),
+  )
   const content = message.content.trim()
   if (!content && files.length === 0) throw new BadRequest('Write a message first.')
   const failure = FAILURE.exec(content)?.[1]?.toLowerCase() ?? ''
@@ -252,13 +239,13 @@ const MODES = [
 const hums = () => process.env.LOCAL_SPEECH === 'hum'
 
 const speak = forFirm('POST /api/guide/tts', async ({ json }) => {
-  const { text: sentence } = await json({ text })
+  const { text: sentence } = await json({ text: text() })
   if (!hums()) return refuse(503, 'There is no voice on this machine.', 'no_voice')
   return new Response(humClip(sentence), { headers: { 'content-type': 'audio/wav' } })
 })
 
 export const routes: Route[] = [
-  list,
+  listThreads,
   open,
   create,
   forFirm('DELETE /chat/threads/:thread', setState('archived_at')),

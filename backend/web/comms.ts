@@ -1,12 +1,16 @@
+import { printOut } from '@/backend/outbox'
 import type { Sql } from '@/backend/services'
-import { id, isId, listOf, oneOf, optional, text } from '@/backend/web/bodies'
-import { findJob } from '@/backend/web/job-records'
+import { id, maybe } from '@/backend/web/bodies'
+import { checked, demandJob } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
+import { distinctIds } from '@/domain/shared/lists'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
+import { list, oneOf, text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
 /** The firm's messages. None leaves this machine: what is sent is kept, and printed where the server runs. */
@@ -47,7 +51,7 @@ const load = forFirm('GET /api/comms', async (call) => {
   demand(call, 'comms.view')
   const projectId = query.get('project') || null
   if (projectId && !isId(projectId)) return refuse(404, 'This job is not here any more.')
-  const drafted = await pageAll((first, last) => {
+  const read = await pageAll((first, last) => {
     const tasks = context.db
       .from('project_tasks')
       .select('id, project_id, draft, draft_status, attachment_document_ids')
@@ -57,7 +61,7 @@ const load = forFirm('GET /api/comms', async (call) => {
     const wanted = projectId ? tasks.eq('project_id', projectId) : tasks.not('project_id', 'is', null)
     return wanted.order('created_at').order('id').range(first, last)
   })
-  if (drafted.error) return refuse(500, drafted.error.message)
+  const drafted = checked(read)
   return backend.asService(async (sql) => {
     const { rows } = await sql.query<Message>(
       `select id, kind, direction, party, created_at as at, body, subject, status, opened_at as "openedAt",
@@ -70,7 +74,7 @@ const load = forFirm('GET /api/comms', async (call) => {
     )
     const partyOf = partyFinder(await readDirectory(sql, context.orgId))
     const messages = rows.map((row) => ({ ...row, at: row.at.toISOString() }))
-    const drafts = drafted.data.map((task) => {
+    const drafts = drafted.map((task) => {
       const draft = (task.draft ?? {}) as { kind?: MessageKind; to?: string; subject?: string | null; body?: string }
       return {
         taskId: task.id,
@@ -90,7 +94,7 @@ const load = forFirm('GET /api/comms', async (call) => {
     ]
     const projects = await sql.query(
       'select id, name from projects where organisation_id = $1 and id = any($2::uuid[]) order by name, id',
-      [context.orgId, [...new Set(named.filter(Boolean))]],
+      [context.orgId, distinctIds(named)],
     )
     return {
       conversations: buildConversations(messages, partyOf),
@@ -146,14 +150,8 @@ export async function keepMessage(
   return { id: rows[0]?.id }
 }
 
-export function printMessage({ kind, party, subject, body }: Outgoing): void {
-  // A line break in a message must not look like a line of the log.
-  const line = [subject, body]
-    .filter(Boolean)
-    .join(': ')
-    .replace(/\p{Cc}/gu, ' ')
-  console.info(`\n  ${kind} to ${party}: ${line}\n`)
-}
+export const printMessage = ({ kind, party, subject, body }: Outgoing): void =>
+  printOut(`${kind} to ${party}: ${[subject, body].filter(Boolean).join(': ')}`)
 
 async function send(call: FirmCall, message: Outgoing) {
   const kept = await call.backend.asService((sql) => keepMessage(sql, call, message))
@@ -167,16 +165,15 @@ const NO_TEXT = refuse(400, 'Write the message first.')
 const sendText = forFirm('POST /api/comms/sms', async (call) => {
   demand(call, 'comms.send')
   const { to, body, channel, project_id } = await call.json({
-    to: text,
-    body: text,
-    channel: optional(oneOf('sms', 'whatsapp')),
-    project_id: optional(id),
+    to: text(),
+    body: text(),
+    channel: maybe(oneOf(['sms', 'whatsapp'])),
+    project_id: maybe(id),
   })
   const number = internationalNumber(to)
   if (!number) return NO_NUMBER
   if (!body.trim()) return NO_TEXT
-  const missing = project_id ? await findJob(call, project_id) : null
-  if (missing) return missing
+  if (project_id) await demandJob(call, project_id)
   return send(call, { kind: channel ?? 'sms', party: number, body: body.trim(), projectId: project_id })
 })
 
@@ -189,8 +186,8 @@ const replyEmail = forFirm('POST /api/comms/email', async (call) => {
   demand(call, 'comms.send')
   const { reply_to_email_log_id, body, cc } = await call.json({
     reply_to_email_log_id: id,
-    body: text,
-    cc: optional(listOf(text)),
+    body: text(),
+    cc: maybe(list(text())),
   })
   if (!body.trim()) return NO_TEXT
   const copies = (cc ?? []).map(emailKey)
@@ -222,9 +219,8 @@ const replyEmail = forFirm('POST /api/comms/email', async (call) => {
 
 const file = forFirm('POST /api/comms/classify', async (call) => {
   demand(call, 'comms.send')
-  const message = await call.json({ kind: oneOf('sms', 'email'), id, project_id: id })
-  const missing = await findJob(call, message.project_id)
-  if (missing) return missing
+  const message = await call.json({ kind: oneOf(['sms', 'email']), id, project_id: id })
+  await demandJob(call, message.project_id)
   const { affectedRows } = await call.backend.asService((sql) =>
     sql.query(
       `update platform.messages set project_id = $3

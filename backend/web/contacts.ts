@@ -1,7 +1,11 @@
-import { id, isId, optional, text } from '@/backend/web/bodies'
+import { countIn, id, maybe } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
+import { groupBy } from '@/domain/shared/lists'
 import { refuse } from '@/domain/shared/refusals'
+import { text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 
 /** The firm's directory. Bank details never come with it. */
 
@@ -16,7 +20,7 @@ const listCompanies = forFirm('GET /api/contacts/companies', async (call) => {
   const { backend, context, query } = call
   const search = (query.get('q') ?? '').trim().toLowerCase()
   const digits = search.replace(/\D/g, '')
-  const limit = Math.min(Math.max(Number.parseInt(query.get('limit') ?? '', 10) || MOST_COMPANIES, 1), MOST_COMPANIES)
+  const limit = countIn(query, 'limit', MOST_COMPANIES, MOST_COMPANIES)
   return backend.asService(async (sql) => {
     // The same search as on the phone: words anywhere, or three digits and more of a number.
     const { rows: companies } = await sql.query<{ id: string }>(
@@ -38,9 +42,8 @@ const listCompanies = forFirm('GET /api/contacts/companies', async (call) => {
       `select ${PERSON} from contacts where organisation_id = $1 and company_id = any($2::uuid[]) order by ${PEOPLE_FIRST}`,
       [context.orgId, companies.map((company) => company.id)],
     )
-    const peopleOf = new Map<string, object[]>(companies.map((company) => [company.id, []]))
-    for (const person of people) peopleOf.get(person.company_id)?.push(person)
-    return { companies: companies.map((company) => ({ ...company, people: peopleOf.get(company.id) })) }
+    const peopleOf = groupBy(people, (person) => person.company_id)
+    return { companies: companies.map((company) => ({ ...company, people: peopleOf.get(company.id) ?? [] })) }
   })
 })
 
@@ -73,34 +76,31 @@ const addPerson = forFirm('POST /api/contacts/people', async (call) => {
   demand(call, 'contacts.edit')
   const { context, json } = call
   const { name, company_id, phone, email, job_title } = await json({
-    name: text,
+    name: text(),
     company_id: id,
-    phone: optional(text),
-    email: optional(text),
-    job_title: optional(text),
+    phone: maybe(text()),
+    email: maybe(text()),
+    job_title: maybe(text()),
   })
   if (!name.trim()) return refuse(400, 'Give their name first.')
-  const company = await context.db
-    .from('companies')
-    .select('id')
-    .eq('organisation_id', context.orgId)
-    .eq('id', company_id)
-    .maybeSingle()
-  if (company.error) return refuse(500, company.error.message)
-  if (!company.data) return refuse(404, 'This company is not in your contacts any more.')
-  const { data: person, error } = await context.db
-    .from('contacts')
-    .insert({
-      organisation_id: context.orgId,
-      company_id,
-      name: name.trim(),
-      phone: phone?.trim() || null,
-      email: email?.trim() || null,
-      job_title: job_title?.trim() || null,
-    })
-    .select(PERSON)
-    .single()
-  return error ? refuse(500, error.message) : { person }
+  const company = checked(
+    await context.db
+      .from('companies')
+      .select('id')
+      .eq('organisation_id', context.orgId)
+      .eq('id', company_id)
+      .maybeSingle(),
+  )
+  if (!company) return refuse(404, 'This company is not in your contacts any more.')
+  const person = {
+    organisation_id: context.orgId,
+    company_id,
+    name: name.trim(),
+    phone: phone?.trim() || null,
+    email: email?.trim() || null,
+    job_title: job_title?.trim() || null,
+  }
+  return { person: checked(await context.db.from('contacts').insert(person).select(PERSON).single()) }
 })
 
 export const routes: Route[] = [listCompanies, oneCompany, listPeople, addPerson]

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { signToken } from '@/backend/token'
-import { BadRequest, id, listOf, optional, text } from '@/backend/web/bodies'
+import { BadRequest, id, maybe } from '@/backend/web/bodies'
 import { answerRoute } from '@/backend/web/dispatch'
 import { forAdmins, forFirm, type Route } from '@/backend/web/route'
 import { findRoute, listRoutes } from '@/backend/web/route-list'
 import { refuse } from '@/domain/shared/refusals'
+import { list, text } from '@/domain/shared/schema'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -15,7 +16,7 @@ const routes = listRoutes([
     return data ?? refuse(404, 'No such job.', 'not_found')
   }),
   forFirm('GET /api/jobs/latest', () => ({ latest: true })),
-  forFirm('POST /api/jobs', async ({ json }) => json({ name: text, people: listOf(id), note: optional(text) })),
+  forFirm('POST /api/jobs', async ({ json }) => json({ name: text(), people: list(id), note: maybe(text()) })),
   forFirm('POST /api/photos', async ({ form }) => {
     const sent = await form(1000)
     return { caption: sent.text('caption'), names: sent.files('photo').map((file) => file.name) }

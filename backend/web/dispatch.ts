@@ -1,6 +1,6 @@
 import type { Backend } from '@/backend/services'
 import { callerOf, serviceKey } from '@/backend/token'
-import { readForm, readJson, type Shape, shaped } from '@/backend/web/bodies'
+import { type Fields, fieldsOf, readForm, readJson } from '@/backend/web/bodies'
 import { clientWith, loadPerson, sessionOf, signInRefusal } from '@/backend/web/caller'
 import type { Answer, FirmCall } from '@/backend/web/route'
 import type { Found } from '@/backend/web/route-list'
@@ -41,9 +41,9 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
     request,
     params,
     query: new URL(request.url).searchParams,
-    json: async (shape?: Shape) => {
+    json: async (fields?: Fields) => {
       asked ??= readJson(request)
-      return shape ? shaped(await asked, shape) : asked
+      return fields ? fieldsOf(await asked, fields) : asked
     },
     form: (limit?: number) => readForm(request, limit),
     admin: clientWith(backend, key),

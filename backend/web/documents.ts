@@ -1,59 +1,90 @@
-import { isId, oneOf, text } from '@/backend/web/bodies'
+import { BadRequest } from '@/backend/web/bodies'
+import { checked, demandJob } from '@/backend/web/firm-data'
 import { readPaper } from '@/backend/web/paper-reader'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { linksTo, storeDocument } from '@/backend/web/stored-documents'
 import { isDocumentKind, legacyTypeForKind } from '@/domain/documents/document-kinds'
 import { isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { refuse } from '@/domain/shared/refusals'
+import { oneOf, text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 
-/** What a filed document is, and what stands on it. */
+/** A job's documents: what each is, what stands on it, and how it comes here. */
 
-const NO_DOCUMENT = refuse(404, 'This document is not here any more.')
-
-async function findDocument({ context }: FirmCall, documentId: string) {
-  if (!isId(documentId)) return NO_DOCUMENT
-  const { data, error } = await context.db
-    .from('documents')
-    .select('id, name, project_id')
-    .eq('id', documentId)
-    .is('deleted_at', null)
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
-  return data ?? NO_DOCUMENT
+async function documentOf({ context }: FirmCall, documentId: string) {
+  const found = isId(documentId)
+    ? checked(
+        await context.db
+          .from('documents')
+          .select('id, name, project_id')
+          .eq('organisation_id', context.orgId)
+          .eq('id', documentId)
+          .is('deleted_at', null)
+          .maybeSingle(),
+      )
+    : null
+  if (found) return found
+  throw new BadRequest('This document is not here any more.', 404)
 }
 
 const setKind = forFirm('PUT /api/documents/:id/intent/kind', async (call) => {
   demand(call, 'documents.edit')
-  const { kind } = await call.json({ kind: text })
+  const { kind } = await call.json({ kind: text() })
   if (!isDocumentKind(kind)) return refuse(400, `"${kind}" is no kind of document.`)
-  const document = await findDocument(call, call.params.id)
-  if ('ok' in document) return document
-  const { error } = await call.context.db
-    .from('documents')
-    .update({ type: legacyTypeForKind(kind) })
-    .eq('id', document.id)
-  return error ? refuse(500, error.message) : { kind }
+  const { id } = await documentOf(call, call.params.id)
+  checked(
+    await call.context.db
+      .from('documents')
+      .update({ type: legacyTypeForKind(kind) })
+      .eq('id', id),
+  )
+  return { kind }
 })
 
 /** Only to keep it: nothing further happens to a document here. */
 const chooseAction = forFirm('POST /api/documents/:id/intent/action', async (call) => {
   demand(call, 'documents.edit')
-  const { action } = await call.json({ action: oneOf('store') })
-  const document = await findDocument(call, call.params.id)
-  return 'ok' in document ? document : { action }
+  const { action } = await call.json({ action: oneOf(['store']) })
+  await documentOf(call, call.params.id)
+  return { action }
 })
 
 const extract = forFirm('POST /api/documents/:id/extract', async (call) => {
   demand(call, 'documents.view')
-  const { kind } = await call.json({ kind: text })
+  const { kind } = await call.json({ kind: text() })
   if (!isCaptureEntryKind(kind)) return refuse(400, "The local backend can't read this kind of paper.")
-  const document = await findDocument(call, call.params.id)
-  if ('ok' in document) return document
-  const orders = document.project_id
-    ? await call.context.db.from('work_orders').select('id, po_number').eq('project_id', document.project_id)
-    : { data: [], error: null }
-  if (orders.error) return refuse(500, orders.error.message)
-  return readPaper(kind, document.name ?? '', orders.data)
+  const { name, project_id: projectId } = await documentOf(call, call.params.id)
+  const orders = projectId
+    ? checked(await call.context.db.from('work_orders').select('id, po_number').eq('project_id', projectId))
+    : []
+  return readPaper(kind, name ?? '', orders)
 })
 
-export const routes: Route[] = [setKind, chooseAction, extract]
+// Filing -------------------------------------------------------------------------------------------------------------
+
+const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) => {
+  demand(call, 'documents.edit')
+  const { params } = call
+  await demandJob(call, params.id)
+  const form = await call.form()
+  const files = form.files('file')
+  if (files.length === 0) return refuse(400, 'There is no file in this.')
+  const about = {
+    project_id: params.id,
+    type: form.text('doc_type') || 'Other',
+    folder: form.text('folder') || null,
+    source_type: 'document_upload',
+  }
+  const ids: string[] = []
+  for (const one of files) ids.push((await storeDocument(call, one, about)).id)
+  return { id: ids[0], ids }
+})
+
+const signedUrl = forFirm('POST /api/documents/signed-url', async (call) => {
+  const { path } = await call.json({ path: text() })
+  const url = (await linksTo(call, [path])).get(path)
+  return url ? { url } : refuse(404, 'This file is not here any more.')
+})
+
+export const routes: Route[] = [setKind, chooseAction, extract, addDocuments, signedUrl]

@@ -1,6 +1,6 @@
-import { id, listOf, optional, record, text } from '@/backend/web/bodies'
+import { anyRecord, BadRequest, id, maybe } from '@/backend/web/bodies'
 import { RECORD_ENTRY } from '@/backend/web/entry-records'
-import { findJob } from '@/backend/web/job-records'
+import { checked, demandJob } from '@/backend/web/firm-data'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { storeDocument } from '@/backend/web/stored-documents'
@@ -11,7 +11,8 @@ import { entryHomePath, validateEntry } from '@/domain/documents/entry-check'
 import type { EntryFieldType, EntryOption } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { CAPTURE_ENTRY_KINDS, isCaptureEntryKind } from '@/domain/documents/entry-state'
-import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { refuse } from '@/domain/shared/refusals'
+import { list, text } from '@/domain/shared/schema'
 
 /** Papers that are photographed on site and recorded as entries: the five kinds that the phone offers. */
 
@@ -26,32 +27,32 @@ const listKinds = forFirm('GET /api/entries/kinds', (call) => {
 const named = (...texts: (string | null | undefined)[]): string => texts.filter(Boolean).join(' · ')
 
 /** The records of a job that a field can name. */
-const CHOICES: Partial<
-  Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[] | Refusal>>
-> = {
+const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[]>>> = {
   work_order: async ({ context }, projectId) => {
-    const { data, error } = await context.db
-      .from('work_orders')
-      .select('id, po_number, section, assignee_name')
-      .eq('project_id', projectId)
-      .not('status', 'in', '(draft,cancelled)')
-      .order('po_number')
-      .order('id')
-    if (error) return refuse(500, error.message)
-    return data.map((order) => ({
+    const orders = checked(
+      await context.db
+        .from('work_orders')
+        .select('id, po_number, section, assignee_name')
+        .eq('project_id', projectId)
+        .not('status', 'in', '(draft,cancelled)')
+        .order('po_number')
+        .order('id'),
+    )
+    return orders.map((order) => ({
       value: order.id,
       label: named(order.po_number, order.assignee_name ?? order.section) || 'Order',
     }))
   },
   budget_line: async ({ context }, projectId) => {
-    const { data, error } = await context.db
-      .from('budget_lines')
-      .select('id, trade, description')
-      .eq('project_id', projectId)
-      .order('sort_order')
-      .order('id')
-    if (error) return refuse(500, error.message)
-    return data.map((line) => ({ value: line.id, label: line.trade || line.description || 'Job cost line' }))
+    const lines = checked(
+      await context.db
+        .from('budget_lines')
+        .select('id, trade, description')
+        .eq('project_id', projectId)
+        .order('sort_order')
+        .order('id'),
+    )
+    return lines.map((line) => ({ value: line.id, label: line.trade || line.description || 'Job cost line' }))
   },
 }
 
@@ -59,14 +60,11 @@ const listChoices = forFirm('GET /api/entries/options', async (call) => {
   const kind = call.query.get('kind')
   const projectId = call.query.get('project_id') ?? ''
   if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
-  const missing = await findJob(call, projectId)
-  if (missing) return missing
+  await demandJob(call, projectId)
   const options: Partial<Record<EntryFieldType, EntryOption[]>> = {}
   for (const { type } of ENTRY_KINDS[kind].fields) {
     const found = await CHOICES[type]?.(call, projectId)
-    if (!found) continue
-    if ('ok' in found) return found
-    options[type] = found
+    if (found) options[type] = found
   }
   return { options }
 })
@@ -79,8 +77,7 @@ const upload = forFirm('POST /api/entries/upload', async (call) => {
   const [file] = form.files('file')
   if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
   if (!file) return refuse(400, 'There is no photo in this.')
-  const missing = await findJob(call, projectId)
-  if (missing) return missing
+  await demandJob(call, projectId)
   const about = {
     project_id: projectId,
     type: legacyTypeForKind(kind),
@@ -92,37 +89,37 @@ const upload = forFirm('POST /api/entries/upload', async (call) => {
 
 async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
   if (!documentId) return null
-  const { data, error } = await context.db
-    .from('documents')
-    .select('id, file_path')
-    .eq('project_id', projectId)
-    .eq('id', documentId)
-    .is('deleted_at', null)
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
-  return data ?? refuse(404, 'The photo is not on this job any more.')
+  const document = checked(
+    await context.db
+      .from('documents')
+      .select('id, file_path')
+      .eq('project_id', projectId)
+      .eq('id', documentId)
+      .is('deleted_at', null)
+      .maybeSingle(),
+  )
+  if (document) return document
+  throw new BadRequest('The photo is not on this job any more.', 404)
 }
 
 const save = forFirm('POST /api/entries', async (call) => {
   const { backend, context, person } = call
   const body = await call.json({
-    kind: text,
-    project_id: optional(text),
-    document_id: optional(id),
-    values: record,
-    read: optional(listOf(text)),
+    kind: text(),
+    project_id: maybe(text()),
+    document_id: maybe(id),
+    values: anyRecord,
+    read: maybe(list(text())),
   })
   const { kind } = body
   if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
   const form = ENTRY_KINDS[kind]
   demand(call, form.permission as PermissionKey)
   const projectId = body.project_id ?? ''
-  const missing = await findJob(call, projectId)
-  if (missing) return missing
+  await demandJob(call, projectId)
   const { values, errors } = validateEntry(kind, body.values)
   if (errors.length > 0) return refuse(400, `Check the form: ${errors.join('; ')}.`)
   const document = await documentOn(call, projectId, body.document_id)
-  if (document && 'ok' in document) return document
 
   // The answer to an earlier save may have been lost on its way: one photo is one bill.
   const earlier = await backend.asService((sql) =>

@@ -1,4 +1,5 @@
 import { BadRequest } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
 import type { FirmCall } from '@/backend/web/route'
 import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
@@ -8,6 +9,7 @@ import { nameKey } from '@/domain/shared/company-keys'
 import { raiseEvent } from '@/domain/shared/events'
 import { money } from '@/domain/shared/format'
 import type { Row } from '@/domain/shared/tables'
+import { counted } from '@/domain/shared/texts'
 
 /** What a confirmed entry becomes: a cost of the job, a delivery against its order, an incident, defects. */
 
@@ -22,42 +24,38 @@ export interface CheckedPaper {
 
 const textOf = (value: EntryValue | undefined): string | null => (typeof value === 'string' && value ? value : null)
 const rowsOf = (value: EntryValue | undefined): EntryRow[] => (Array.isArray(value) ? value : [])
-/** The form's check lets days pass that no month has; the database doesn't. */
+
 const NO_SUCH_DAY = '22008'
 
-function fail(error: { message: string; code?: string } | null): void {
-  if (error?.code === NO_SUCH_DAY) throw new BadRequest('Check the form: There is no such date.')
-  if (error) throw new Error(error.message)
+/** The form's check lets days pass that no month has; the database doesn't. */
+function wrote(result: { data: unknown; error: { message: string; code?: string } | null }): void {
+  if (result.error?.code === NO_SUCH_DAY) throw new BadRequest('Check the form: There is no such date.')
+  checked(result)
 }
-
-const counted = (count: number, one: string, many: string): string => `${count} ${count === 1 ? one : many}`
 
 async function orderOf({ call, projectId, values }: CheckedPaper) {
   const id = textOf(values.work_order_id)
   if (!id) return null
-  const { data, error } = await call.context.db
-    .from('work_orders')
-    .select('id, po_number, budget_line_id')
-    .eq('project_id', projectId)
-    .eq('id', id)
-    .maybeSingle()
-  fail(error)
-  if (!data) throw new BadRequest('Check the form: Order is not one of this job.')
-  return data
+  const order = checked(
+    await call.context.db
+      .from('work_orders')
+      .select('id, po_number, budget_line_id')
+      .eq('project_id', projectId)
+      .eq('id', id)
+      .maybeSingle(),
+  )
+  if (order) return order
+  throw new BadRequest('Check the form: Order is not one of this job.')
 }
 
 async function budgetLineOf({ call, projectId, values }: CheckedPaper): Promise<string | null> {
   const id = textOf(values.budget_line_id)
   if (!id) return null
-  const { data, error } = await call.context.db
-    .from('budget_lines')
-    .select('id')
-    .eq('project_id', projectId)
-    .eq('id', id)
-    .maybeSingle()
-  fail(error)
-  if (!data) throw new BadRequest('Check the form: Job cost line is not one of this job.')
-  return data.id
+  const line = checked(
+    await call.context.db.from('budget_lines').select('id').eq('project_id', projectId).eq('id', id).maybeSingle(),
+  )
+  if (line) return line.id
+  throw new BadRequest('Check the form: Job cost line is not one of this job.')
 }
 
 /** The invoice rules know a few faults that the form's own check lets pass. */
@@ -92,7 +90,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     budgetLineOf(paper),
     findCompanyMatch(db, { organisation_id: orgId, name: invoice.supplier_name }),
   ])
-  const { error } = await db.from('cost_entries').insert({
+  const cost = {
     ...invoice,
     organisation_id: orgId,
     project_id: projectId,
@@ -106,8 +104,8 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     ...(isReceipt && { paid_at: invoice.invoice_date, amount_paid: invoice.amount }),
     file_url: document?.file_path ?? null,
     created_at: now().toISOString(),
-  })
-  fail(error)
+  }
+  wrote(await db.from('cost_entries').insert(cost))
   const total = money(Number(values.total_inc_gst), { cents: true })
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
 }
@@ -117,24 +115,22 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
   const { db, orgId, now } = call.context
   const order = await orderOf(paper)
   if (!order) throw new BadRequest('Check the form: Order is needed.')
-  const ordered = await db
-    .from('work_order_lines')
-    .select('id, description, received_qty')
-    .eq('work_order_id', order.id)
-  fail(ordered.error)
+  const ordered = checked(
+    await db.from('work_order_lines').select('id, description, received_qty').eq('work_order_id', order.id),
+  )
   const items = rowsOf(values.lines).map((item) => ({
     item,
-    line: ordered.data?.find((line) => nameKey(line.description) === nameKey(textOf(item.description))),
+    line: ordered.find((line) => nameKey(line.description) === nameKey(textOf(item.description))),
   }))
   const others = items.filter(({ line }) => !line)
   // A docket may list one item twice, from two pallets.
-  const received = (ordered.data ?? []).flatMap(({ id, received_qty }) => {
+  const received = ordered.flatMap(({ id, received_qty }) => {
     const ofLine = items.filter(({ line }) => line?.id === id)
     const quantity = ofLine.reduce((sum, { item }) => sum + Number(item.quantity), 0)
     return ofLine.length > 0 ? [{ id, before: received_qty ?? 0, quantity }] : []
   })
   const receivedOn = textOf(values.delivered_on) ?? ''
-  const { error } = await db.from('work_order_deliveries').insert({
+  const delivery = {
     organisation_id: orgId,
     project_id: projectId,
     work_order_id: order.id,
@@ -147,48 +143,38 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
     complete: values.complete === true,
     document_id: document?.id ?? null,
     created_at: now().toISOString(),
-  })
-  fail(error)
+  }
+  wrote(await db.from('work_order_deliveries').insert(delivery))
   for (const { id, before, quantity } of received) {
-    fail(
-      (
-        await db
-          .from('work_order_lines')
-          .update({ received_qty: before + quantity })
-          .eq('id', id)
-      ).error,
-    )
+    const change = { received_qty: before + quantity }
+    checked(await db.from('work_order_lines').update(change).eq('id', id))
   }
   if (values.complete === true) {
-    fail((await db.from('work_orders').update({ delivered_date: receivedOn }).eq('id', order.id)).error)
+    checked(await db.from('work_orders').update({ delivered_date: receivedOn }).eq('id', order.id))
   }
   return `The delivery is recorded against ${order.po_number ?? 'its order'}.`
 }
 
 async function reportIncident({ call, form, projectId, values }: CheckedPaper): Promise<string> {
   const { context } = call
-  const { data, error } = await context.db
-    .from('form_responses')
-    .insert({
-      organisation_id: context.orgId,
-      project_id: projectId,
-      status: 'submitted',
-      schema_snapshot: { fields: form.fields.map(({ key, label, type }) => ({ key, label, type })) },
-      answers: values,
-      submitted_at: context.now().toISOString(),
-      created_at: context.now().toISOString(),
-    })
-    .select('id')
-    .single()
-  if (error) throw new Error(error.message)
+  const response = {
+    organisation_id: context.orgId,
+    project_id: projectId,
+    status: 'submitted',
+    schema_snapshot: { fields: form.fields.map(({ key, label, type }) => ({ key, label, type })) },
+    answers: values,
+    submitted_at: context.now().toISOString(),
+    created_at: context.now().toISOString(),
+  }
+  const { id } = checked(await context.db.from('form_responses').insert(response).select('id').single())
   await raiseEvent(context, {
     type: 'ops.site.incident_reported',
     orgId: context.orgId,
     actorUserId: context.userId,
     subjectType: 'form_response',
-    subjectId: data.id,
+    subjectId: id,
     payload: { project_id: projectId, incident_kind: values.incident_kind, notifiable: values.notifiable === true },
-    idempotencyKey: `incident_reported:${data.id}`,
+    idempotencyKey: `incident_reported:${id}`,
   })
   return "The incident is in the job's safety records."
 }
@@ -204,8 +190,8 @@ async function addDefects({ call, projectId, values }: CheckedPaper): Promise<st
     identified_by: textOf(values.raised_by),
     created_at: now().toISOString(),
   }))
-  fail((await db.from('defect_items').insert(defects)).error)
-  return `${counted(defects.length, 'defect is', 'defects are')} on the punch list.`
+  checked(await db.from('defect_items').insert(defects))
+  return `${counted(defects.length, 'defect')} ${defects.length === 1 ? 'is' : 'are'} on the punch list.`
 }
 
 /** Each saves the entry and gives the sentence for the person. */

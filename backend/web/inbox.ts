@@ -1,11 +1,12 @@
 import type { Sql } from '@/backend/services'
-import { BadRequest, isId, optional, text } from '@/backend/web/bodies'
-import { permissionsOf } from '@/backend/web/permissions'
+import { BadRequest, countIn, maybe } from '@/backend/web/bodies'
+import { todayOf } from '@/backend/web/firm-data'
+import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
 import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
 import { loadOrgTwoStep } from '@/domain/access/two-step-settings'
-import { isClaimAnswered, sopaClock } from '@/domain/finance/subcontractor-claims'
 import {
   MONEY_PROPOSAL_SPECS,
   MONEY_PROPOSAL_STATUSES,
@@ -15,8 +16,11 @@ import {
   proposalKindModule,
 } from '@/domain/inbox/money-proposal-kinds'
 import { pendingProposalSummary, submissionStatus } from '@/domain/inbox/money-proposal-summaries'
+import { needsYouLines } from '@/domain/inbox/needs-you'
 import { refuse } from '@/domain/shared/refusals'
-import { TASK_OPEN_STATUSES, taskLocalNow } from '@/domain/tasks'
+import { text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
+import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
 /**
  * What waits on a person: money proposals, and the lines of Today. A decision is kept with who made it; carrying an
@@ -79,13 +83,12 @@ const listProposals = forFirm('GET /money/proposals', async (call) => {
     return refuse(400, `"status" must be open or one of ${MONEY_PROPOSAL_STATUSES.join(', ')}.`)
   const projectId = query.get('project_id')
   if (projectId !== null && !isId(projectId)) return refuse(400, '"project_id" must be an id.')
-  const limit = Math.min(Number.parseInt(query.get('limit') ?? '', 10) || 100, MOST_PROPOSALS)
   const proposals = await backend.asService((sql) =>
     readProposals(sql, call, 'status = any($2) and ($3::uuid is null or project_id = $3)', [statuses, projectId]),
   )
   return proposals
     .filter((proposal) => isVisible(permissions, proposal))
-    .slice(0, Math.max(limit, 1))
+    .slice(0, countIn(query, 'limit', 100, MOST_PROPOSALS))
     .map((proposal) => sent(permissions, proposal))
 })
 
@@ -107,14 +110,13 @@ const pendingProposals = forFirm('GET /money/proposals/pending', (call) => loadP
 
 async function decide(call: FirmCall, id: string, status: 'approved' | 'rejected') {
   const { backend, context, person, session, json } = call
-  const { reason } = await json({ reason: optional(text) })
+  const { reason } = await json({ reason: maybe(text()) })
   const permissions = moneyPermissions(call)
   const read = () => backend.asService((sql) => readProposals(sql, call, 'proposal.id::text = $2', [id]))
 
   const [proposal] = await read()
   if (!proposal || !isVisible(permissions, proposal)) return refuse(404, 'This decision is not here any more.')
-  const { permission } = MONEY_PROPOSAL_SPECS[proposal.kind]
-  if (!can(permissions, permission)) return refuse(403, permissionRefusal(permission), 'not_allowed')
+  demand(call, MONEY_PROPOSAL_SPECS[proposal.kind].permission as PermissionKey)
   if (status === 'approved' && isTwoStepKind(proposal.kind)) {
     const setting = await loadOrgTwoStep(call.admin, context.orgId)
     if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
@@ -149,8 +151,7 @@ const reject = forFirm('POST /money/proposals/:id/reject', (call) => decide(call
 const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
   const { backend, context } = call
   const permissions = permissionsOf(call)
-  const { today } = taskLocalNow(context.now(), context.timeZone)
-  const pending = canAny(permissions, PROPOSAL_MODULES) ? await loadPending(call, permissions) : null
+  const decisions = canAny(permissions, PROPOSAL_MODULES) ? await loadPending(call, permissions) : null
   const { counts, claims } = await backend.asService(async (sql) => {
     const counted = await sql.query<{ bills: number; shifts: number; drafts: number }>(
       `select
@@ -170,50 +171,9 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
        where organisation_id = $1 and claim.status in ('received', 'disputed')`,
       [context.orgId],
     )
-    return { counts: counted.rows[0], claims: received.rows.filter((claim) => !isClaimAnswered(claim)) }
+    return { counts: counted.rows[0] ?? { bills: 0, shifts: 0, drafts: 0 }, claims: received.rows }
   })
-  const isPressing = claims.some(({ response_due_date: due }) => {
-    const clock = due ? sopaClock(due, today) : null
-    return clock?.overdue || clock?.due_soon
-  })
-  const lines = [
-    {
-      key: 'decisions',
-      count: pending?.waiting ?? 0,
-      label: 'money decisions',
-      tone: pending?.urgent ? 'danger' : 'warning',
-      href: '/inbox',
-    },
-    {
-      key: 'claims',
-      count: can(permissions, 'job-costs.approve') ? claims.length : 0,
-      label: 'subcontractor claims to answer',
-      tone: isPressing ? 'danger' : 'warning',
-      href: '/job-costs/claims',
-    },
-    {
-      key: 'bills',
-      count: can(permissions, 'job-costs.approve') ? (counts?.bills ?? 0) : 0,
-      label: 'bills to approve',
-      tone: 'warning',
-      href: '/job-costs/bills',
-    },
-    {
-      key: 'timesheets',
-      count: can(permissions, 'timesheets.approve') ? (counts?.shifts ?? 0) : 0,
-      label: 'shifts to approve',
-      tone: 'info',
-      href: '/timesheets',
-    },
-    {
-      key: 'drafts',
-      count: can(permissions, 'comms.send') ? (counts?.drafts ?? 0) : 0,
-      label: 'drafted replies to check',
-      tone: 'info',
-      href: '/comms',
-    },
-  ]
-  return { items: lines.filter((line) => line.count > 0) }
+  return { items: needsYouLines({ ...counts, decisions, claims }, permissions, todayOf(call)) }
 })
 
 export const routes: Route[] = [listProposals, pendingProposals, approve, reject, needsYou]

@@ -4,14 +4,15 @@
  *
  * To add a route, write it into the `routes` of its area's file. How it is made says who may call it (see `route.ts`):
  *
- *   import { optional, text } from '@/backend/web/bodies'
+ *   import { maybe } from '@/backend/web/bodies'
  *   import { forFirm } from '@/backend/web/route'
+ *   import { text } from '@/domain/shared/schema'
  *
  *   export const routes: Route[] = [
  *     forFirm('GET /api/tasks/needs-you', ({ context }) => loadNeedsYou(context)),
  *
  *     forFirm('POST /api/projects/:id/defects/:defect/close', async ({ context, params, json }) => {
- *       const { note } = await json({ note: optional(text) })
+ *       const { note } = await json({ note: maybe(text()) })
  *       return closeDefect(context, { projectId: params.id, defectId: params.defect, note })
  *     }),
  *   ]
@@ -20,6 +21,8 @@
  * - `context` is a `DomainContext` for the caller: `db` is their own client, so the row access rules hold, and `emit`
  *   keeps events. `admin` is a client that passes those rules: only for what the caller may not do by themselves, and
  *   then with `.eq('organisation_id', context.orgId)` on every query.
+ * - `demand` ends the request of whoever may not do this, `demandJob` where the firm has no such job, and `checked` takes
+ *   the rows out of a query's result, or fails.
  * - `person` has the caller's role and stored grants; `form()` gives files; `params` the named segments, `query` the rest.
  * - What the platform keeps for itself, with no table in the schema (devices, conversations, proposals …), goes to the
  *   schema `platform`: make its table in `tables/<area>.sql` and use it through `backend.asService`.

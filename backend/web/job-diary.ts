@@ -1,13 +1,14 @@
 import type { Sql } from '@/backend/services'
-import { BadRequest, isId, record } from '@/backend/web/bodies'
-import { findJob } from '@/backend/web/job-records'
+import { anyRecord, BadRequest, countIn } from '@/backend/web/bodies'
+import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocument } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
-import { taskLocalNow } from '@/domain/tasks'
+import { typedText } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /**
  * A job's diary, an entry a day. The hosted service writes the weather and the programme into it; here a day holds who
@@ -18,8 +19,6 @@ type Entry = Row<'site_diary_entries'>
 
 const FROZEN = refuse(409, 'This day is finalised, so nothing can be added to it.', 'final')
 const NO_DAY = refuse(404, 'This day of the diary is not here any more.')
-
-const todayOf = ({ context }: FirmCall): string => taskLocalNow(context.now(), context.timeZone).today
 
 /** The entries with the people who signed in on their days, and their photos. */
 async function withPeopleAndPhotos(call: FirmCall, entries: Entry[]) {
@@ -58,33 +57,33 @@ async function withPeopleAndPhotos(call: FirmCall, entries: Entry[]) {
 }
 
 async function answerEntry(call: FirmCall, projectId: string, entryId: string) {
-  const { data, error } = await call.context.db
-    .from('site_diary_entries')
-    .select('*')
-    .eq('project_id', projectId)
-    .eq('id', entryId)
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
-  if (!data) return NO_DAY
-  const [entry] = await withPeopleAndPhotos(call, [data])
+  const day = checked(
+    await call.context.db
+      .from('site_diary_entries')
+      .select('*')
+      .eq('project_id', projectId)
+      .eq('id', entryId)
+      .maybeSingle(),
+  )
+  if (!day) return NO_DAY
+  const [entry] = await withPeopleAndPhotos(call, [day])
   return { entry }
 }
 
 const listDays = forFirm('GET /api/projects/:id/diary', async (call) => {
   demand(call, 'projects.view')
   const { context, params, query } = call
-  const missing = await findJob(call, params.id)
-  if (missing) return missing
-  const limit = Math.min(Math.max(Number.parseInt(query.get('limit') ?? '', 10) || 30, 1), 100)
-  const { data, error } = await context.db
-    .from('site_diary_entries')
-    .select('*')
-    .eq('project_id', params.id)
-    .order('entry_date', { ascending: false })
-    .limit(limit)
-  if (error) return refuse(500, error.message)
+  await demandJob(call, params.id)
+  const days = checked(
+    await context.db
+      .from('site_diary_entries')
+      .select('*')
+      .eq('project_id', params.id)
+      .order('entry_date', { ascending: false })
+      .limit(countIn(query, 'limit', 30, 100)),
+  )
   return {
-    entries: await withPeopleAndPhotos(call, data),
+    entries: await withPeopleAndPhotos(call, days),
     today: todayOf(call),
     me: { can_write: can(permissionsOf(call), 'projects.edit') },
   }
@@ -93,40 +92,35 @@ const listDays = forFirm('GET /api/projects/:id/diary', async (call) => {
 const openToday = forFirm('POST /api/projects/:id/diary', async (call) => {
   demand(call, 'projects.edit')
   const { context, params } = call
-  const missing = await findJob(call, params.id)
-  if (missing) return missing
+  await demandJob(call, params.id)
   const day = { project_id: params.id, entry_date: todayOf(call) }
   // Two people may open the day at once.
-  const opened = await context.db
-    .from('site_diary_entries')
-    .upsert(
-      { ...day, status: 'draft', created_at: context.now().toISOString() },
-      { onConflict: 'project_id,entry_date', ignoreDuplicates: true },
-    )
-  if (opened.error) return refuse(500, opened.error.message)
-  const { data, error } = await context.db.from('site_diary_entries').select('id').match(day).single()
-  return error ? refuse(500, error.message) : answerEntry(call, params.id, data.id)
+  checked(
+    await context.db
+      .from('site_diary_entries')
+      .upsert(
+        { ...day, status: 'draft', created_at: context.now().toISOString() },
+        { onConflict: 'project_id,entry_date', ignoreDuplicates: true },
+      ),
+  )
+  const { id } = checked(await context.db.from('site_diary_entries').select('id').match(day).single())
+  return answerEntry(call, params.id, id)
 })
 
 // Adding -------------------------------------------------------------------------------------------------------------
 
-const textIn = (item: Record<string, unknown>, field: string): string => {
-  const value = item[field]
-  return typeof value === 'string' ? value.trim() : ''
-}
-
 /** Where an addition goes, and its words there. */
 function lineOf(item: Record<string, unknown>): { column: 'notes' | 'delays'; line: string } {
   if (item.kind === 'note') {
-    const line = textIn(item, 'text')
+    const line = typedText(item.text)
     if (!line) throw new BadRequest('Write the note first.')
     return { column: 'notes', line }
   }
   if (item.kind === 'delay') {
-    const cause = textIn(item, 'cause')
+    const cause = typedText(item.cause)
     if (!cause) throw new BadRequest('Say what caused the delay.')
-    const hours = textIn(item, 'hours_lost')
-    const by = textIn(item, 'caused_by')
+    const hours = typedText(item.hours_lost)
+    const by = typedText(item.caused_by)
     const details = [
       hours && `${hours} h lost`,
       by && `caused by ${by}`,
@@ -135,9 +129,9 @@ function lineOf(item: Record<string, unknown>): { column: 'notes' | 'delays'; li
     return { column: 'delays', line: details.length > 0 ? `${cause} (${details.join(', ')})` : cause }
   }
   if (item.kind === 'instruction') {
-    const what = textIn(item, 'what')
+    const what = typedText(item.what)
     if (!what) throw new BadRequest('Write the instruction first.')
-    const from = textIn(item, 'from')
+    const from = typedText(item.from)
     return { column: 'notes', line: from ? `Instruction from ${from}: ${what}` : `Instruction: ${what}` }
   }
   throw new BadRequest('The diary takes notes, delays and instructions.')
@@ -157,7 +151,7 @@ async function refuseDay(sql: Sql, { context }: FirmCall, projectId: string, ent
 const addToDay = forFirm('PATCH /api/projects/:id/diary/:entry', async (call) => {
   demand(call, 'projects.edit')
   const { params, backend, json } = call
-  const { column, line } = lineOf((await json({ add: record })).add)
+  const { column, line } = lineOf((await json({ add: anyRecord })).add)
   // Added in the database, so that two people writing at once both keep their lines.
   const refused = await backend.asService(async (sql) => {
     const refusal = await refuseDay(sql, call, params.id, params.entry)

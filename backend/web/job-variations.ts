@@ -1,5 +1,5 @@
-import { isId, number, oneOf, optional, text } from '@/backend/web/bodies'
-import { findJob } from '@/backend/web/job-records'
+import { maybe } from '@/backend/web/bodies'
+import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { resolveMargins, sellFromSplit } from '@/domain/estimates/margins'
@@ -12,8 +12,9 @@ import {
 import { pageAll } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { cents, roundTo } from '@/domain/shared/rounding'
+import { number, oneOf, text } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { taskLocalNow } from '@/domain/tasks'
+import { isId } from '@/domain/shared/tokens'
 
 /** The changes to a job's contract. */
 
@@ -22,9 +23,8 @@ const NO_VARIATION = refuse(404, 'This variation is not here any more.')
 const list = forFirm('GET /api/projects/:id/variations', async (call) => {
   demand(call, 'variations.view')
   const { context, params } = call
-  const missing = await findJob(call, params.id)
-  if (missing) return missing
-  const { data, error } = await pageAll((first, last) =>
+  await demandJob(call, params.id)
+  const variations = await pageAll((first, last) =>
     context.db
       .from('variations')
       .select('*')
@@ -33,34 +33,30 @@ const list = forFirm('GET /api/projects/:id/variations', async (call) => {
       .order('id')
       .range(first, last),
   )
-  return error ? refuse(500, error.message) : data
+  return checked(variations)
 })
 
 const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
   demand(call, 'variations.edit')
   const { backend, context, params, json } = call
   const asked = await json({
-    title: text,
-    status: oneOf('draft'),
-    description: optional(text),
-    reason: optional(oneOf(...VARIATION_REASONS)),
-    labour_cost: optional(number),
-    materials_cost: optional(number),
-    subcontractor_cost: optional(number),
+    title: text(),
+    status: oneOf(['draft']),
+    description: maybe(text()),
+    reason: maybe(oneOf(VARIATION_REASONS)),
+    labour_cost: maybe(number()),
+    materials_cost: maybe(number()),
+    subcontractor_cost: maybe(number()),
   })
   const { labour_cost: labour, materials_cost: materials, subcontractor_cost: subcontractor } = asked
   if (!asked.title.trim()) return refuse(400, 'Say what changed first.')
   if ([labour, materials, subcontractor].some((cost) => cost && cost < 0)) {
     return refuse(400, "A rough cost can't be below $0.")
   }
-  const missing = await findJob(call, params.id)
-  if (missing) return missing
-  const { data: project, error } = await context.db
-    .from('projects')
-    .select('original_margin_pct, labour_margin_pct')
-    .eq('id', params.id)
-    .single()
-  if (error) return refuse(500, error.message)
+  await demandJob(call, params.id)
+  const project = checked(
+    await context.db.from('projects').select('original_margin_pct, labour_margin_pct').eq('id', params.id).single(),
+  )
 
   const cost = { labour: labour ?? 0, material: (materials ?? 0) + (subcontractor ?? 0) }
   const margins = resolveMargins(null, { ...project, margin_pct: project.original_margin_pct })
@@ -87,7 +83,7 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
         subcontractor ?? null,
         total > 0 ? roundTo((price / total - 1) * 100, 8) : margins.material,
         cents(price),
-        taskLocalNow(context.now(), context.timeZone).today,
+        todayOf(call),
         context.now().toISOString(),
       ],
     ),
@@ -98,12 +94,17 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
 const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (call) => {
   demand(call, 'variations.edit')
   const { context, params, json } = call
-  const { status } = await json({ status: oneOf(...VARIATION_STATUSES) })
+  const { status } = await json({ status: oneOf(VARIATION_STATUSES) })
   if (status === 'approved') demand(call, 'variations.approve')
   if (!isId(params.id) || !isId(params.variation)) return NO_VARIATION
-  const found = () => context.db.from('variations').select('*').eq('project_id', params.id).eq('id', params.variation)
-  const { data: before, error } = await found().maybeSingle()
-  if (error) return refuse(500, error.message)
+  const before = checked(
+    await context.db
+      .from('variations')
+      .select('*')
+      .eq('project_id', params.id)
+      .eq('id', params.variation)
+      .maybeSingle(),
+  )
   if (!before) return NO_VARIATION
   // The phone may show what it was before somebody else moved it.
   const stands = refuse(
@@ -113,18 +114,16 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
   )
   if (!VARIATION_MOVES[before.status]?.includes(status)) return stands
   if (status === 'absorbed') return refuse(400, 'Say on the web why we wear it.')
-  const changed = await context.db
-    .from('variations')
-    .update({
-      status,
-      client_approval_date: status === 'approved' ? taskLocalNow(context.now(), context.timeZone).today : null,
-    })
-    .eq('id', before.id)
-    .eq('status', before.status)
-    .select('*')
-    .maybeSingle()
-  if (changed.error) return refuse(500, changed.error.message)
-  return changed.data ?? refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
+  const changed = checked(
+    await context.db
+      .from('variations')
+      .update({ status, client_approval_date: status === 'approved' ? todayOf(call) : null })
+      .eq('id', before.id)
+      .eq('status', before.status)
+      .select('*')
+      .maybeSingle(),
+  )
+  return changed ?? refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
 })
 
 export const routes: Route[] = [list, raise, move]

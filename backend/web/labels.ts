@@ -1,8 +1,11 @@
-import { BadRequest, flag, id, isId, number, oneOf, optional, text } from '@/backend/web/bodies'
+import { BadRequest, id, maybe } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { storeDocument } from '@/backend/web/stored-documents'
 import { refuse } from '@/domain/shared/refusals'
+import { flag, number, oneOf, text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 import { NOTE_KIND_WORDS, type NoteKind, SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
 
 /**
@@ -77,7 +80,7 @@ const read = forFirm('GET /api/q/:token', async (call) => {
     ),
   ])
   const error = unit?.error ?? stages?.error ?? crate?.error
-  if (error) return refuse(500, error.message)
+  if (error) throw new Error(error.message)
   const copy = copyFrom(query.get('c') ?? undefined) || null
   return {
     tag: {
@@ -113,8 +116,8 @@ const notes = forFirm('GET /api/q/:token/notes', async (call) => {
 
 const scan = forFirm('POST /api/q/:token', async (call) => {
   const { action, note } = await call.json({
-    action: oneOf(...(Object.keys(SCAN_WORDS) as ScanAction[])),
-    note: optional(text),
+    action: oneOf(Object.keys(SCAN_WORDS) as ScanAction[]),
+    note: maybe(text()),
   })
   if (action !== 'viewed') demand(call, 'workshop.edit')
   await keep(call, await labelOf(call), action, 0, note)
@@ -131,7 +134,7 @@ const STAGE_REFUSALS = new Map([
 const stage = forFirm('POST /api/q/:token/stage', async (call) => {
   demand(call, 'workshop.edit')
   const { context } = call
-  const change = await call.json({ stage: text, action: text, reason: optional(text) })
+  const change = await call.json({ stage: text(), action: text(), reason: maybe(text()) })
   const { data, error } = await context.db.rpc('joinery_stage_act', {
     p_org: context.orgId,
     p_unit: unitOf(await labelOf(call)),
@@ -155,17 +158,18 @@ const check = forFirm('POST /api/q/:token/check', async (call) => {
   const { check_id, done, measured_value } = await call.json({
     check_id: id,
     done: flag,
-    measured_value: optional(number),
+    measured_value: maybe(number()),
   })
-  const { data, error } = await context.db
-    .from('joinery_stage_checks')
-    .update({ done_at: done ? context.now().toISOString() : null, measured_value: measured_value ?? null })
-    .eq('unit_id', unitOf(await labelOf(call)))
-    .eq('id', check_id)
-    .select('id')
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
-  return data ? { ok: true } : refuse(404, 'This line is not on the list any more.')
+  const changed = checked(
+    await context.db
+      .from('joinery_stage_checks')
+      .update({ done_at: done ? context.now().toISOString() : null, measured_value: measured_value ?? null })
+      .eq('unit_id', unitOf(await labelOf(call)))
+      .eq('id', check_id)
+      .select('id')
+      .maybeSingle(),
+  )
+  return changed ? { ok: true } : refuse(404, 'This line is not on the list any more.')
 })
 
 const photo = forFirm('POST /api/q/:token/photo', async (call) => {
@@ -178,24 +182,17 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
   if (!isId(stageId) || (checkId && !isId(checkId))) return refuse(400, 'A photo belongs to a stage.')
   if (files.length === 0) return refuse(400, 'There is no photo in this.')
   const { db } = call.context
-  const [found, line] = await Promise.all([
-    db.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
-    checkId
-      ? db.from('joinery_stage_checks').select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle()
-      : null,
-  ])
-  const failed = found.error ?? line?.error
-  if (failed) return refuse(500, failed.message)
-  if (!found.data) return refuse(404, 'This stage is not on the unit any more.')
-  if (line && !line.data) return refuse(404, 'This line is not on the list any more.')
-  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.data.stage}`)
+  const found = checked(
+    await db.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
+  )
+  if (!found) return refuse(404, 'This stage is not on the unit any more.')
+  const line = () => db.from('joinery_stage_checks')
+  if (checkId && !checked(await line().select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle())) {
+    return refuse(404, 'This line is not on the list any more.')
+  }
+  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`)
   if (checkId) {
-    const { error } = await db
-      .from('joinery_stage_checks')
-      .update({ photo_document_id: documentId })
-      .eq('stage_id', stageId)
-      .eq('id', checkId)
-    if (error) return refuse(500, error.message)
+    checked(await line().update({ photo_document_id: documentId }).eq('stage_id', stageId).eq('id', checkId))
   }
   return { id: documentId }
 })
@@ -233,7 +230,7 @@ const note = forFirm('POST /api/q/:token/note', async (call) => {
 })
 
 const arrived = forFirm('POST /api/q/:token/arrived', async (call) => {
-  const { copy } = await call.json({ copy: optional(number) })
+  const { copy } = await call.json({ copy: maybe(number()) })
   return { repeat: !(await keep(call, await labelOf(call), 'arrived', copy ?? 0)) }
 })
 
@@ -258,10 +255,8 @@ const install = forFirm('POST /api/q/:token/install', async (call) => {
   if (description && !label.project_id) return refuse(409, 'This label belongs to no job.')
   await keepPhotos(call, label, form.files('photo'), 'Install')
   if (description && label.project_id) {
-    const { error } = await call.context.db
-      .from('defect_items')
-      .insert({ project_id: label.project_id, status: 'open', description, trade: 'Joinery' })
-    if (error) return refuse(500, error.message)
+    const defect = { project_id: label.project_id, status: 'open', description, trade: 'Joinery' }
+    checked(await call.context.db.from('defect_items').insert(defect))
   }
   await keep(call, label, outcome, copyFrom(form.text('spot')), form.text('note'))
   return { ok: true }
@@ -277,8 +272,7 @@ const crate = forFirm('POST /api/q/:token/crate', async (call) => {
   await keepPhotos(call, label, [...form.files('signature'), ...form.files('photo')], 'Deliveries')
   const now = call.context.now().toISOString()
   const times = { packed: { packed_at: now }, dispatched: { dispatched_at: now }, delivered: { delivered_at: now } }
-  const { error } = await call.context.db.from('joinery_crates').update(times[action]).eq('id', label.crate_id)
-  if (error) return refuse(500, error.message)
+  checked(await call.context.db.from('joinery_crates').update(times[action]).eq('id', label.crate_id))
   await keep(call, label, action, 0, form.text('received_by_name'))
   return { ok: true }
 })

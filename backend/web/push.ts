@@ -1,5 +1,6 @@
+import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
-import { BadRequest, type Field, flag, oneOf, optional, text } from '@/backend/web/bodies'
+import { maybe } from '@/backend/web/bodies'
 import { loadPerson } from '@/backend/web/caller'
 import { forSignedIn, type Route } from '@/backend/web/route'
 import {
@@ -9,6 +10,7 @@ import {
   pushText,
 } from '@/domain/notifications/push-messages'
 import { refuse } from '@/domain/shared/refusals'
+import { flag, number, oneOf, text } from '@/domain/shared/schema'
 
 /**
  * Alerts: the devices that get them, and when a person wants none. No push service is reached from one machine, so an
@@ -48,8 +50,7 @@ async function preferencesOf(sql: Sql, userId: string): Promise<Preferences> {
 
 /** Prints an alert for each device, as the push relay would show it. */
 async function deliver(backend: Backend, sql: Sql, devices: Device[], body: string): Promise<number> {
-  for (const device of devices)
-    console.info(`\n  Alert to ${(device.label ?? 'a phone').replace(/\p{Cc}/gu, ' ')}: ${pushText(body)}\n`)
+  for (const device of devices) printOut(`Alert to ${device.label ?? 'a phone'}: ${pushText(body)}`)
   await sql.query('update platform.push_devices set last_sent_at = $2, last_error = null where id = any($1::uuid[])', [
     devices.map((device) => device.id),
     backend.now(),
@@ -59,12 +60,12 @@ async function deliver(backend: Backend, sql: Sql, devices: Device[], body: stri
 
 const register = forSignedIn('POST /api/push/devices', async ({ backend, session, json }) => {
   const device = await json({
-    kind: oneOf('expo'),
-    token: text,
-    platform: oneOf(...PUSH_PLATFORMS),
-    label: optional(text),
-    app_version: optional(text),
-    turn_on: optional(flag),
+    kind: oneOf(['expo']),
+    token: text(),
+    platform: oneOf(PUSH_PLATFORMS),
+    label: maybe(text()),
+    app_version: maybe(text()),
+    turn_on: maybe(flag),
   })
   if (!isRelayPushToken(device.token)) return refuse(400, 'This is not a push token.')
   const { kind, token, platform, label, app_version, turn_on } = device
@@ -128,16 +129,13 @@ const test = forSignedIn('POST /api/push/test', ({ backend, session }) =>
   }),
 )
 
-const hour: Field<number> = (value, name) => {
-  if (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 23) return Number(value)
-  throw new BadRequest(`"${name}" must be an hour from 0 to 23.`)
-}
+const hour = number({ min: 0, max: 23, whole: true })
 
 const setPreferences = forSignedIn('PUT /api/push/preferences', async ({ backend, session, json }) => {
   const changes = await json({
-    muted: optional(flag),
-    quiet_from_hour: optional(hour),
-    quiet_until_hour: optional(hour),
+    muted: maybe(flag),
+    quiet_from_hour: maybe(hour),
+    quiet_until_hour: maybe(hour),
   })
   return backend.asService(async (sql) => {
     const sent = Object.entries(changes).filter(

@@ -1,4 +1,5 @@
 import type { Route } from '@/backend/web/route'
+import { compareCodes } from '@/domain/shared/lists'
 
 interface Entry {
   method: string
@@ -23,7 +24,7 @@ export function listRoutes(routes: Route[]): Entry[] {
     seen.add(same)
     return { method, segments: path.split('/').slice(1), route }
   })
-  return entries.sort((a, b) => (order(a) < order(b) ? -1 : order(a) > order(b) ? 1 : 0))
+  return entries.sort((one, other) => compareCodes(order(one), order(other)))
 }
 
 function decoded(segment: string): string | null {

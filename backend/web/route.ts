@@ -1,5 +1,5 @@
 import type { Backend } from '@/backend/services'
-import type { Form, Shape, Shaped } from '@/backend/web/bodies'
+import type { Fields, FieldsOf, Form } from '@/backend/web/bodies'
 import type { Person, Session } from '@/backend/web/caller'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import type { Refusal } from '@/domain/shared/refusals'
@@ -33,7 +33,7 @@ export interface Call<Path extends string = string> {
   /** The JSON body: as it came, or with the fields that are named, checked and typed. */
   json: {
     (): Promise<Record<string, unknown>>
-    <S extends Shape>(shape: S): Promise<Shaped<S>>
+    <F extends Fields>(fields: F): Promise<FieldsOf<F>>
   }
   /** A form with files, of at most `limit` bytes (100 MB). */
   form: (limit?: number) => Promise<Form>

@@ -1,5 +1,7 @@
 import { BadRequest } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
 import type { FirmCall } from '@/backend/web/route'
+import { distinctIds } from '@/domain/shared/lists'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 
@@ -18,8 +20,7 @@ export async function storeDocument(call: FirmCall, file: File, about: About): P
   const id = newId()
   const path = `${orgId}/${about.project_id ?? 'firm'}/${id}-${pathName(file.name)}`
   const type = file.type || 'application/octet-stream'
-  const stored = await db.storage.from(BUCKET).upload(path, file, { contentType: type })
-  if (stored.error) throw new Error(stored.error.message)
+  checked(await db.storage.from(BUCKET).upload(path, file, { contentType: type }))
   const { data, error } = await db
     .from('documents')
     .insert({
@@ -42,12 +43,11 @@ export async function storeDocument(call: FirmCall, file: File, about: About): P
 
 /** Links that open the files for an hour, by path. A file that is not there has none. */
 export async function linksTo(call: FirmCall, paths: readonly (string | null)[]): Promise<Map<string, string>> {
-  const wanted = [...new Set(paths.filter((path) => path !== null))]
+  const wanted = distinctIds(paths)
   if (wanted.length === 0) return new Map()
-  const { data, error } = await call.context.db.storage.from(BUCKET).createSignedUrls(wanted, LINK_SECONDS)
-  if (error) throw new Error(error.message)
+  const links = checked(await call.context.db.storage.from(BUCKET).createSignedUrls(wanted, LINK_SECONDS))
   return new Map(
-    data.flatMap(({ path, signedUrl }) => {
+    links.flatMap(({ path, signedUrl }) => {
       if (!path || !signedUrl) return []
       // The phone reaches the files where it reached this route.
       const { pathname, search } = new URL(signedUrl)

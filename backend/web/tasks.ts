@@ -1,8 +1,9 @@
-import { isId } from '@/backend/web/bodies'
 import { changeDraft } from '@/backend/web/drafted-replies'
+import { checked } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { refuse } from '@/domain/shared/refusals'
+import { isId } from '@/domain/shared/tokens'
 import { type TaskFields, upsertTaskFor } from '@/domain/tasks'
 
 /** Changing a task, wherever it lives. All of it goes through the task store. */
@@ -19,9 +20,7 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     if (!isId(value)) return refuse(404, 'Task not found')
     found = found.eq(column, value)
   }
-  const { data: task, error } = await found.maybeSingle()
-  if (error) return refuse(500, error.message)
-  if (!task) return refuse(404, 'Task not found')
+  if (!checked(await found.maybeSingle())) return refuse(404, 'Task not found')
 
   if (draft !== undefined || decision !== undefined) {
     const refused = await changeDraft(call, id, { draft, decision })

@@ -1,9 +1,12 @@
-import { isId, number, optional, text } from '@/backend/web/bodies'
+import { maybe } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { routes as site } from '@/backend/web/site-home'
 import { SHIFT_ERRORS } from '@/domain/projects/site-shifts'
 import { refuse } from '@/domain/shared/refusals'
+import { number, text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 
 const refuseShift = (code: keyof typeof SHIFT_ERRORS) => refuse(409, SHIFT_ERRORS[code], code)
 const NO_SHIFT = refuse(404, 'This shift is not here any more.')
@@ -13,38 +16,41 @@ const changeShift = forFirm('PATCH /api/timesheets/:id', async (call) => {
   demand(call, 'timesheets.edit')
   const { context, params, json } = call
   const asked = await json({
-    start_time: optional(text),
-    end_time: optional(text),
-    unpaid_break_minutes: optional(number),
+    start_time: maybe(text()),
+    end_time: maybe(text()),
+    unpaid_break_minutes: maybe(number()),
   })
   const times = [asked.start_time, asked.end_time].filter((time) => typeof time === 'string')
   if (times.some((time) => Number.isNaN(Date.parse(time)))) return refuse(400, 'That is no time.')
   if (!isId(params.id)) return NO_SHIFT
-  const { data: shift, error } = await context.db
-    .from('shifts')
-    .select('id, start_time, end_time, cost_entry_id')
-    .eq('id', params.id)
-    .maybeSingle()
-  if (error) return refuse(500, error.message)
+  const shift = checked(
+    await context.db
+      .from('shifts')
+      .select('id, start_time, end_time, cost_entry_id')
+      .eq('organisation_id', context.orgId)
+      .eq('id', params.id)
+      .maybeSingle(),
+  )
   if (!shift) return NO_SHIFT
   if (shift.cost_entry_id) return refuseShift('posted_to_job_cost')
   const start = asked.start_time ?? shift.start_time
   const end = asked.end_time === undefined ? shift.end_time : asked.end_time
   if (end && Date.parse(end) < Date.parse(start)) return refuseShift('end_before_start')
-  const changed = await context.db
-    .from('shifts')
-    .update({
-      start_time: start,
-      end_time: end,
-      ...(asked.unpaid_break_minutes !== undefined && { unpaid_break_minutes: asked.unpaid_break_minutes }),
-    })
-    .eq('id', shift.id)
-    // Its cost may be posted at this moment.
-    .is('cost_entry_id', null)
-    .select('id, start_time, end_time, unpaid_break_minutes')
-    .maybeSingle()
-  if (changed.error) return refuse(500, changed.error.message)
-  return changed.data ?? refuseShift('posted_to_job_cost')
+  const changed = checked(
+    await context.db
+      .from('shifts')
+      .update({
+        start_time: start,
+        end_time: end,
+        ...(asked.unpaid_break_minutes !== undefined && { unpaid_break_minutes: asked.unpaid_break_minutes }),
+      })
+      .eq('id', shift.id)
+      // Its cost may be posted at this moment.
+      .is('cost_entry_id', null)
+      .select('id, start_time, end_time, unpaid_break_minutes')
+      .maybeSingle(),
+  )
+  return changed ?? refuseShift('posted_to_job_cost')
 })
 
 export const routes: Route[] = [changeShift, ...site]

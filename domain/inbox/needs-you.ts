@@ -1,0 +1,73 @@
+import type { PermissionKey } from '@/domain/access/permission-catalogue'
+import { can, type PermissionSet } from '@/domain/access/permissions'
+import { isClaimAnswered, sopaClock } from '@/domain/finance/subcontractor-claims'
+
+/** What waits in a firm, as lines for one person: each only for whoever may deal with it. */
+
+interface Waiting {
+  /** Money decisions that are this person's own. */
+  decisions: { waiting: number; urgent: number } | null
+  /** Subcontractors' claims that came in. */
+  claims: readonly { status: string; schedule_issued_at: string | null; response_due_date: string | null }[]
+  bills: number
+  shifts: number
+  drafts: number
+}
+
+interface NeedsYouLine {
+  key: string
+  count: number
+  /** The words after the count. */
+  label: string
+  tone: 'danger' | 'warning' | 'info'
+  /** The page of the web app where they are dealt with. */
+  href: string
+}
+
+export function needsYouLines(waiting: Waiting, permissions: PermissionSet, today: string): NeedsYouLine[] {
+  const { decisions, bills, shifts, drafts } = waiting
+  const claims = waiting.claims.filter((claim) => !isClaimAnswered(claim))
+  const isPressing = claims.some(({ response_due_date: due }) => {
+    const clock = due ? sopaClock(due, today) : null
+    return clock?.overdue || clock?.due_soon
+  })
+  const ifMay = (permission: PermissionKey, count: number) => (can(permissions, permission) ? count : 0)
+  const lines: NeedsYouLine[] = [
+    {
+      key: 'decisions',
+      count: decisions?.waiting ?? 0,
+      label: 'money decisions',
+      tone: decisions?.urgent ? 'danger' : 'warning',
+      href: '/inbox',
+    },
+    {
+      key: 'claims',
+      count: ifMay('job-costs.approve', claims.length),
+      label: 'subcontractor claims to answer',
+      tone: isPressing ? 'danger' : 'warning',
+      href: '/job-costs/claims',
+    },
+    {
+      key: 'bills',
+      count: ifMay('job-costs.approve', bills),
+      label: 'bills to approve',
+      tone: 'warning',
+      href: '/job-costs/bills',
+    },
+    {
+      key: 'timesheets',
+      count: ifMay('timesheets.approve', shifts),
+      label: 'shifts to approve',
+      tone: 'info',
+      href: '/timesheets',
+    },
+    {
+      key: 'drafts',
+      count: ifMay('comms.send', drafts),
+      label: 'drafted replies to check',
+      tone: 'info',
+      href: '/comms',
+    },
+  ]
+  return lines.filter((line) => line.count > 0)
+}
