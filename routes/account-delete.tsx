@@ -4,9 +4,9 @@ import { errorMessage } from '@/client/api-error'
 import { SUPPORT_EMAIL } from '@/client/build-settings'
 import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { openLink } from '@/client/platform/link-opener'
 import { endSession } from '@/client/sign-out'
 import { web } from '@/client/web'
+import { sendMail } from '@/components/contacts/reach'
 import { Button, Field, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { spacing, type } from '@/components/ui/theme'
@@ -86,7 +86,7 @@ export default function AccountDeleteScreen() {
                 disabled={typed.trim().toUpperCase() !== word}
                 onPress={() => deleteAccount(preview, word)}
               />
-              <Press role="link" onPress={writeToSupport} style={styles.questions}>
+              <Press role="link" onPress={() => sendMail(SUPPORT_EMAIL)} style={styles.questions}>
                 <Text style={type.caption}>{`Questions first? ${SUPPORT_EMAIL}`}</Text>
               </Press>
             </ScrollView>
@@ -95,10 +95,6 @@ export default function AccountDeleteScreen() {
       </Loaded>
     </Screen>
   )
-}
-
-const writeToSupport = () => {
-  openLink(`mailto:${SUPPORT_EMAIL}`).catch((failure) => showAlert("Couldn't open your mail", errorMessage(failure)))
 }
 
 function Consequences({ email, business, closesBusiness, cancelsSubscription, graceDays, promotes }: Preview) {

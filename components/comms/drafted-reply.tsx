@@ -23,11 +23,12 @@ const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whats
 
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
 export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedReplyProps) {
-  // Whoever leaves in the middle of editing finds it so again.
-  const [editing, setEditing] = useKept(`draft ${draft.taskId} editing`, false, (value) => value)
-  const [subject, setSubject] = useKept(`draft ${draft.taskId} subject`, draft.subject ?? '', () => editing)
-  const [body, setBody] = useKept(`draft ${draft.taskId} body`, draft.body, () => editing)
   const [running, setRunning] = useState<Action | null>(null)
+  // Changes that fail to be saved after the person has left are there again when they come back.
+  const isRunning = () => running !== null
+  const [editing, setEditing] = useKept(`draft ${draft.taskId} editing`, false, isRunning)
+  const [subject, setSubject] = useKept(`draft ${draft.taskId} subject`, draft.subject ?? '', isRunning)
+  const [body, setBody] = useKept(`draft ${draft.taskId} body`, draft.body, isRunning)
   const [status, setStatus] = useState(draft.status)
   const isEmail = draft.kind === 'email'
   const isChanged = subject !== (draft.subject ?? '') || body !== draft.body

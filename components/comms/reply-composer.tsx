@@ -13,7 +13,7 @@ const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
 const GROWS_STYLE: object = Platform.OS === 'web' ? { fieldSizing: 'content' } : {}
 
 export interface ReplyComposerProps {
-  /** Of the conversation: what was typed for it and not sent is there again when the person comes back. */
+  /** Of the conversation: a reply that fails after the person has left is there again when they come back. */
   conversationKey: string
   channels: readonly Channel[]
   channel: Channel
@@ -27,8 +27,8 @@ export interface ReplyComposerProps {
 
 export function ReplyComposer(props: ReplyComposerProps) {
   const { conversationKey, channels, channel, onChannel, placeholder, onSend, onSent } = props
-  const [text, setText] = useKept(`reply ${conversationKey}`, '')
-  const [sending, setSending] = useKept(`reply ${conversationKey} sending`, false)
+  const [sending, setSending] = useKept(`reply ${conversationKey} sending`, false, (value) => value)
+  const [text, setText] = useKept(`reply ${conversationKey}`, '', () => sending)
   const hasText = text.trim() !== ''
 
   const send = async () => {

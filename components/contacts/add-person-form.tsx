@@ -6,20 +6,21 @@ import { useKept } from '@/components/projects/use-kept'
 import { Button, Field, GlassPane } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 
-export const NO_PERSON = { name: '', mobile: '', email: '', role: '' }
+const NO_PERSON = { name: '', mobile: '', email: '', role: '' }
 
 export interface AddPersonFormProps {
   company: Pick<ContactCompany, 'id' | 'name'>
-  /** What has been typed. The screen keeps it while the form is closed. */
-  typed: typeof NO_PERSON
-  onChange: (typed: typeof NO_PERSON) => void
+  /** Closed, it shows nothing and keeps what was typed. */
+  open: boolean
   onAdded: () => void
 }
 
-export function AddPersonForm({ company, typed, onChange, onAdded }: AddPersonFormProps) {
-  const { name, mobile, email, role } = typed
+export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
+  // Somebody who can't be added after the person has left the screen is there again when they come back.
   const [saving, setSaving] = useKept(`person at ${company.id} saving`, false, (value) => value)
-  const change = (field: keyof typeof NO_PERSON) => (text: string) => onChange({ ...typed, [field]: text })
+  const [typed, setTyped] = useKept(`person at ${company.id}`, NO_PERSON, () => saving)
+  const { name, mobile, email, role } = typed
+  const change = (field: keyof typeof NO_PERSON) => (text: string) => setTyped({ ...typed, [field]: text })
 
   const add = async () => {
     setSaving(true)
@@ -31,6 +32,7 @@ export function AddPersonForm({ company, typed, onChange, onAdded }: AddPersonFo
         ...(email.trim() && { email: email.trim() }),
         ...(role.trim() && { job_title: role.trim() }),
       })
+      setTyped(NO_PERSON)
       onAdded()
     } catch (failure) {
       showAlert("Couldn't add them", errorMessage(failure))
@@ -38,6 +40,7 @@ export function AddPersonForm({ company, typed, onChange, onAdded }: AddPersonFo
       setSaving(false)
     }
   }
+  if (!open) return null
   return (
     <GlassPane style={styles.form}>
       <Text style={type.caption}>{`add a person at ${company.name}`}</Text>

@@ -1,5 +1,5 @@
 import { type Href, router } from 'expo-router'
-import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { moneyApi } from '@/client/money-api'
@@ -85,23 +85,14 @@ async function loadTasksDue(): Promise<PhoneTask[]> {
 
 const go = (href: string) => router.push(href as Href)
 
-/** Without an answer there is nothing to show, unless there was before: a lost signal takes no jobs off the site. */
-function usePart<Part>(load: () => Promise<Part>, nothing: Part) {
-  const last = useRef(nothing)
-  return useLoad(async () => {
-    last.current = await load().catch(() => last.current)
-    return last.current
-  })
-}
-
 /** Each part reads for itself and falls back for itself: no failure here stops the day. */
 export default function HomeScreen() {
   const profile = useLoad(loadProfile)
   const money = useLoad(() => moneyApi.pending().catch(() => null))
-  const needs = usePart(needsYouApi.list, [])
-  const tasks = usePart(loadTasksDue, [])
-  const projects = usePart(projectsApi.list, [])
-  const leads = usePart(crmApi.listLeads, [])
+  const needs = useLoad(() => needsYouApi.list().catch(() => []))
+  const tasks = useLoad(() => loadTasksDue().catch(() => []))
+  const projects = useLoad(() => projectsApi.list().catch(() => []))
+  const leads = useLoad(() => crmApi.listLeads().catch(() => []))
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])

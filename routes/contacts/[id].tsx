@@ -3,11 +3,10 @@ import { useState } from 'react'
 import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { MAPS_URL } from '@/client/build-settings'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
-import { AddPersonForm, NO_PERSON } from '@/components/contacts/add-person-form'
+import { AddPersonForm } from '@/components/contacts/add-person-form'
 import { rolesText, sortedPeople, websiteLink } from '@/components/contacts/directory-model'
 import { PersonRow } from '@/components/contacts/person-row'
 import { call, openQuietly, sendMail, sendText } from '@/components/contacts/reach'
-import { useKept } from '@/components/projects/use-kept'
 import {
   Badge,
   Button,
@@ -169,7 +168,6 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
 
 function People({ company, onAdded }: { company: ContactCompany; onAdded: () => void }) {
   const [adding, setAdding] = useState(false)
-  const [typed, setTyped] = useKept(`person at ${company.id}`, NO_PERSON)
   return (
     <>
       <SectionLabel
@@ -181,18 +179,14 @@ function People({ company, onAdded }: { company: ContactCompany; onAdded: () => 
       >
         people
       </SectionLabel>
-      {adding && (
-        <AddPersonForm
-          company={company}
-          typed={typed}
-          onChange={setTyped}
-          onAdded={() => {
-            setTyped(NO_PERSON)
-            setAdding(false)
-            onAdded()
-          }}
-        />
-      )}
+      <AddPersonForm
+        company={company}
+        open={adding}
+        onAdded={() => {
+          setAdding(false)
+          onAdded()
+        }}
+      />
       {company.people.length === 0 ? (
         <Text style={type.bodySmall}>No people recorded yet.</Text>
       ) : (

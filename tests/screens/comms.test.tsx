@@ -89,6 +89,29 @@ test('an email is answered', async () => {
   expect(screen.getByPlaceholderText('Reply to "Tiles"')).toHaveProperty('value', '')
 })
 
+test('a reply that fails after the person has left is there when they come back, a half-written one is not', async () => {
+  await openApp('/comms', { as: 'owner' })
+  const reply = () => screen.findByPlaceholderText('Reply to "Tiles"')
+  const comeBack = async () => {
+    press('Back')
+    fireEvent.click(await screen.findByText('Anita Carmody'))
+  }
+  fireEvent.click(await screen.findByText('Anita Carmody'))
+  await reply()
+  write('Reply to "Tiles"', 'The gr')
+  await comeBack()
+  expect(await reply()).toHaveProperty('value', '')
+
+  write('Reply to "Tiles"', 'The grey ones.')
+  failNext('/api/comms/email', 503)
+  press('Send')
+  press('Back')
+  await screen.findByText("Couldn't send")
+  press('OK')
+  fireEvent.click(await screen.findByText('Anita Carmody'))
+  expect(await reply()).toHaveProperty('value', 'The grey ones.')
+})
+
 test('somebody outside the team reads without writing', async () => {
   const firm = currentFirm()
   await openApp('/comms', { as: 'owner' })
