@@ -82,7 +82,7 @@ export default function VerifyMobileScreen() {
                 disabled={code.length !== DIGITS}
                 onPress={verify}
               />
-              <Button label="Use a different number" variant="ghost" disabled={busy} onPress={toNumber} />
+              <Button label="Use a different number" variant="ghost" onPress={toNumber} />
             </>
           )}
           {failure !== null && (
