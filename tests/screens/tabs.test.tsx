@@ -163,6 +163,11 @@ test('today: what needs the person, their tasks, the jobs and the pipeline', asy
   expect(ask.getAttribute('aria-disabled')).toBe('true')
   fireEvent.click(screen.getByText('1 waiting on you'))
   await screen.findByText('decide · 1')
+
+  // Each visit shows what could be read now, and nothing of the last one.
+  failNext('/rest/v1/projects', 500)
+  fireEvent.click(screen.getByLabelText('Today'))
+  await screen.findByText('No jobs on site right now.')
 })
 
 test('today goes on when everything it reads fails', async () => {
