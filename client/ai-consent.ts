@@ -1,5 +1,5 @@
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { supabase } from '@/client/supabase'
+import { signedInUserId } from '@/client/signed-in'
 
 /**
  * Nothing a person says, writes or photographs goes to the AI before they have agreed to it, once for each version of
@@ -24,10 +24,7 @@ export function registerAiConsentHost(next: AiConsentHost): () => void {
   }
 }
 
-async function signedInUser(): Promise<string | null> {
-  const { data } = await supabase.auth.getSession().catch(() => ({ data: { session: null } }))
-  return data.session?.user.id ?? null
-}
+const signedInUser = (): Promise<string | null> => signedInUserId().catch(() => null)
 
 export async function hasAiConsent(): Promise<boolean> {
   const userId = await signedInUser()

@@ -3,7 +3,7 @@ import { API_URL } from '@/client/build-settings'
 import { stepUpFetch } from '@/client/step-up'
 import { accessToken } from '@/client/supabase'
 import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
-import { authHeaders } from '@/client/web'
+import { authHeaders, jsonOf, type Method, type Query, queryText } from '@/client/web'
 
 /**
  * Requests to the API service: money proposals, chat, entries, push devices, speech.
@@ -14,9 +14,6 @@ import { authHeaders } from '@/client/web'
  *
  *   const thread = await unwrap(apiClient.GET<ChatThread>('/chat/threads/{threadId}', { params: { path: { threadId } } }))
  */
-
-type Query = Record<string, string | number | boolean | null | undefined>
-type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 export interface ApiOptions {
   method?: Method
@@ -44,15 +41,7 @@ export async function api<Answer = unknown>(path: string, options: ApiOptions = 
     ),
   )
   if (!response.ok) throw await apiRefusal(response)
-  const text = await response.text()
-  return (text === '' ? undefined : JSON.parse(text)) as Answer
-}
-
-function queryText(query: Query, leftOut?: string): string {
-  const pairs = Object.entries(query)
-    .filter(([, value]) => value !== undefined && value !== null && value !== leftOut)
-    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
-  return pairs.length > 0 ? `?${pairs.join('&')}` : ''
+  return jsonOf<Answer>(await response.text())
 }
 
 async function apiRefusal(response: Response): Promise<ApiError> {
@@ -101,7 +90,7 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
       if (token) request.headers.set('Authorization', `Bearer ${token}`)
       const response = await send(request)
       const text = await response.text()
-      if (response.ok) return { data: (text === '' ? undefined : JSON.parse(text)) as Answer, response }
+      if (response.ok) return { data: jsonOf<Answer>(text), response }
       return { error: parsedOr(text), response }
     }
   return { GET: call('GET'), POST: call('POST'), PUT: call('PUT'), PATCH: call('PATCH'), DELETE: call('DELETE') }

@@ -1,4 +1,5 @@
 import { type ContactCompany, type ContactPerson, contactsApi } from '@/client/contacts-api'
+import { countOf, openTasksToCount } from '@/client/counts'
 import { joined } from '@/client/joined'
 import { supabase } from '@/client/supabase'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
@@ -34,20 +35,14 @@ export async function cardProject(projectId: string): Promise<CardProject | null
       .maybeSingle(),
   )
   if (!read?.data) return null
-  const openTasks = () =>
-    supabase
-      .from('project_tasks')
-      .select('id', { count: 'exact', head: true })
-      .eq('project_id', projectId)
-      .neq('status', 'done')
-      .neq('status', 'dismissed')
-  const [open, due] = await Promise.all([orNull(openTasks()), orNull(openTasks().lte('due_date', localDay()))])
+  const openTasks = () => openTasksToCount().eq('project_id', projectId)
+  const [open, due] = await Promise.all([countOf(openTasks()), countOf(openTasks().lte('due_date', localDay()))])
   const { tenancy_address, ...project } = read.data
   return {
     ...project,
     address: project.address ?? tenancy_address,
-    open: open?.count ?? 0,
-    dueToday: due?.count ?? 0,
+    open: open ?? 0,
+    dueToday: due ?? 0,
   }
 }
 
@@ -58,9 +53,7 @@ export interface CardPerson {
 }
 
 export async function cardPerson(id: string): Promise<CardPerson | null> {
-  const { people } = await web<{ people?: ContactPerson[] }>(
-    `/api/contacts/people?id=${encodeURIComponent(id)}&limit=1`,
-  )
+  const { people } = await web<{ people?: ContactPerson[] }>('/api/contacts/people', { query: { id, limit: 1 } })
   const person = people?.[0]
   if (!person) return null
   const company = person.company_id ? await orNull(contactsApi.company(person.company_id)) : null

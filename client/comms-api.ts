@@ -1,3 +1,5 @@
+import { changeTask } from '@/client/change-task'
+import { createListeners } from '@/client/listeners'
 import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
 
@@ -66,7 +68,7 @@ export interface CommsList {
 
 /** The list loaded last, for the screens that show it side by side. It lives as long as the app. */
 let lastLoaded: { projectId: string | null; list: CommsList } | null = null
-const listeners = new Set<() => void>()
+const loads = createListeners()
 
 /** Nobody sees the messages of the person who used this phone before: not even those still on their way. */
 let signOuts = 0
@@ -80,21 +82,18 @@ export const cachedComms = (projectId: string | null = null): CommsList | null =
   lastLoaded?.projectId === projectId ? lastLoaded.list : null
 
 /** Calls the listener after each load, until the function it gives back is called. */
-export function onCommsChange(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const onCommsChange = loads.add
 
-const changeDraft = ({ projectId, taskId }: DraftReply, body: object): Promise<unknown> =>
-  web(`/api/projects/${encodeURIComponent(projectId)}/tasks/${encodeURIComponent(taskId)}`, { method: 'PATCH', body })
+const changeDraft = ({ projectId, taskId }: DraftReply, change: object): Promise<unknown> =>
+  changeTask({ id: taskId, projectId }, change)
 
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
     const before = signOuts
-    const list = await web<CommsList>(`/api/comms${projectId ? `?project=${encodeURIComponent(projectId)}` : ''}`)
+    const list = await web<CommsList>('/api/comms', { query: { project: projectId } })
     if (before !== signOuts) return list
     lastLoaded = { projectId, list }
-    for (const listener of listeners) listener()
+    loads.tell()
     return list
   },
 

@@ -37,13 +37,8 @@ export const COMPANY_LIST_CAP = 300
 /** The firm's directory. */
 export const contactsApi = {
   async companies({ q, role }: { q?: string; role?: string } = {}): Promise<ContactCompany[]> {
-    const query = [
-      'include=people',
-      `limit=${COMPANY_LIST_CAP}`,
-      ...(q ? [`q=${encodeURIComponent(q)}`] : []),
-      ...(role ? [`role=${encodeURIComponent(role)}`] : []),
-    ]
-    const answer = await web<{ companies?: SentCompany[] }>(`/api/contacts/companies?${query.join('&')}`)
+    const query = { include: 'people', limit: COMPANY_LIST_CAP, q, role }
+    const answer = await web<{ companies?: SentCompany[] }>('/api/contacts/companies', { query })
     return (answer.companies ?? []).map((company) => ({
       ...company,
       roles: company.roles ?? [],
@@ -54,7 +49,7 @@ export const contactsApi = {
   async company(id: string): Promise<ContactCompany> {
     const [{ company }, { people }] = await Promise.all([
       web<{ company: SentCompany }>(`/api/contacts/companies/${encodeURIComponent(id)}`),
-      web<{ people?: ContactPerson[] }>(`/api/contacts/people?company_id=${encodeURIComponent(id)}`),
+      web<{ people?: ContactPerson[] }>('/api/contacts/people', { query: { company_id: id } }),
     ])
     return { ...company, roles: company.roles ?? [], people: people ?? [] }
   },

@@ -69,10 +69,8 @@ function send<Answer>(
 }
 
 export const labelsApi = {
-  read<Answer = LabelRead>(token: string, view?: string | null, copy?: number | null): Promise<Answer> {
-    const query = [...(view ? [`view=${encodeURIComponent(view)}`] : []), ...(copy ? [`c=${copy}`] : [])].join('&')
-    return web<Answer>(`${pathOf(token)}${query && `?${query}`}`)
-  },
+  read: <Answer = LabelRead>(token: string, view?: string | null, copy?: number | null): Promise<Answer> =>
+    web<Answer>(pathOf(token), { query: { view, c: copy || null } }),
 
   session: (token: string, pin: string): Promise<SitePassAnswer> =>
     web<SitePassAnswer>(pathOf(token, 'session'), { method: 'POST', body: { pin } }),

@@ -1,6 +1,7 @@
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { location, type Point } from '@/client/platform/location'
 import { supabase } from '@/client/supabase'
+import { orAfter } from '@/client/time-limit'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -53,18 +54,14 @@ async function mayLocate(ask: boolean): Promise<boolean> {
 async function here(ask: boolean): Promise<Point | null> {
   if (!(await mayLocate(ask))) return null
   const known = await location.lastKnown(OLDEST_POSITION_MS, WORST_ACCURACY_M).catch(() => null)
-  const position = known ?? (await currentPosition())
+  const position =
+    known ??
+    (await orAfter(
+      LONGEST_WAIT_MS,
+      null,
+      location.current().catch(() => null),
+    ))
   return position && (position.accuracy ?? 0) <= WORST_ACCURACY_M ? position : null
-}
-
-async function currentPosition() {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<null>((resolve) => {
-    timer = setTimeout(() => resolve(null), LONGEST_WAIT_MS)
-  })
-  const position = await Promise.race([location.current().catch(() => null), tooLate])
-  clearTimeout(timer)
-  return position
 }
 
 async function loadJobs() {

@@ -1,3 +1,4 @@
+import { COUNT_ONLY, countOf } from '@/client/counts'
 import { supabase } from '@/client/supabase'
 import type { NotificationRow } from '@/domain/inbox/notification-list'
 
@@ -21,17 +22,8 @@ export const notificationsApi = {
   },
 
   /** 0 when it can't be counted, so that a badge never shows an error. */
-  async unreadCount(): Promise<number> {
-    try {
-      const { count, error } = await supabase
-        .from('user_notifications')
-        .select('id', { count: 'exact', head: true })
-        .is('read_at', null)
-      return error ? 0 : (count ?? 0)
-    } catch {
-      return 0
-    }
-  },
+  unreadCount: async (): Promise<number> =>
+    (await countOf(supabase.from('user_notifications').select('id', COUNT_ONLY).is('read_at', null))) ?? 0,
 
   /** What was read before keeps its time. Never fails: the next load shows what became of it. */
   async markRead(ids: readonly string[]): Promise<void> {

@@ -1,7 +1,8 @@
+import { countOf, openTasksToCount } from '@/client/counts'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
 import { signedInUserId } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
 import { localDay } from '@/domain/shared/days'
+import { counted } from '@/domain/shared/texts'
 
 /** A one-line suggestion in the chat: tapped, it asks the assistant a question. Nothing here ever fails. */
 export interface Nudge {
@@ -11,31 +12,15 @@ export interface Nudge {
   tone: 'green' | 'amber' | 'red'
 }
 
-const counted = (count: number, one: string, many: string): string => `${count} ${count === 1 ? one : many}`
-
-const openTasks = () =>
-  supabase
-    .from('project_tasks')
-    .select('id', { count: 'exact', head: true })
-    .neq('status', 'done')
-    .neq('status', 'dismissed')
-
 /** 0 when it can't be counted. */
-const countOf = async (read: ReturnType<typeof openTasks>): Promise<number> => {
-  try {
-    const { count, error } = await read
-    return error ? 0 : (count ?? 0)
-  } catch {
-    return 0
-  }
-}
+const countTasks = async (tasks: ReturnType<typeof openTasksToCount>): Promise<number> => (await countOf(tasks)) ?? 0
 
 /** For the job that the person stands at. */
 export async function siteNudge({ project }: { project: { id: string; name: string | null } }): Promise<Nudge> {
-  const count = await countOf(openTasks().eq('project_id', project.id).lte('due_date', localDay()))
+  const count = await countTasks(openTasksToCount().eq('project_id', project.id).lte('due_date', localDay()))
   return {
     key: 'site',
-    text: count ? `${counted(count, 'task', 'tasks')} open here today` : 'Nothing due here today',
+    text: count ? `${counted(count, 'task')} open here today` : 'Nothing due here today',
     prompt: `I'm on site at ${project.name}. What's on here today?`,
     tone: 'green',
   }
@@ -45,10 +30,10 @@ async function ownTasks(): Promise<{ overdue: number; dueToday: number }> {
   const me = await signedInUserId().catch(() => null)
   if (!me) return { overdue: 0, dueToday: 0 }
   const today = localDay()
-  const mine = () => openTasks().eq('assignee_user_id', me).neq('assignee', 'ai')
+  const mine = () => openTasksToCount().eq('assignee_user_id', me).neq('assignee', 'ai')
   const [overdue, dueToday] = await Promise.all([
-    countOf(mine().lt('due_date', today)),
-    countOf(mine().eq('due_date', today)),
+    countTasks(mine().lt('due_date', today)),
+    countTasks(mine().eq('due_date', today)),
   ])
   return { overdue, dueToday }
 }
@@ -67,13 +52,13 @@ export async function urgentNudge(): Promise<Nudge | null> {
   const danger = needs.find((item) => item.tone === 'danger')
   if (danger) return needNudge(danger, 'red')
   if (overdue > 0) {
-    const text = counted(overdue, 'overdue task', 'overdue tasks')
+    const text = counted(overdue, 'overdue task')
     return { key: 'overdue', text, prompt: 'What have I got overdue?', tone: 'red' }
   }
   const warning = needs.find((item) => item.tone === 'warning')
   if (warning) return needNudge(warning, 'amber')
   if (dueToday > 0) {
-    const text = `${counted(dueToday, 'task', 'tasks')} due today`
+    const text = `${counted(dueToday, 'task')} due today`
     return { key: 'today', text, prompt: "What's on my plate today?", tone: 'amber' }
   }
   const [first] = needs

@@ -1,3 +1,4 @@
+import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
 import { joined } from '@/client/joined'
 import { supabase } from '@/client/supabase'
 import { pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
@@ -89,17 +90,6 @@ async function listWith(readProjects: ReadProjects): Promise<ProjectListRecord[]
   }))
 }
 
-const countOf = async (read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> => {
-  try {
-    const { count, error } = await read
-    return error ? null : (count ?? 0)
-  } catch {
-    return null
-  }
-}
-
-const HEAD = { count: 'exact', head: true } as const
-
 export const projectsApi = {
   /** Every job that the person may see, newest first. */
   list: (): Promise<ProjectListRecord[]> => listWith(readAll),
@@ -120,27 +110,24 @@ export const projectsApi = {
   /** What a job holds. Null for a count that failed, so that it doesn't read as none. */
   async counts(projectId: string) {
     const [tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
-      countOf(
-        supabase
-          .from('project_tasks')
-          .select('id', HEAD)
-          .eq('project_id', projectId)
-          .neq('status', 'done')
-          .neq('status', 'dismissed'),
-      ),
-      countOf(supabase.from('estimate_items').select('id', HEAD).eq('project_id', projectId)),
-      countOf(supabase.from('documents').select('id', HEAD).eq('project_id', projectId).is('deleted_at', null)),
-      countOf(supabase.from('work_orders').select('id', HEAD).eq('project_id', projectId)),
-      countOf(supabase.from('variations').select('id', HEAD).eq('project_id', projectId)),
+      countOf(openTasksToCount().eq('project_id', projectId)),
+      countOf(supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
+      countOf(supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null)),
+      countOf(supabase.from('work_orders').select('id', COUNT_ONLY).eq('project_id', projectId)),
+      countOf(supabase.from('variations').select('id', COUNT_ONLY).eq('project_id', projectId)),
       countOf(
         supabase
           .from('defect_items')
-          .select('id', HEAD)
+          .select('id', COUNT_ONLY)
           .eq('project_id', projectId)
           .in('status', ['open', 'assigned', 'rectified']),
       ),
       countOf(
-        supabase.from('work_order_sends').select('id', HEAD).eq('project_id', projectId).eq('send_type', 'tender'),
+        supabase
+          .from('work_order_sends')
+          .select('id', COUNT_ONLY)
+          .eq('project_id', projectId)
+          .eq('send_type', 'tender'),
       ),
     ])
     return { tasks, lines, documents, orders, variations, defects, tenders }

@@ -117,8 +117,8 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
       const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : undefined
       const { id, turned_off } = await registerDevice({ token: device.token }, limit)
       if (turned_off !== true) {
-        const query = why === 'sign_out' ? '?sign_out=1' : ''
-        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', limit })
+        const query = { sign_out: why === 'sign_out' ? 1 : null }
+        await api(`/api/push/devices/${encodeURIComponent(id)}`, { method: 'DELETE', query, limit })
       }
     } catch (failure) {
       if (why === 'turn_off') throw failure

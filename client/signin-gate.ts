@@ -1,5 +1,7 @@
 import { SITE_ADMIN_EMAILS } from '@/client/build-settings'
+import { createListeners } from '@/client/listeners'
 import { supabase } from '@/client/supabase'
+import { orAfter } from '@/client/time-limit'
 
 /**
  * Whether a signed-in person may use the app now, or must first give a code from an authenticator app. Any doubt opens
@@ -10,16 +12,12 @@ export type SigninGate = 'open' | 'code' | 'setup'
 
 const LONGEST_CHECK_MS = 8_000
 
-export async function signinGateOf(): Promise<SigninGate> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeIsUp = new Promise<SigninGate>((resolve) => {
-    timer = setTimeout(() => resolve('open'), LONGEST_CHECK_MS)
-  })
-  const check = checkGate().catch((): SigninGate => 'open')
-  const gate = await Promise.race([check, timeIsUp])
-  clearTimeout(timer)
-  return gate
-}
+export const signinGateOf = (): Promise<SigninGate> =>
+  orAfter(
+    LONGEST_CHECK_MS,
+    'open',
+    checkGate().catch(() => 'open'),
+  )
 
 async function checkGate(): Promise<SigninGate> {
   const { data: level, error } = await supabase.auth.mfa.getAuthenticatorAssuranceLevel()
@@ -46,16 +44,5 @@ export async function isStaffSession(): Promise<boolean> {
   }
 }
 
-const refusedListeners = new Set<() => void>()
-
-/** Calls the listener whenever a request was refused because this sign-in still lacks its code. */
-export function onSigninRefused(listener: () => void): () => void {
-  refusedListeners.add(listener)
-  return () => {
-    refusedListeners.delete(listener)
-  }
-}
-
-export function tellSigninRefused(): void {
-  for (const listener of [...refusedListeners]) listener()
-}
+/** A request was refused because this sign-in still lacks its code. */
+export const { add: onSigninRefused, tell: tellSigninRefused } = createListeners()

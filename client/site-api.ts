@@ -115,5 +115,5 @@ export const siteApi = {
     web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true } }),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
-    web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),
+    web('/api/crew', { method: 'DELETE', query: { id: crewMemberId } }),
 }

@@ -1,7 +1,7 @@
+import { changeTask } from '@/client/change-task'
 import { joined } from '@/client/joined'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
-import { web } from '@/client/web'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import type { Task, TaskStatus } from '@/domain/tasks/record'
 import { TASK_LIST_CAP } from '@/domain/tasks/task-chips'
@@ -107,13 +107,6 @@ export const tasksApi = {
     return ids.flatMap((id) => found.get(id) ?? [])
   },
 
-  setStatus(task: Pick<PhoneTask, 'id' | 'project_id' | 'lead_id'>, status: TaskStatus): Promise<unknown> {
-    const id = encodeURIComponent(task.id)
-    const path = task.project_id
-      ? `/api/projects/${encodeURIComponent(task.project_id)}/tasks/${id}`
-      : task.lead_id
-        ? `/api/crm/leads/${encodeURIComponent(task.lead_id)}/tasks/${id}`
-        : `/api/tasks/${id}`
-    return web(path, { method: 'PATCH', body: { status } })
-  },
+  setStatus: (task: Pick<PhoneTask, 'id' | 'project_id' | 'lead_id'>, status: TaskStatus): Promise<unknown> =>
+    changeTask({ id: task.id, projectId: task.project_id, leadId: task.lead_id }, { status }),
 }

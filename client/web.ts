@@ -17,8 +17,13 @@ import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch
 
 export { type FilePart, sendablePart }
 
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+export type Query = Record<string, string | number | boolean | null | undefined>
+
 export interface WebOptions {
-  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  method?: Method
+  /** Null, undefined and empty values are left out. */
+  query?: Query
   body?: unknown
   headers?: Record<string, string>
   /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
@@ -39,8 +44,8 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const address = webAddress(path)
-  const { method = 'GET', body, headers, long } = options
+  const { method = 'GET', query = {}, body, headers, long } = options
+  const address = webAddress(path) + queryText(query, '')
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
@@ -54,9 +59,18 @@ export async function web<Answer = unknown>(path: string, options: WebOptions = 
     ),
   )
   await refuse(response)
-  const text = await response.text()
-  return (text === '' ? undefined : JSON.parse(text)) as Answer
+  return jsonOf<Answer>(await response.text())
 }
+
+export function queryText(query: Query, leftOut?: string): string {
+  const pairs = Object.entries(query)
+    .filter(([, value]) => value !== undefined && value !== null && value !== leftOut)
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+  return pairs.length > 0 ? `?${pairs.join('&')}` : ''
+}
+
+/** What an answer holds. Many have no body. */
+export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer
 
 export type FormEntry = readonly [name: string, value: string | FilePart]
 

@@ -1,3 +1,5 @@
+import { createListeners } from '@/client/listeners'
+
 /**
  * Alerts, questions, choices and a line of text, asked from anywhere and awaited:
  *
@@ -35,11 +37,11 @@ export type DialogAnswer = { choice: number; text: string } | null
 
 let waiting: readonly OpenDialog[] = []
 let asked = 0
-const listeners = new Set<() => void>()
+const changes = createListeners()
 
 function change(next: readonly OpenDialog[]): void {
   waiting = next
-  for (const listener of [...listeners]) listener()
+  changes.tell()
 }
 
 function ask(dialog: Dialog): Promise<DialogAnswer> {
@@ -59,12 +61,7 @@ function ask(dialog: Dialog): Promise<DialogAnswer> {
 /** For the host: the question to show now. */
 export const currentDialog = (): OpenDialog | null => waiting[0] ?? null
 
-export function onDialogChange(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const onDialogChange = changes.add
 
 /** Tells something. Settles when the person has closed it, which a caller need not wait for. */
 export async function showAlert(title: string, message?: string): Promise<void> {

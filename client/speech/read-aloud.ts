@@ -1,4 +1,5 @@
 import { API_URL } from '@/client/build-settings'
+import { createListeners } from '@/client/listeners'
 import { audio, type Playing } from '@/client/platform/audio'
 import { cacheFiles } from '@/client/platform/files'
 import { streamedRequest } from '@/client/platform/streamed-request'
@@ -34,22 +35,16 @@ let speaking = false
 let hasCloudVoice: Promise<boolean> | null = null
 let isPrepared = false
 let clips = 0
-const listeners = new Set<(speaking: boolean) => void>()
+const speakingChanges = createListeners<boolean>()
 
 export const isSpeaking = (): boolean => speaking
 
-/** Gives back what ends it. */
-export function onSpeakingChange(listener: (speaking: boolean) => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const onSpeakingChange = speakingChanges.add
 
 function setSpeaking(next: boolean): void {
   if (speaking === next) return
   speaking = next
-  for (const listener of [...listeners]) listener(next)
+  speakingChanges.tell(next)
 }
 
 export function beginReply(): void {

@@ -1,0 +1,17 @@
+import { web } from '@/client/web'
+
+/** A task is changed where it lives: on its job, on its lead, or on its own. */
+export interface TaskPlace {
+  id: string
+  projectId?: string | null
+  leadId?: string | null
+}
+
+export function changeTask({ id, projectId, leadId }: TaskPlace, change: object): Promise<unknown> {
+  const home = projectId
+    ? `/api/projects/${encodeURIComponent(projectId)}`
+    : leadId
+      ? `/api/crm/leads/${encodeURIComponent(leadId)}`
+      : '/api'
+  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change })
+}

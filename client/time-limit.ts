@@ -1,0 +1,16 @@
+/** The answer, or what stands in for one that takes longer. */
+export async function orAfter<Answer, Instead>(
+  limit: number,
+  instead: Instead,
+  answer: Promise<Answer>,
+): Promise<Answer | Instead> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeIsUp = new Promise<Instead>((resolve) => {
+    timer = setTimeout(() => resolve(instead), limit)
+  })
+  try {
+    return await Promise.race([answer, timeIsUp])
+  } finally {
+    clearTimeout(timer)
+  }
+}
