@@ -20,9 +20,9 @@ export function fromBase32(text: string): Uint8Array {
 
 export const newSecret = (): string => toBase32(randomBytes(20))
 
-export const stepAt = (moment: Date): number => Math.floor(moment.getTime() / 1000 / STEP_SECONDS)
+const stepAt = (moment: Date): number => Math.floor(moment.getTime() / 1000 / STEP_SECONDS)
 
-export function codeAtStep(secret: string, step: number): string {
+function codeAtStep(secret: string, step: number): string {
   const counter = Buffer.alloc(8)
   counter.writeBigUInt64BE(BigInt(step))
   const digest = createHmac('sha1', fromBase32(secret)).update(counter).digest()

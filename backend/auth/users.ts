@@ -10,7 +10,7 @@ const BCRYPT_COST = 6
 const LONGEST_PASSWORD = 72
 const SHORTEST_PASSWORD = 6
 
-export const normaliseEmail = (email: string): string => {
+const normaliseEmail = (email: string): string => {
   const address = email.trim().toLowerCase()
   return /^[^\s@]+@[^\s@]+$/.test(address) && address.length <= 255
     ? address

@@ -2,10 +2,10 @@ import { demoDay, demoId, demoPast } from '@/backend/demo/ids-and-days'
 import { JOBS, type Job } from '@/backend/demo/job-list'
 import { money } from '@/backend/demo/money'
 import { PEOPLE, person } from '@/backend/demo/people'
+import { dollars } from '@/backend/demo/rows'
 import { proposalExpiry } from '@/domain/inbox/money-proposal-keys'
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, PROPOSAL_EXPIRY_DAYS } from '@/domain/inbox/money-proposal-kinds'
 import { shortDate } from '@/domain/shared/format'
-import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 
 /** Who may do what beyond the usual, and the money decisions that wait. They speak of the firm's own bills and claims. */
@@ -34,7 +34,6 @@ const GRANTS: Record<string, string> = {
 type Proposed = Pick<MoneyProposal, 'kind' | 'amount' | 'summary'> &
   Partial<Pick<MoneyProposal, 'project_id' | 'subject_id' | 'payload' | 'reasoning' | 'evidence' | 'proposed_by'>>
 
-const dollars = (amount: number): string => `$${formatNumber(amount, 2)}`
 const jobOf = (id: string | null | undefined): Job | undefined => JOBS.find((one) => one.id === id)
 const line = (label: string, value: string | null | undefined) => (value ? [{ label, value, href: null }] : [])
 

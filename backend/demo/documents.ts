@@ -5,7 +5,7 @@ import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { isLive, isWonJob, JOBS, type Job } from '@/backend/demo/job-list'
 import { drawing, paper, photo } from '@/backend/demo/paper'
 import { FIRM_NAME } from '@/backend/demo/people'
-import { abnFor, type DemoRows, tableOf } from '@/backend/demo/rows'
+import { abnFor, type DemoRows, dollars, tableOf } from '@/backend/demo/rows'
 import { cents } from '@/domain/shared/rounding'
 
 /** The files of the jobs: drawings, contracts, photos, and papers as they come from site and by post. */
@@ -21,7 +21,6 @@ interface DemoDocument {
   bytes: Uint8Array<ArrayBuffer>
 }
 
-const dollars = (amount: number): string => amount.toLocaleString('en-AU', { style: 'currency', currency: 'AUD' })
 const written = (day: string): string => day.split('-').reverse().join('/')
 
 /**

@@ -1,3 +1,4 @@
+import { money } from '@/domain/shared/format'
 import type { Tables } from '@/domain/shared/tables'
 
 /** Rows by table. `index.ts` adds what a row leaves out. */
@@ -40,3 +41,6 @@ export function abnFor(name: string): string {
   const digits = `${check + 10}${body}`
   return `${digits.slice(0, 2)} ${digits.slice(2, 5)} ${digits.slice(5, 8)} ${digits.slice(8)}`
 }
+
+/** An amount as papers have it. */
+export const dollars = (amount: number): string => money(amount, { cents: true })

@@ -23,7 +23,7 @@ interface Member {
 }
 
 /** `others`: who stays, the longest-standing first. */
-export function planDeletion(
+function planDeletion(
   leaving: { email: string | null; isAdmin: boolean; business: DeletionPlan['business'] },
   others: Member[],
 ): DeletionPlan {

@@ -16,7 +16,7 @@ const NOT_AN_ADMIN = refuse(403, 'Only an organisation admin can do this.', 'not
 const isRefusal = (answer: object): answer is Refusal =>
   'ok' in answer && answer.ok === false && 'status' in answer && typeof answer.status === 'number' && 'error' in answer
 
-export function respond(answer: Answer): Response {
+function respond(answer: Answer): Response {
   if (answer instanceof Response) return answer
   if (answer === null || answer === undefined) return new Response(null, { status: 204 })
   if (!isRefusal(answer)) return Response.json(answer)

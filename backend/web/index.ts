@@ -75,7 +75,7 @@ const list = listRoutes([
 ])
 
 /** Where the web app's pages stand when the phone app is served from the same address. */
-export const WEB_PATH = '/web'
+const WEB_PATH = '/web'
 
 const pathOf = (path: string) =>
   path === WEB_PATH || path.startsWith(`${WEB_PATH}/`) ? path.slice(WEB_PATH.length) || '/' : path
