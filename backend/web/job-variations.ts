@@ -2,7 +2,7 @@ import { maybe } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
-import { resolveMargins, sellFromSplit } from '@/domain/estimates/margins'
+import { priceRoughCosts } from '@/domain/estimates/variation-price'
 import {
   VARIATION_MOVES,
   VARIATION_REASONS,
@@ -11,7 +11,6 @@ import {
 } from '@/domain/projects/variation-statuses'
 import { pageAll } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
-import { cents, roundTo } from '@/domain/shared/rounding'
 import { number, oneOf, text } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
@@ -58,10 +57,8 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
     await context.db.from('projects').select('original_margin_pct, labour_margin_pct').eq('id', params.id).single(),
   )
 
-  const cost = { labour: labour ?? 0, material: (materials ?? 0) + (subcontractor ?? 0) }
-  const margins = resolveMargins(null, { ...project, margin_pct: project.original_margin_pct })
-  const price = sellFromSplit(cost, margins)
-  const total = cost.labour + cost.material
+  const costs = { labour: labour ?? 0, materials: materials ?? 0, subcontractor: subcontractor ?? 0 }
+  const { price, margin } = priceRoughCosts(costs, project)
   const { rows } = await backend.asService((sql) =>
     // The series of the job counts on from the numbers it has, so that two people never get the same.
     sql.query<Row<'variations'>>(
@@ -81,8 +78,8 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
         labour ?? null,
         materials ?? null,
         subcontractor ?? null,
-        total > 0 ? roundTo((price / total - 1) * 100, 8) : margins.material,
-        cents(price),
+        margin,
+        price,
         todayOf(call),
         context.now().toISOString(),
       ],
