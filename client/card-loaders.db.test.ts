@@ -68,13 +68,9 @@ test('what is not there shows nothing', async () => {
 test('a drafted message is changed where its task lives', async () => {
   const job = await firm.add('projects', { name: 'Milton' })
   const lead = await firm.add('leads', { title: 'Deck', stage: 'new' })
+  /** Nobody has decided about it, so its status may be missing. */
   const drafted = async (place: object, draft: object): Promise<CardDraft> => {
-    const task = await firm.add('project_tasks', {
-      title: 'Write',
-      ...place,
-      draft: draft as never,
-      draft_status: 'proposed',
-    })
+    const task = await firm.add('project_tasks', { title: 'Write', ...place, draft: draft as never })
     return (await cardDraft(task.id)) as CardDraft
   }
   expect(await drafted({}, { kind: 'sms' })).toBeNull()
@@ -82,7 +78,7 @@ test('a drafted message is changed where its task lives', async () => {
   await draftsApi.save(email, { subject: '', body: 'Here' })
   expect(await cardDraft(email.taskId)).toMatchObject({ subject: '', body: 'Here', to: 'a@b.test', attachmentCount: 0 })
   const note = await drafted({ lead_id: lead.id }, { kind: 'pigeon', to: null, body: 'Coo' })
-  expect(note).toMatchObject({ kind: 'message', to: null, subject: null, leadId: lead.id })
+  expect(note).toMatchObject({ kind: 'message', to: null, subject: null, leadId: lead.id, status: 'proposed' })
   await draftsApi.save(note, { subject: 'none', body: 'Coo coo' })
   await expect(draftsApi.approve(note)).rejects.toThrow('A reply needs somebody to go to.')
   await draftsApi.discard(note)

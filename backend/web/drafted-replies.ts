@@ -79,7 +79,9 @@ export async function changeDraft(
     )
     const [task] = rows
     if (!task?.draft) return refuse(404, 'There is no drafted reply on this task.')
-    if (task.draft_status !== 'proposed') return refuse(409, 'This reply has been decided already.', 'already_decided')
+    if ((task.draft_status ?? 'proposed') !== 'proposed') {
+      return refuse(409, 'This reply has been decided already.', 'already_decided')
+    }
     const write = (status: string, draft: unknown) =>
       sql.query('update project_tasks set draft_status = $2, draft = $3, updated_at = $4 where id = $1', [
         taskId,
