@@ -3,7 +3,7 @@ import { API_URL } from '@/client/build-settings'
 import { stepUpFetch } from '@/client/step-up'
 import { accessToken } from '@/client/supabase'
 import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
-import { authHeaders, jsonOf, type Method, type Query, queryText } from '@/client/web'
+import { authHeaders, jsonOf, type Method, type Query, queryText, withoutClimbing } from '@/client/web'
 
 /**
  * Requests to the API service: money proposals, chat, entries, push devices, speech.
@@ -28,7 +28,7 @@ export interface ApiOptions {
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
   const { method = 'GET', query = {}, body, long, limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
-  const address = `${API_URL}${path.startsWith('/') ? '' : '/'}${path}${queryText(query, '')}`
+  const address = API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`) + queryText(query, '')
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
@@ -81,7 +81,7 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
       )
       const headers: Record<string, string> = { Accept: 'application/json' }
       if (body !== undefined) headers['Content-Type'] = 'application/json'
-      const request = new Request(`${root}${filled}${queryText(params.query ?? {})}`, {
+      const request = new Request(root + withoutClimbing(filled) + queryText(params.query ?? {}), {
         method,
         headers,
         body: body === undefined ? undefined : JSON.stringify(body),

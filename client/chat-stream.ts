@@ -2,7 +2,7 @@ import { ApiError, fieldOf, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
 import { streamedRequest } from '@/client/platform/streamed-request'
 import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
-import { authHeaders } from '@/client/web'
+import { authHeaders, withoutClimbing } from '@/client/web'
 
 /**
  * Sends a message to the assistant and hands over the reply while it is written. The reply comes as lines
@@ -76,7 +76,7 @@ export function sendMessage(
     const headers = { ...(await authHeaders()), Accept: 'text/event-stream' }
     if (isStopped) return { queued: false }
     const answer = await next(
-      streamedRequest(`${API_URL}/chat/threads/${encodeURIComponent(threadId)}/messages`, {
+      streamedRequest(API_URL + withoutClimbing(`/chat/threads/${encodeURIComponent(threadId)}/messages`), {
         method: 'POST',
         headers,
         body: JSON.stringify(messageBody(content, options)),

@@ -1,12 +1,19 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { chatApi } from '@/client/chat-api'
 import { cachedComms, commsApi, type DraftReply, onCommsChange } from '@/client/comms-api'
 import { contactsApi } from '@/client/contacts-api'
+import { defectsApi } from '@/client/defects-api'
+import { diaryApi } from '@/client/diary-api'
+import { documentsApi } from '@/client/documents-api'
+import { entriesApi } from '@/client/entries-api'
 import { labelsApi } from '@/client/labels-api'
 import { moneyApi, proposalKindLabel } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
+import { siteApi } from '@/client/site-api'
 import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
+import { variationsApi } from '@/client/variations-api'
 
 /** Each call as the request that it sends. */
 
@@ -114,6 +121,34 @@ it.each<[string, () => Promise<unknown>, ...unknown[]]>([
 ])('%s', async (line, call, ...rest) => {
   await call()
   expect(sent).toEqual([[line, ...rest]])
+})
+
+const task = { id: '1', project_id: null, lead_id: null }
+
+it.each<[string, (id: string) => Promise<unknown>]>([
+  ['/api/projects/*/diary', (id) => diaryApi.list(id)],
+  ['/api/projects/p/diary/*', (id) => diaryApi.add('p', id, { kind: 'note', text: 'x' })],
+  ['/api/projects/*/defects', (id) => defectsApi.list(id)],
+  ['/api/projects/*/documents', (id) => documentsApi.upload(id, [photo], 'Other')],
+  ['/api/projects/*/variations', (id) => variationsApi.list(id)],
+  ['/api/projects/*/site-home', (id) => siteApi.load(id)],
+  ['/api/projects/*/tasks/1', (id) => tasksApi.setStatus({ ...task, project_id: id }, 'done')],
+  ['/api/crm/leads/*/tasks/1', (id) => tasksApi.setStatus({ ...task, lead_id: id }, 'done')],
+  ['/api/timesheets/*', (id) => siteApi.signOut(id, new Date())],
+  ['/api/contacts/companies/*', (id) => contactsApi.company(id)],
+  ['/api/documents/*/extract', (id) => entriesApi.read(id, 'receipt')],
+  ['/money/proposals/*/approve', (id) => moneyApi.approve(id)],
+  ['/chat/threads/*', (id) => chatApi.getThread(id)],
+  ['/chat/threads/*/messages', (id) => chatApi.send(id, 'Hi', { onText: () => undefined }).done],
+])('the id of a crafted link stays in its place: %s', async (route, call) => {
+  for (const [id, sentAs] of [
+    ['../x?y#z', '..%2Fx%3Fy%23z'],
+    ['..', '%252E%252E'],
+  ] as const) {
+    sent = []
+    await call(id).catch(() => undefined)
+    expect(sent[0]).toEqual(expect.arrayContaining([expect.stringContaining(` ${route.replace('*', sentAs)}`)]))
+  }
 })
 
 test('the last loaded messages are shared, until another load', async () => {

@@ -102,8 +102,15 @@ export const webUpload = <Answer = unknown>(
 ): Promise<Answer> =>
   webForm<Answer>(path, [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)], headers)
 
+/**
+ * An id of ".." from a crafted link would climb to another route, and encoding it once doesn't help: addresses read
+ * "%2E%2E" as the same. Encoded twice it is an id like any other, which nothing has.
+ */
+export const withoutClimbing = (path: string): string =>
+  path.replace(/\/\.\.?(?=[/?]|$)/g, (step) => step.replaceAll('.', '%252E'))
+
 function webAddress(path: string): string {
-  const link = webLink(path.startsWith('/') ? path : `/${path}`)
+  const link = webLink(withoutClimbing(path.startsWith('/') ? path : `/${path}`))
   if (!link) throw new ApiError(`The web app address (${WEB_URL_SETTING}) is not set for this build.`, 0)
   return link
 }

@@ -53,13 +53,15 @@ export function whenAppActive(delay = 400, limit = 5000): Promise<void> {
   })
 }
 
-export async function listen(handlers: ListenHandlers): Promise<StopListening> {
+/** `isWanted` is asked once more before the microphone opens, for a person may leave while the phone asks them for it. */
+export async function listen(handlers: ListenHandlers, isWanted = () => true): Promise<StopListening> {
   const refusal = canListen() ? ((await mayListen()) ? null : NO_PERMISSION) : NO_RECOGNISER
   if (refusal) {
     handlers.onError(refusal)
     return () => undefined
   }
   await whenAppActive()
+  if (!isWanted()) return () => undefined
   return startTurn(handlers, vocabulary())
 }
 

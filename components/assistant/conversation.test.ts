@@ -276,3 +276,24 @@ test('out of sight it neither speaks nor listens, and back again it waits for a 
   await settled()
   expect(voice.now().phase).toBe('listening')
 })
+
+test('out of sight the microphone stays closed, and a message sent there is answered in silence', async () => {
+  let allow: (granted: boolean) => void = () => undefined
+  vi.mocked(recogniser.askPermission).mockReturnValueOnce(new Promise((resolve) => (allow = resolve)))
+  const starting = voice.start()
+  await settled()
+  voice.setInSight(false)
+  allow(true)
+  await starting
+  await voice.start()
+  expect(recogniser.start).not.toHaveBeenCalled()
+
+  const reply = openReply()
+  talk.send({ suggestion: 'Hi' })
+  await settled()
+  await reply.say('One. ')
+  voice.setInSight(true)
+  await reply.say('Two. ')
+  await reply.end()
+  expect([spoken, voice.now().phase]).toEqual([[], 'idle'])
+})

@@ -70,12 +70,13 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
     if (!isInSight) return
     const mine: Turn = {}
     turn = mine
+    const isMine = () => turn === mine
     const whileMine =
       <Given extends unknown[]>(handle: (...given: Given) => void) =>
       (...given: Given) => {
-        if (turn === mine) handle(...given)
+        if (isMine()) handle(...given)
       }
-    const stop = await listen({
+    const handlers = {
       onPartial: whileMine((heard: string) => change({ heard })),
       onFinal: whileMine((words: string) => {
         change({ heard: '' })
@@ -89,8 +90,9 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
         change({ phase: 'idle' })
         showAlert('Microphone', message)
       }),
-    })
-    if (turn === mine) mine.stop = stop
+    }
+    const stop = await listen(handlers, isMine)
+    if (isMine()) mine.stop = stop
     else stop()
   }
 
@@ -158,12 +160,13 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
       endTurn()
       if (now().on) change({ phase: isInSight ? 'thinking' : 'idle', heard: '' })
       stopSpeaking()
+      // A reply that isn't begun stays silent, also when the person comes back while it is written.
       if (isInSight) beginReply()
     },
 
     read: async (reply, final) => {
       const { on, readAloud } = now()
-      if (isInSight && (on || readAloud) && reply !== '') await feedReply(reply, final)
+      if ((on || readAloud) && reply !== '') await feedReply(reply, final)
     },
 
     endReply: () => {
