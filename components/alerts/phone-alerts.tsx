@@ -16,8 +16,8 @@ export interface PhoneAlertsProps {
 
 /** Whether this phone gets alerts, and the way to change that. */
 export function PhoneAlerts({ status, phone, running, onTurnOn, onTurnOff, onTest }: PhoneAlertsProps) {
-  const channel = status?.channels.expo
   if (status?.unavailable) return <Notice icon="information-circle-outline">{status.unavailable}</Notice>
+  const channel = status?.channels.expo
   if (phone?.state === 'unavailable') {
     return (
       <Notice tone="amber" icon="construct-outline">

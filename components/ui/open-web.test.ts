@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentDialog } from '@/client/platform/dialogs'
 import * as inAppBrowser from '@/client/platform/in-app-browser'
 import { supabase } from '@/client/supabase'
-import { openUrl, openWeb, webPathOf } from '@/components/ui/open-web'
+import { openUrl, openWeb, webPathOf, withAppParam } from '@/components/ui/open-web'
 
 const opened = vi.fn()
 beforeEach(() => {
@@ -50,6 +50,10 @@ test.each([
   ['//other.host', null],
 ])('%s names the path %s', (text, path) => {
   expect(webPathOf(text)).toBe(path)
+})
+
+test('nothing is added to a link', () => {
+  expect(withAppParam('http://web.test/a?b#c')).toBe('http://web.test/a?b#c')
 })
 
 test('a page opens signed in, from its path or its full address', async () => {

@@ -26,6 +26,9 @@ export function webPathOf(text: string): string | null {
   return /^[?#]/.test(rest) ? `/${rest}` : null
 }
 
+/** A full link of the web app as the app opens it: nothing is added to it. */
+export const withAppParam = (link: string): string => link
+
 /** Whether a path stays on the web app: browsers read "//host", "/\host" and the like as another host. */
 function staysOnWebApp(path: string): boolean {
   try {

@@ -4,7 +4,7 @@ import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/supabase'
 import { ACCOUNT, addAccount } from '@/tests/screens/accounts'
 import { failNext, openApp } from '@/tests/screens/app'
-import { currentFirm } from '@/tests/screens/requests'
+import { answer, currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
@@ -90,4 +90,13 @@ test('alerts: hours move with a tap, and a failed change says so', async () => {
   fireEvent.click(later)
   await screen.findByText(/^9pm until 7am/)
   expect(screen.queryByText('Not now.')).toBeNull()
+})
+
+test('somebody who can have no alerts reads why, and finds no settings', async () => {
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) =>
+    String(input).endsWith('/api/push/status') ? Response.json({ unavailable: 'Not for you.' }) : answer(input, init),
+  )
+  await openApp('/alerts', { as: 'manager' })
+  await screen.findByText('Not for you.')
+  expect(screen.queryByRole('switch')).toBeNull()
 })
