@@ -125,6 +125,18 @@ test('says what every line will end at, and why', async () => {
   expect(rollup?.forecast.forecast).toBe(second?.forecast_final)
 })
 
+test('counts the bills and orders of a large job to the last', async () => {
+  const job = await firm.add('projects', { name: 'Tower' })
+  const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Framing', estimated_cost: 5000 })
+  const own = { organisation_id: firm.id, project_id: job.id, budget_line_id: line.id }
+  const bills = Array.from({ length: 1001 }, () => ({ ...own, amount: 1 }))
+  const orders = Array.from({ length: 1001 }, () => ({ ...own, status: 'issued', value: 2 }))
+  expect((await firm.admin.from('cost_entries').insert(bills)).error).toBeNull()
+  expect((await firm.admin.from('work_orders').insert(orders)).error).toBeNull()
+  const { lines } = await costToCompleteReport(firm.as('manager').db, job.id)
+  expect(lines).toMatchObject([{ actual: 1001, committed: 2002 }])
+})
+
 test('a job without budget lines', async () => {
   const job = await firm.add('projects', { name: 'New' })
   const report = await costToCompleteReport(firm.as('manager').db, job.id)

@@ -133,6 +133,15 @@ test('a section without a row is renamed on its lines; a new case is a plain ren
   expect(refusals[0]).toMatchObject({ sections: expect.arrayContaining(['Stone', 'Tiling', 'JOINERY']) })
 })
 
+test('a section with more lines than a page is renamed whole', async () => {
+  const project_id = await newJob()
+  const lines = Array.from({ length: 1001 }, () => ({ project_id, section: 'Joinery' }))
+  expect((await firm.admin.from('estimate_items').insert(lines)).error).toBeNull()
+  expect(await renameEstimateSection(db, { project_id, from: 'Joinery', to: 'Cabinets' })).toMatchObject({
+    lines: 1001,
+  })
+})
+
 test('rows of one name become one; an empty row goes only when nothing needs it', async () => {
   const projectId = await newJob()
   await section(projectId, 'Fit & finish', { margin_pct: 10, created_at: '2026-01-01T00:00:00Z' })

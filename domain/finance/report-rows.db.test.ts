@@ -1,5 +1,6 @@
 import { createClient } from '@supabase/supabase-js'
 import { describe, expect, test } from 'vitest'
+import { countableCostEntry } from '@/domain/finance/cost-rules'
 import { loadFinanceReportRows, ProjectNotInOrgError } from '@/domain/finance/report-rows'
 import type { Schema } from '@/domain/shared/tables'
 import { testFirm } from '@/tests/firm'
@@ -53,6 +54,16 @@ describe('the whole firm', () => {
     expect(rows.approved_variations).toHaveLength(1)
     expect(rows.open_variations.map(({ status }) => status).sort()).toEqual(['draft', 'on_hold'])
     expect(rows.notes).toHaveLength(2)
+  })
+
+  test('every cost is there, held copies with their mark', async () => {
+    const job = await firm.add('projects', { name: 'Bay St' })
+    const bill = await firm.add('cost_entries', { project_id: job.id, amount: 5 })
+    const copy = { organisation_id: firm.id, project_id: job.id, amount: 5, duplicate_of: bill.id }
+    expect((await firm.admin.from('cost_entries').insert(Array(1000).fill(copy))).error).toBeNull()
+    const { cost_entries } = await load()
+    expect(cost_entries).toHaveLength(1001)
+    expect(cost_entries.filter(countableCostEntry).map(({ id }) => id)).toEqual([bill.id])
   })
 
   test('a firm without jobs has its settings and no rows', async () => {

@@ -93,6 +93,17 @@ test('the inbox: a failure is no empty inbox, and another side still works', asy
   await screen.findByText('Nothing waiting on you.')
 })
 
+test('the inbox: notices that could not be read are no quiet day', async () => {
+  // The tab's badge reads them too.
+  failNext('/rest/v1/user_notifications', 500)
+  failNext('/rest/v1/user_notifications', 500)
+  await openApp('/inbox', { as: 'owner' })
+  await screen.findByText("Couldn't load this")
+  expect(screen.queryByText('All quiet')).toBeNull()
+  press('Retry')
+  await screen.findByText('All quiet')
+})
+
 test('the inbox of somebody who may decide nothing says so', async () => {
   await openApp('/inbox', { as: 'crew' })
   await screen.findByText('Decide is part of the Cashflow module, which is off for your account.')
