@@ -2,10 +2,19 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
+/** Linux keeps the number of a killed process until its parent has asked after it, in some containers for ever. */
+function isOnlyNumber(pid: number): boolean {
+  try {
+    return readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') Z ')
+  } catch {
+    return false
+  }
+}
+
 function isRunning(pid: number): boolean {
   try {
     process.kill(pid, 0)
-    return true
+    return !isOnlyNumber(pid)
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
@@ -29,7 +38,10 @@ export function lockFolder(folder: string): () => void {
       // After a restart of a container another process can have the old number, also this one.
       const taken = owner === process.pid ? mine.has(file) : isRunning(owner)
       if (taken || attempt > 2)
-        throw new Error(`${folder} is in use by process ${owner}. If that isn't Tarnel, delete ${file}.`)
+        throw new Error(
+          `${folder} is in use by process ${owner}. Stop that, or take another folder with --data DIR. ` +
+            `If that process isn't Tarnel, delete ${file}.`,
+        )
       rmSync(file, { force: true })
     }
   }

@@ -34,6 +34,8 @@ export interface ServeOptions {
   demo?: (backend: Backend) => Promise<unknown>
   /** The folder of the exported app. */
   app?: string
+  /** The app is being built: the database opens meanwhile, and nobody is let in before both are done. */
+  built?: Promise<void>
 }
 
 export interface Serving {
@@ -53,19 +55,24 @@ const OPEN_TO_LOCAL_PAGES = {
   'access-control-max-age': '86400',
 }
 
-function requestFrom(message: IncomingMessage, address: string, gone: AbortSignal): Request {
+/** Null for what is no address, and for methods that nothing here answers, such as TRACE. */
+function requestFrom(message: IncomingMessage, address: string, gone: AbortSignal): Request | null {
   const headers = new Headers()
   for (let at = 0; at < message.rawHeaders.length; at += 2) {
     headers.append(message.rawHeaders[at] ?? '', message.rawHeaders[at + 1] ?? '')
   }
   const method = message.method ?? 'GET'
   const hasBody = method !== 'GET' && method !== 'HEAD'
-  return new Request(new URL(message.url ?? '/', address), {
-    method,
-    headers,
-    signal: gone,
-    ...(hasBody && { body: Readable.toWeb(message) as ReadableStream, duplex: 'half' }),
-  } as RequestInit)
+  try {
+    return new Request(address + message.url, {
+      method,
+      headers,
+      signal: gone,
+      ...(hasBody && { body: Readable.toWeb(message) as ReadableStream, duplex: 'half' }),
+    } as RequestInit)
+  } catch {
+    return null
+  }
 }
 
 /** A build that was given no key carries the word "local": it stands for this project's public key. */
@@ -105,7 +112,8 @@ async function listen(server: Server, first: number): Promise<number> {
 }
 
 export async function serve(options: ServeOptions = {}): Promise<Serving> {
-  const { port = FIRST_PORT, data = '.data', demo, app = 'dist' } = options
+  const { port = FIRST_PORT, data = '.data', demo, app = 'dist', built } = options
+  built?.catch(() => {}) // it may fail before it is awaited below
   const backend = await openBackend({ folder: resolve(data), databaseUrl: process.env.DATABASE_URL || undefined })
   try {
     await demo?.(backend)
@@ -131,6 +139,7 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
       response.on('close', () => gone.abort())
       try {
         const request = requestFrom(message, address, gone.signal)
+        if (!request) return void response.writeHead(400).end()
         const { pathname } = new URL(request.url)
         const isService = SERVICE.test(pathname) || isWebPath(pathname)
         await send(await answer(request, isService), response, isService ? message.headers.origin : undefined)
@@ -141,6 +150,7 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
         else response.writeHead(500).end()
       }
     })
+    await built
     address = `http://localhost:${await listen(server, port)}`
 
     let closing: Promise<void> | undefined
@@ -167,12 +177,23 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
   }
 }
 
-/** The flags that `npm start` takes as well. */
+const FLAGS = { port: { type: 'string' }, data: { type: 'string' }, empty: { type: 'boolean' } } as const
+const HELP = `Flags, after a "--":
+  --port 9000   the first port to try
+  --data DIR    where rows and files are kept; each server needs a folder of its own
+  --empty       without the demo firm`
+
+function parseFlags(args: string[]) {
+  try {
+    return parseArgs({ args, options: FLAGS }).values
+  } catch (error) {
+    throw new Error(args.includes('--help') ? HELP : `${(error as Error).message}\n\n${HELP}`)
+  }
+}
+
+/** The flags of `npm start` and `npm run dev`. */
 export function readFlags(args = process.argv.slice(2)) {
-  const { values } = parseArgs({
-    args,
-    options: { port: { type: 'string' }, data: { type: 'string' }, empty: { type: 'boolean' } },
-  })
+  const values = parseFlags(args)
   const port = values.port === undefined ? undefined : Number(values.port)
   if (port !== undefined && !(Number.isInteger(port) && port > 0 && port < 65536)) {
     throw new Error(`--port takes a number from 1 to 65535, not "${values.port}".`)

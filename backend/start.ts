@@ -25,10 +25,13 @@ function demoPassword(data: string): string {
 }
 
 /** Serves the app and the backend, and tells where and as whom. */
-export async function serveLocally({ port, data = '.data', empty }: ReturnType<typeof readFlags>): Promise<Serving> {
+export async function serveLocally(
+  { port, data = '.data', empty }: ReturnType<typeof readFlags>,
+  built?: Promise<void>,
+): Promise<Serving> {
   const password = empty ? null : demoPassword(data)
   const demo = password ? (backend: Backend) => fillDemo(backend, password) : undefined
-  const serving = await serve({ port, data, demo })
+  const serving = await serve({ port, data, demo, built })
   closeOnSignal(serving)
   if (password) {
     console.log(`\nSign in as ${DEMO_EMAIL} with the password ${password}`)
@@ -44,8 +47,7 @@ export async function serveLocally({ port, data = '.data', empty }: ReturnType<t
 
 async function start(): Promise<void> {
   const flags = readFlags()
-  await buildWeb({ ifChanged: true })
-  const { address } = await serveLocally(flags)
+  const { address } = await serveLocally(flags, buildWeb({ ifChanged: true }))
   console.log(`Tarnel is at ${address} until you stop it with Ctrl-C.`)
 }
 

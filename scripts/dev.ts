@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFlags } from '@/backend/server'
 import { serveLocally } from '@/backend/start'
-import { EXPO_ENV, placeScanner } from '@/scripts/build-web'
+import { EXPO, EXPO_ENV, placeScanner } from '@/scripts/build-web'
 
 /**
  * `npm run dev`: Expo's development server, which shows a change as soon as it is saved, and the local backend beside
@@ -29,7 +29,7 @@ async function main(): Promise<void> {
     writeFileSync(noteOf(port), JSON.stringify({ backend: address }))
     process.once('exit', () => rmSync(noteOf(port), { force: true }))
   }
-  const expo = spawn('npx', ['expo', 'start', '--port', String(port)], {
+  const expo = spawn(EXPO, ['start', '--port', String(port)], {
     stdio: 'inherit',
     env: { ...process.env, ...EXPO_ENV, ...settings },
   })
