@@ -66,6 +66,8 @@ begin
   loop
     execute format('delete from %s', place);
   end loop;
+  -- Else a timer for its statistics may wait: when a test sets the clock back, it would fire every millisecond.
+  perform pg_stat_force_next_flush();
 end
 $$`
 
