@@ -60,7 +60,7 @@ async function ownServer(): Promise<Server> {
 const LONGEST_REST_MS = 15_000
 
 async function main(): Promise<void> {
-  const { values: asked, positionals: paths } = parseArgs({
+  const { values: asked, positionals } = parseArgs({
     allowPositionals: true,
     options: {
       as: { type: 'string', default: DEMO_EMAIL },
@@ -70,7 +70,8 @@ async function main(): Promise<void> {
       wait: { type: 'string', default: '0' },
     },
   })
-  if (paths.length === 0) return console.log(HELP)
+  if (positionals.length === 0) return console.log(HELP)
+  const paths = positionals.map((path) => (path.startsWith('/') ? path : `/${path}`))
   bringChromium()
 
   const { address, backend, close } = (await runningServer(asked.port)) ?? (await ownServer())
