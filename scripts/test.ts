@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { bringChromium } from '@/scripts/chromium'
 
 /**
- * `npm test`: types, lint and every test in one go. What follows `--` goes to Vitest: `npm test -- retention`,
+ * `npm test`: types, lint and every test in one go. What follows `--` goes to Vitest: `npm test -- tax`,
  * `npm test -- --project rules`.
  */
 const CHECKS = [
@@ -65,8 +65,10 @@ async function main(): Promise<void> {
   if (withoutBrowser) {
     console.log('The journeys in a browser did NOT run: there is no Chromium here. Name one in CHROMIUM.')
   }
-  if (!results) console.log('The tests ended before they could be counted: see above.')
-  const failedChecks = checks.filter((passed) => !passed).length + (journeysMissing ? 1 : 0) + (results ? 0 : 1)
+  // Vitest counts tests only: a file that can't be read and a name that no file has are failures too.
+  const brokeOff = !results || (!results.success && results.numFailedTests === 0)
+  if (brokeOff) console.log('The tests could not all run: see above.')
+  const failedChecks = checks.filter((passed) => !passed).length + (journeysMissing ? 1 : 0) + (brokeOff ? 1 : 0)
   const passed = (results?.numPassedTests ?? 0) + checks.length - checks.filter((ok) => !ok).length
   const failed = (results?.numFailedTests ?? 0) + failedChecks
   const skipped = (results?.numPendingTests ?? 0) + (results?.numTodoTests ?? 0)
