@@ -20,7 +20,8 @@ export interface Backend {
 
 export interface Claims {
   sub: string
-  role: 'authenticated' | 'anon' | 'service_role'
+  /** `firm_service` is a signed-in person too, for whom the web app's services act. */
+  role: 'authenticated' | 'firm_service' | 'anon' | 'service_role'
   email?: string
   aal?: 'aal1' | 'aal2'
   amr?: { method: string; timestamp: number }[]

@@ -19,6 +19,13 @@ export function signToken(backend: Signer, claims: Omit<Claims, 'exp'>, seconds 
     .sign(keyOf(backend.secret))
 }
 
+/**
+ * For the services' own requests on behalf of a signed-in person: the row access rules hold, and they may write. They
+ * ask first what the person may do. It never leaves this process.
+ */
+export const serviceToken = (backend: Signer, { exp: _, ...claims }: Omit<Claims, 'role' | 'exp'> & { exp?: number }) =>
+  signToken(backend, { ...claims, role: 'firm_service' })
+
 /** The same key each time, so that a build of the app can carry it. */
 const projectKey = (secret: string, role: 'anon' | 'service_role') =>
   new SignJWT({ iss: 'supabase', ref: 'local', role, iat: 1767225600, exp: 4102444800 })
@@ -29,7 +36,7 @@ export const anonKey = (backend: Pick<Backend, 'secret'>) => projectKey(backend.
 export const serviceKey = (backend: Pick<Backend, 'secret'>) => projectKey(backend.secret, 'service_role')
 
 export type TokenFault = 'expired' | 'invalid'
-const ROLES = new Set<unknown>(['authenticated', 'anon', 'service_role'])
+const ROLES = new Set<unknown>(['authenticated', 'firm_service', 'anon', 'service_role'])
 
 export async function readToken(backend: Signer, token: string): Promise<Claims | TokenFault> {
   try {
@@ -38,7 +45,7 @@ export async function readToken(backend: Signer, token: string): Promise<Claims 
       currentDate: backend.now(),
       requiredClaims: ['exp'],
     })
-    const signedIn = payload.role === 'authenticated'
+    const signedIn = payload.role === 'authenticated' || payload.role === 'firm_service'
     return ROLES.has(payload.role) && (!signedIn || payload.sub) ? (payload as unknown as Claims) : 'invalid'
   } catch (error) {
     return error instanceof errors.JWTExpired ? 'expired' : 'invalid'

@@ -5,7 +5,7 @@ import { openBackend } from '@/backend/backend'
 import { handle } from '@/backend/handle'
 import { catalogueOf } from '@/backend/rest/catalogue'
 import type { Backend } from '@/backend/services'
-import { anonKey, serviceKey, signToken } from '@/backend/token'
+import { anonKey, serviceKey, serviceToken, signToken } from '@/backend/token'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { recordEvent } from '@/domain/shared/events'
 import type { Row, Schema, Tables } from '@/domain/shared/tables'
@@ -26,10 +26,12 @@ import { workerDatabase } from '@/tests/snapshot'
  * At the top of a file it gives each test a fresh start: all tables empty but for the two firms and their people.
  * Inside a test it does so at once. Ids are always the same (`firm.id`, `firm.people.manager`, `firm.other.id`).
  *
- * - `firm.as('manager')` is the context of a signed-in person, at 10:00 on 10 March 2026 in Brisbane. The row access
- *   rules hold. `owner` is the admin; `outsider` is the admin of the other firm; `client` sees only portals.
+ * - `firm.as('manager')` is the context of a signed-in person, at 10:00 on 10 March 2026 in Brisbane, as the services
+ *   have it: the row access rules hold, and it may write. `owner` is the admin; `outsider` is the admin of the other
+ *   firm; `client` sees only portals.
  * - `firm.admin` is a client that passes the row access rules, to set up and to look.
  * - `firm.add(table, values)` adds one row of the firm as `admin` and gives it back.
+ * - `firm.phone('crew')` is the client that a phone has: it reads and writes only what screens do directly.
  * - `firm.anyone` is the client before sign-in, `firm.fetch` the backend itself, `firm.token('crew')` a bearer token.
  */
 
@@ -108,7 +110,7 @@ async function open() {
   for (const name of NAMES) {
     const { id: userId, firm } = PEOPLE[name]
     const token = await signToken(backend, { sub: userId, role: 'authenticated', email: emailOf(name), aal: 'aal1' })
-    const db = clientFor(backend, publicKey, token)
+    const db = clientFor(backend, publicKey, await serviceToken(backend, { sub: userId, email: emailOf(name) }))
     tokens.set(name, token)
     contexts.set(name, {
       db,
@@ -131,6 +133,7 @@ async function open() {
     publicKey,
     as: (name: PersonName) => ({ ...found(contexts, name) }),
     token: (name: PersonName) => found(tokens, name),
+    phone: (name: PersonName) => clientFor(backend, publicKey, found(tokens, name)),
     email: emailOf,
     fetch: (path: string, init?: RequestInit) => handle(backend, new Request(new URL(path, HOST), init)),
     add: async <T extends keyof Tables>(table: T, values: Partial<Tables[T]['Insert']> = {}): Promise<Row<T>> => {

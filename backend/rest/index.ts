@@ -255,6 +255,6 @@ export async function handleRest(backend: Backend, request: Request): Promise<Re
         : error instanceof URIError
           ? new RestError(400, 'PGRST125', 'Invalid path specified in request URL')
           : error
-    return answerError(known, claims?.role === 'authenticated')
+    return answerError(known, claims !== null && claims.role !== 'anon')
   }
 }

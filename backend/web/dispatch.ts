@@ -1,5 +1,5 @@
 import type { Backend } from '@/backend/services'
-import { callerOf, serviceKey } from '@/backend/token'
+import { callerOf, serviceKey, serviceToken } from '@/backend/token'
 import { type Fields, fieldsOf, readForm, readJson } from '@/backend/web/bodies'
 import { clientWith, loadPerson, sessionOf, signInRefusal } from '@/backend/web/caller'
 import type { Answer, FirmCall } from '@/backend/web/route'
@@ -55,8 +55,7 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
   const claims = await callerOf(backend, request)
   if (!claims || typeof claims === 'string' || claims.role !== 'authenticated') return NOT_SIGNED_IN
   const session = sessionOf(claims)
-  const token = request.headers.get('authorization')?.replace(/^Bearer +/i, '') ?? ''
-  const signedIn = { ...call, session, db: clientWith(backend, token) }
+  const signedIn = { ...call, session, db: clientWith(backend, await serviceToken(backend, claims)) }
   if (route.access === 'signed-in') return signedIn as unknown as FirmCall
 
   const person = await loadPerson(backend, session.userId)

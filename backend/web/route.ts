@@ -45,7 +45,7 @@ export interface Call<Path extends string = string> {
 
 export interface SignedInCall<Path extends string = string> extends Call<Path> {
   session: Session
-  /** A client of the caller: the row access rules hold. */
+  /** A client for the caller: the row access rules hold, and it may write. What they may do is the route's to ask. */
   db: Database
 }
 
