@@ -1,5 +1,6 @@
 import { ApiError, apiErrorMessage, fieldOf } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
+import { carrying } from '@/client/save-id'
 import { stepUpFetch } from '@/client/step-up'
 import { accessToken } from '@/client/supabase'
 import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
@@ -24,17 +25,23 @@ export interface ApiOptions {
   long?: boolean
   /** For what nobody should wait a minute for: the longest wait in milliseconds. */
   limit?: number
+  /** Of the thing that this saves: see `client/save-id.ts`. */
+  saveId?: string
 }
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, long, limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
-  const address = API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`) + queryText(query, '')
+  const { method = 'GET', query = {}, body, long, saveId } = options
+  const { limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
+  const { address, headers } = carrying(
+    saveId,
+    API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`) + queryText(query, ''),
+  )
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
       {
         method,
-        headers: await authHeaders(body !== undefined),
+        headers: { ...(await authHeaders(body !== undefined)), ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
       },
       limit,

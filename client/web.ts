@@ -2,6 +2,7 @@ import { ApiError, fieldOf } from '@/client/api-error'
 import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
 import { type FilePart, sendablePart } from '@/client/platform/file-parts'
 import { sendForm } from '@/client/platform/send-form'
+import { carrying } from '@/client/save-id'
 import { stepUpFetch } from '@/client/step-up'
 import { accessToken } from '@/client/supabase'
 import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
@@ -28,6 +29,8 @@ export interface WebOptions {
   headers?: Record<string, string>
   /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
   long?: boolean
+  /** Of the thing that this saves: see `client/save-id.ts`. */
+  saveId?: string
 }
 
 /** A full address on the web app, or null when this build has none. */
@@ -44,14 +47,14 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, headers, long } = options
-  const address = webAddress(path) + queryText(query, '')
+  const { method = 'GET', query = {}, body, headers, long, saveId } = options
+  const { address, headers: idHeaders } = carrying(saveId, webAddress(path) + queryText(query, ''))
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
       {
         method,
-        headers: overlay(await authHeaders(body !== undefined), headers),
+        headers: overlay({ ...(await authHeaders(body !== undefined)), ...idHeaders }, headers),
         body: body === undefined ? undefined : JSON.stringify(body),
         redirect: 'manual',
       },
@@ -79,14 +82,15 @@ export async function webForm<Answer = unknown>(
   path: string,
   entries: readonly FormEntry[],
   headers: Record<string, string> = {},
+  saveId?: string,
 ): Promise<Answer> {
-  const address = webAddress(path)
+  const { address, headers: idHeaders } = carrying(saveId, webAddress(path))
   const form = new FormData()
   for (const [name, value] of entries) {
     if (typeof value === 'string') form.append(name, value)
     else form.append(name, await sendablePart(value), value.name)
   }
-  const sent = { headers: overlay(await authHeaders(false), headers), body: form }
+  const sent = { headers: overlay({ ...(await authHeaders(false)), ...idHeaders }, headers), body: form }
   const response = await inTime((signal) => sendForm(address, { ...sent, signal }), LONG_REQUEST_LIMIT_MS)
   await refuse(response)
   return (await response.json()) as Answer
@@ -99,8 +103,14 @@ export const webUpload = <Answer = unknown>(
   files: readonly FilePart[],
   fileField = 'photo',
   headers: Record<string, string> = {},
+  saveId?: string,
 ): Promise<Answer> =>
-  webForm<Answer>(path, [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)], headers)
+  webForm<Answer>(
+    path,
+    [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)],
+    headers,
+    saveId,
+  )
 
 /**
  * An id of ".." from a crafted link would climb to another route, and encoding it once doesn't help: addresses read

@@ -49,6 +49,7 @@ import { routes as programme } from '@/backend/web/programme'
 import { routes as projects } from '@/backend/web/projects'
 import { routes as push } from '@/backend/web/push'
 import { findRoute, listRoutes } from '@/backend/web/route-list'
+import { saveOnce } from '@/backend/web/save-once'
 import { routes as tasks } from '@/backend/web/tasks'
 import { routes as tenders } from '@/backend/web/tenders'
 import { routes as timesheets } from '@/backend/web/timesheets'
@@ -87,7 +88,7 @@ export const isWebPath = (path: string): boolean =>
 export async function handleWeb(backend: Backend, request: Request): Promise<Response> {
   const path = pathOf(new URL(request.url).pathname)
   const found = findRoute(list, request.method, path)
-  if (found) return answerRoute(backend, request, found)
+  if (found) return saveOnce(backend, request, () => answerRoute(backend, request, found))
   const isPage =
     request.method === 'GET'
       ? !/json/.test(request.headers.get('accept') ?? '')

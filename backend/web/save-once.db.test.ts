@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+
+async function open() {
+  const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
+  const path = `/api/projects/${job.id}/defects`
+  const log = async (
+    description: string,
+    headers: Record<string, string>,
+    query = '',
+    as: 'owner' | 'manager' = 'owner',
+  ) => {
+    const answer = await firm.fetch(path + query, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${firm.token(as)}`, 'content-type': 'application/json', ...headers },
+      body: JSON.stringify({ description }),
+    })
+    return { status: answer.status, ...(await answer.json()) }
+  }
+  const logged = async () => (await firm.admin.from('defect_items').select('description').order('description')).data
+  return { log, logged }
+}
+
+test('what is sent again under its id is saved once, and gets the first answer', async () => {
+  const { log, logged } = await open()
+  const first = await log('Chipped tile', { 'idempotency-key': 'one' })
+  expect(await log('Chipped tile', { 'idempotency-key': 'one' })).toEqual(first)
+  // A browser on another origin puts the id into the address.
+  expect(await log('Chipped tile', {}, '?save_id=one')).toEqual(first)
+  expect(await logged()).toHaveLength(1)
+
+  // The id is one person's own.
+  expect(await log('Chipped tile', { 'idempotency-key': 'one' }, '', 'manager')).toMatchObject({ status: 403 })
+  await log('Chipped tile', {})
+  expect(await logged()).toHaveLength(2)
+})
+
+test('two at once are one; a refusal leaves the id free; what was changed since is not lost without a word', async () => {
+  const { log, logged } = await open()
+  const id = { 'idempotency-key': 'two' }
+  expect(await log(' ', id)).toMatchObject({ status: 400 })
+  const [one, other] = await Promise.all([log('Door rubs', id), log('Door rubs', id)])
+  expect(one).toEqual(other)
+  expect(await log('Door rubs a lot', id)).toMatchObject({ status: 409, code: 'saved_before_change' })
+  expect(await logged()).toEqual([{ description: 'Door rubs' }])
+})

@@ -1,0 +1,42 @@
+import { ApiError } from '@/client/api-error'
+import { newId } from '@/domain/shared/tokens'
+
+/**
+ * On a poor signal the answer may get lost although everything was saved, and people tap again. So each thing to be saved
+ * gets an id on the phone, which stays with it until it was sent. A service that knows such ids saves it once, and gives
+ * the first answer again:
+ *
+ *   const [saveId, setSaveId] = useState(newSaveId)
+ *   await web('/api/rfis', { method: 'POST', body: rfi, saveId })
+ *
+ * `useForm` in `components/projects/` keeps one with what was typed. Work of several requests takes `stepOf` for each.
+ */
+export const newSaveId = newId
+
+/** The id of one request of several that save one thing. */
+export const stepOf = (saveId: string | undefined, step: string): string | undefined => saveId && `${saveId}.${step}`
+
+/** The thing was changed after it had been saved without the phone's knowing. Nothing was saved this time. */
+export const SAVED_BEFORE_CHANGE = 'saved_before_change'
+
+/** For the next try: the same id, unless the person has just been told that the first one was saved. */
+export const saveIdAfter = (failure: unknown, saveId: string): string =>
+  failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE ? newSaveId() : saveId
+
+const HEADER = 'Idempotency-Key'
+const QUERY_NAME = 'save_id'
+
+/** In a browser another origin is asked first which headers it takes, and refuses a request with one it doesn't know. */
+const takesHeader = (address: string): boolean =>
+  process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
+
+/** The address and the headers that carry the id. Any service may overlook it. */
+export function carrying(
+  saveId: string | undefined,
+  address: string,
+): { address: string; headers: Record<string, string> } {
+  if (!saveId) return { address, headers: {} }
+  if (takesHeader(address)) return { address, headers: { [HEADER]: saveId } }
+  const joint = address.includes('?') ? '&' : '?'
+  return { address: `${address}${joint}${QUERY_NAME}=${encodeURIComponent(saveId)}`, headers: {} }
+}
