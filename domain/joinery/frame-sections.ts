@@ -60,8 +60,8 @@ const MGP12: TimberGrade = { key: 'mgp12', name: 'MGP12', grade: 'MGP12', E: 127
 const LVL: TimberGrade = { key: 'lvl', name: 'LVL E13', grade: 'E13 LVL', E: 13200, fb: 42, fc: 38, kgPerM3: 580 }
 const F7_POST: TimberGrade = { key: 'f7', name: 'F7 H3 post', grade: 'F7', E: 7900, fb: 18, fc: 15, kgPerM3: 550 }
 
-const PINE_LENGTHS = [2400, 3000, 3600, 4200, 4800, 5400, 6000]
-const LVL_LENGTHS = [3600, 4800, 6000, 7200]
+export const PINE_LENGTHS = [2400, 3000, 3600, 4200, 4800, 5400, 6000]
+export const LVL_LENGTHS = [3600, 4800, 6000, 7200]
 const POST_LENGTHS = [2400, 3000, 3600, 4800, 6000]
 const TUBE_LENGTHS = [6500, 8000]
 
