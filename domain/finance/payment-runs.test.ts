@@ -69,6 +69,14 @@ it('makes an item of what may be paid', () => {
 describe('holds back', () => {
   it.each<[string, PaymentCandidate]>([
     ['already on payment run r9', bill({ open_run_id: 'r9', approved: false })],
+    ['this claim is already paid', claim({ paid_at: '2026-03-01T00:00:00Z' })],
+    ['this claim is already paid', claim({ status: 'paid' })],
+    ['this claim is voided', claim({ status: 'voided' })],
+    ...['paid', 'applied', 'recovered'].map((status): [string, PaymentCandidate] => [
+      'this prepayment is already paid',
+      { ...details, kind: 'prepayment', status },
+    ]),
+    ['this prepayment is cancelled', { ...details, kind: 'prepayment', status: 'cancelled' }],
     ...UNPAYABLE.map(([reason, standing]): [string, PaymentCandidate] => [reason, bill(standing)]),
     [
       'no invoice attached for INV-7 — a bill is paid from its invoice; attach it on Job Costs',
@@ -199,7 +207,7 @@ it('groups by payee, with the first e-mail address there is', () => {
   expect(itemNetToPayee({ amount_inc_gst: 110, withheld_amount: -5 })).toBe(110)
 })
 
-it('lets through the bills that may be paid, and not through a claim', () => {
+it('keeps apart the bills of claims; the run then says what else may not be paid', () => {
   const bills = [
     { id: 'a', ...approved },
     { id: 'b', ...approved },
@@ -210,12 +218,14 @@ it('lets through the bills that may be paid, and not through a claim', () => {
     { cost_entry_id: null },
     { cost_entry_id: 'b', claim_number: 2 },
   ]
-  expect(partitionClaimLinkedBills(bills, claims)).toEqual({
-    payable: [bills[0]],
-    claimLinked: [{ bill: bills[1], claim: claims[2] }],
-  })
-  const unread = [{ id: 'a' }] as unknown as typeof bills
-  expect(partitionClaimLinkedBills(unread, claims).payable).toEqual(unread)
+  const { payable, claimLinked } = partitionClaimLinkedBills(bills, claims)
+  expect(claimLinked).toEqual([{ bill: bills[1], claim: claims[2] }])
+  expect(payable).toEqual(bills.filter(({ id }) => id !== 'b'))
+  const run = assemblePaymentRun(payable.map((one) => bill(one)))
+  expect(run.items).toMatchObject([{ cost_entry_id: 'a' }])
+  expect(run.held_back.map(({ reason }, n) => reason.startsWith(UNPAYABLE[n]?.[0] ?? '?'))).toEqual(
+    UNPAYABLE.map(() => true),
+  )
   expect(partitionClaimLinkedBills(null, undefined)).toEqual({ payable: [], claimLinked: [] })
   expect(claimLinkedBillReason({ claim_number: 2 })).toBe(
     'this bill is the cost record of subcontractor claim #2 — it is paid through the claim, not as a bill',

@@ -12,6 +12,7 @@ import {
   payeeNameKey,
 } from '@/domain/finance/payee-directory'
 import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-duplicates'
+import { PAID_PREPAYMENT_STATUSES } from '@/domain/finance/prepayments'
 import { regimeDef, standardRate, taxFor } from '@/domain/finance/tax'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { isOneOf } from '@/domain/shared/lists'
@@ -40,10 +41,15 @@ export const CLAIM_COST_LINK_COLUMNS = 'id, cost_entry_id, claim_number, status'
 export type BillStanding = Pick<Row<'cost_entries'>, 'approved' | 'voided_at' | 'paid_at' | 'hold_reason'> &
   Partial<Pick<Row<'cost_entries'>, 'duplicate_of'>>
 
-/** The columns of its row that a bill brings along are tested once more, as it may have changed since it was chosen. */
+/**
+ * The columns of its row that a candidate brings along are tested once more, as it may have changed since it was chosen:
+ * somebody else may have paid it in the meantime.
+ */
 export interface PaymentCandidate extends Partial<BillStanding> {
   kind: 'bill' | 'subcontractor_claim' | 'prepayment'
   id: string
+  /** Of a claim or a prepayment. */
+  status?: string | null
   /** Another run that has it already. */
   open_run_id?: string | null
   invoice_missing?: boolean | null
@@ -110,10 +116,18 @@ export function claimLinkedBillReason(claim: { claim_number?: number | string | 
   return `this bill is the cost record of ${name} — it is paid through the claim, not as a bill`
 }
 
-/** Why a bill may not be paid. A column that nobody read says nothing, but an empty approval is none. */
+const KIND_NAMES = { bill: 'bill', subcontractor_claim: 'claim', prepayment: 'prepayment' } as const
+const VOID_STATUSES: readonly unknown[] = ['voided', 'cancelled']
+
+/** Why there is nothing left to pay on it. */
+function settledReason({ kind, status, voided_at, paid_at }: PaymentCandidate): string | null {
+  const name = KIND_NAMES[kind]
+  if (voided_at || VOID_STATUSES.includes(status)) return `this ${name} is ${voided_at ? 'voided' : status}`
+  return paid_at || PAID_PREPAYMENT_STATUSES.includes(status ?? '') ? `this ${name} is already paid` : null
+}
+
+/** Why a bill may not be paid yet. A column that nobody read says nothing, but an empty approval is none. */
 function unpayableBillReason(bill: Partial<BillStanding>): string | null {
-  if (bill.voided_at) return 'this bill is voided'
-  if (bill.paid_at) return 'this bill is already paid'
   const refusal = possibleDuplicateApprovalRefusal(bill)
   if (refusal) return refusal
   const hold = typedText(bill.hold_reason)
@@ -124,13 +138,10 @@ function unpayableBillReason(bill: Partial<BillStanding>): string | null {
 }
 
 /**
- * Finds the bills that a run may be made of. Those that record the cost of a subcontractor's claim are kept apart: paid
- * as bills too, they would be paid twice. Voided, paid, held and unapproved ones are left out.
+ * Keeps apart the bills that record the cost of a subcontractor's claim: paid as bills too, they would be paid twice.
+ * Which of the others may not be paid yet, and why, is for `assemblePaymentRun` to say.
  */
-export function partitionClaimLinkedBills<
-  Bill extends BillStanding & { id: string },
-  Claim extends { cost_entry_id?: string | null },
->(
+export function partitionClaimLinkedBills<Bill extends { id: string }, Claim extends { cost_entry_id?: string | null }>(
   bills: readonly Bill[] | null | undefined,
   claims: readonly Claim[] | null | undefined,
 ): { payable: Bill[]; claimLinked: { bill: Bill; claim: Claim }[] } {
@@ -141,7 +152,7 @@ export function partitionClaimLinkedBills<
   for (const bill of bills ?? []) {
     const claim = claimOf.get(String(bill.id))
     if (claim) claimLinked.push({ bill, claim })
-    else if (!unpayableBillReason(bill)) payable.push(bill)
+    else payable.push(bill)
   }
   return { payable, claimLinked }
 }
@@ -150,7 +161,7 @@ function holdReason(candidate: PaymentCandidate, amount: number): string | null 
   const { open_run_id, reference, bank, payee_name } = candidate
   const payee = payee_name || 'payee'
   if (open_run_id) return `already on payment run ${open_run_id}`
-  const unpayable = candidate.kind === 'bill' ? unpayableBillReason(candidate) : null
+  const unpayable = settledReason(candidate) ?? (candidate.kind === 'bill' ? unpayableBillReason(candidate) : null)
   if (unpayable) return unpayable
   if (candidate.invoice_missing) {
     return `no invoice attached${reference ? ` for ${reference}` : ''} — a bill is paid from its invoice; attach it on Job Costs`
