@@ -1,0 +1,82 @@
+/**
+ * All of work orders and tenders, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs.
+ * The money links, the paper of orders and bills, the margins and the joinery materials on orders aren't passed on here.
+ */
+
+export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+export {
+  type DayworkLine,
+  type DayworkShift,
+  dayworkShiftsFor,
+  dayworkWeeks,
+  docketReceiptLines,
+  isPricingBasis,
+  isRateKind,
+  OVERTIME_AFTER_HOURS,
+  PRICING_BASES,
+  PRICING_BASIS_LABELS,
+  type PricedDaywork,
+  type PricingBasis,
+  priceDaywork,
+  RATE_KIND_LABELS,
+  RATE_KINDS,
+  type RateKind,
+  rateLinesOf,
+  receivedRateValue,
+} from '@/domain/orders/daywork-pricing'
+export {
+  assertPriceOverrideAllowed,
+  detectPriceOverride,
+  MIN_OVERRIDE_REASON,
+  type PriceDeparture,
+  PriceOverrideError,
+  type PriceOverridePermission,
+  recordPriceOverride,
+} from '@/domain/orders/price-overrides'
+export {
+  AWAITING_REPLY_STATUSES,
+  checkSendStatusChange,
+  isCancelledSendStatus,
+  isLiveSendStatus,
+  isSendStatus,
+  LIVE_SEND_STATUSES,
+  SEND_STATUSES,
+  SETTLED_SEND_STATUSES,
+  type SendStatus,
+  statusAfterInboundReply,
+} from '@/domain/orders/send-statuses'
+export {
+  lineKindFor,
+  lineRowsFor,
+  loadWorkOrderLines,
+  normaliseLines,
+  reconcileLineSets,
+  sumLines,
+  WORK_ORDER_LINE_KINDS,
+  WORK_ORDER_LINE_SUPPLY,
+  type WorkOrderLine,
+  WorkOrderLineError,
+  type WorkOrderLineInput,
+  type WorkOrderLineRow,
+} from '@/domain/orders/work-order-lines'
+export {
+  moneyClient,
+  OPTIONAL_WORK_ORDER_COLUMNS,
+  WORK_ORDER_ACCEPTANCE_VIA,
+  WORK_ORDER_ORDER_TYPES,
+  WORK_ORDER_ORIGINS,
+  WORK_ORDER_STATUSES,
+  type WorkOrder,
+  type WorkOrderContext,
+  WorkOrderError,
+  type WorkOrderStatus,
+} from '@/domain/orders/work-order-record'
+export {
+  ACCEPTANCE_EVIDENCE_FIELDS,
+  assertWorkOrderTransition,
+  hasRecordedAcceptance,
+  sanitiseWorkOrderPatch,
+  WORK_ORDER_EDITABLE_FIELDS,
+  type WorkOrderPatch,
+} from '@/domain/orders/work-order-rules'
+export { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
