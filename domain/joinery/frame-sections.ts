@@ -168,7 +168,10 @@ export const FRAME_SECTIONS: readonly FrameSection[] = [
 /** The lip of a channel that is known by its key alone. */
 export const LGS_KEY_LIP = 12
 
-/** Of the whole program: the machines' sections, and each channel that was once asked for by its size. */
+/**
+ * Of the whole program: the machines' sections, and each channel that was once asked for by its size. The machines
+ * register theirs when `roll-formers.ts` loads, so whoever reads `machine` or `stripWidth` of a section imports it.
+ */
 const sectionRegistry = new Map<string, FrameSection>()
 
 /** The first section under a key stays. */
