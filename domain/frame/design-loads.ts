@@ -1,0 +1,62 @@
+/** What a house frame is designed for unless its brief says otherwise. Loads in kPa and kN, deflections in mm. */
+
+export interface DesignLoads {
+  /** On plan, with battens, trusses and ceiling. */
+  roofG: { sheet: number; tile: number }
+  roofQ: number
+  ceilingG: number
+  ceilingQPoint: number
+  floorG: number
+  floorQ: number
+  floorQPoint: number
+  /** Sideways on an internal wall, ultimate and serviceability alike. */
+  internalWallP: number
+}
+
+export const DEFAULT_LOADS: DesignLoads = {
+  roofG: { sheet: 0.4, tile: 0.9 },
+  roofQ: 0.25,
+  ceilingG: 0.15,
+  ceilingQPoint: 1.1,
+  floorG: 0.5,
+  floorQ: 1.5,
+  floorQPoint: 1.8,
+  internalWallP: 0.25,
+}
+
+export interface DesignLimits {
+  /** Capacity factor of timber. */
+  phi: number
+  /** Timber holds less the longer a load lasts. */
+  k1Permanent: number
+  k1Imposed: number
+  k1Short: number
+  /** Creep: what a permanent deflection grows to. */
+  j2: number
+  /** Span over this. */
+  deflectionPermanent: number
+  deflectionTotal: number
+  deflectionMaxMm: number
+  studDeflection: number
+  /** Takes the place of `deflectionMaxMm` for joists and bearers; whoever checks a floor puts it there. */
+  floorDeflectionMaxMm: number
+  /** Timber in the tropics; 1 when absent. */
+  k6?: number
+}
+
+export const DEFAULT_LIMITS: DesignLimits = {
+  phi: 0.8,
+  k1Permanent: 0.57,
+  k1Imposed: 0.8,
+  k1Short: 0.94,
+  j2: 2,
+  deflectionPermanent: 300,
+  deflectionTotal: 250,
+  deflectionMaxMm: 20,
+  studDeflection: 150,
+  floorDeflectionMaxMm: 15,
+}
+
+/** The larger the roof that a member carries, the less of it is walked on at once. Area in m². */
+export const roofLiveKPa = (area: number, minimum = 0.25): number =>
+  area > 0 ? Math.max(minimum, 0.12 + 1.8 / area) : minimum

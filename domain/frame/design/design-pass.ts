@@ -1,0 +1,114 @@
+import type { DesignLimits, DesignLoads } from '@/domain/frame/design-loads'
+import type { FrameCheck } from '@/domain/frame/frame-check'
+import { frameKey } from '@/domain/frame/frame-key'
+import type {
+  BattenArea,
+  FrameMember,
+  FramePanel,
+  FrameStorey,
+  LooseMember,
+  PlanPoint,
+  RoofBlock,
+  TrussPlacement,
+  TrussType,
+} from '@/domain/frame/frame-records'
+import type {
+  BracingDesign,
+  FoundationInputs,
+  FrameSpec,
+  HouseFrameDesign,
+  RoofSpec,
+  TieDownDesign,
+  WallSettings,
+} from '@/domain/frame/house-frame-design'
+import type { SiteWind } from '@/domain/frame/resolve-site-wind'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
+import type { RollFormer } from '@/domain/joinery/roll-forming'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+
+/** A storey whose joists must start at a deeper section, and why: a wall above stands across them. */
+export interface JoistUpsize {
+  section: string
+  /** Its place on the storey's ladder. */
+  step: number
+  why: string
+}
+
+/**
+ * What the stages of a design share. Each stage reads what those before it left here and adds its own; `warnings`,
+ * `assumptions` and `checks` only grow, so they stand in the order of the stages. One pass owns it and throws it away.
+ *
+ * The load tables are keyed by `frameKey`; a beam's id there is 'beam:' and its own. Widths in mm, lines in kN/m.
+ */
+export interface DesignPass {
+  // What the pass starts from
+  spec: FrameSpec
+  /** As wall framing takes them, with the machine's wall types. */
+  wallSettings: WallSettings
+  plans: FloorPlan[]
+  machine: RollFormer | null
+  loads: DesignLoads
+  limits: DesignLimits
+  /** Null: the house has none. */
+  roof: RoofSpec | null
+  wind: SiteWind
+  /** Centres of floor joists. */
+  floorSpacing: number
+  /** Thickness of the flooring. */
+  flooring: number
+  /** What the first pass found out, by storey. */
+  joistUpsizes: ReadonlyMap<number, JoistUpsize>
+  /** Where the first pass notes it; null on the second. */
+  joistRequests: Map<number, JoistUpsize> | null
+
+  // Storeys, and what they carry
+  storeys: FrameStorey[]
+  rlw: Map<string, number>
+  flw: Map<string, number>
+  wallsAbove: Map<string, number>
+  storeysAbove: Map<string, number>
+  girders: { key: string; p: PlanPoint; kN: number }[]
+  postLoads: FoundationInputs['posts']
+  transfers: NonNullable<FoundationInputs['transfers']>
+
+  // Roof
+  chord: FrameSection | null
+  web: FrameSection | null
+  roofBlocks: RoofBlock[]
+  trussTypes: TrussType[]
+  placements: TrussPlacement[]
+  loose: LooseMember[]
+  battenAreas: BattenArea[]
+
+  // Members
+  floors: FrameMember[]
+  beams: FrameMember[]
+  posts: FrameMember[]
+  ceiling: FrameMember[]
+  panels: FramePanel[]
+  choices: HouseFrameDesign['choices']
+  /** Lintels by storey and opening, and studs by `frameKey`, that differ from what the walls were framed with. */
+  lintelUpsizes: Map<string, string>
+  studUpsizes: Map<string, { member: string; spacing: number }>
+  bracing: BracingDesign
+  /** The next bracing element's number: one count for all storeys. */
+  nextBracing: number
+  tieDown: TieDownDesign | null
+  anchorTo: 'slab' | 'floor-frame'
+
+  warnings: string[]
+  assumptions: string[]
+  checks: FrameCheck[]
+}
+
+/** What a person set for a wall or an opening. On the lowest storey its bare id will do. */
+export function lookup<Setting>(
+  table: Readonly<Record<string, Setting>> | null | undefined,
+  level: number,
+  id: string,
+): Setting | null {
+  if (!table) return null
+  const key = frameKey(level, id)
+  if (Object.hasOwn(table, key)) return table[key] ?? null
+  return level === 0 && Object.hasOwn(table, id) ? (table[id] ?? null) : null
+}

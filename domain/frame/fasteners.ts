@@ -1,0 +1,50 @@
+/** The fixings of a frame. A fastener is known by its whole text, so take it from here and never write it again. */
+
+export interface FastenerLine {
+  /** 'screw', 'nail', 'bolt', 'bracket', 'strap', 'rod' … any lower-case word. */
+  kind: string
+  spec: string
+  qty: number
+}
+
+export const SCREW = {
+  flange: '10g-16×16 wafer-head self-drilling screw, Class 3',
+  hex10: '10g-16×16 hex-head self-drilling screw, Class 3',
+  hex12: '12g-14×20 hex-head self-drilling screw, Class 3',
+  batten: '10g-16×16 hex-head batten screw, Class 3 (cyclic-rated in C regions)',
+} as const
+
+export const RIVET = '4.8 mm blind rivet, Class 3'
+
+export const NAIL = {
+  n75: '75×3.05 galvanised framing nail',
+  n65: '65×2.8 galvanised nail',
+  n30: '30×2.8 galvanised connector nail',
+} as const
+
+export const BOLT = {
+  m12: 'M12 bolt with 50×50×3 washer',
+  m10: 'M10 bolt with 38×38×2 washer',
+} as const
+
+/** One line for each fastener, in the order in which they first appear. Lines of nothing are left out. */
+export function mergeFasteners<Line extends FastenerLine>(lines: readonly Line[]): Line[] {
+  const merged = new Map<string, Line>()
+  for (const line of lines) {
+    if (!(line.qty > 0)) continue
+    const key = `${line.kind}|${line.spec}`
+    const known = merged.get(key)
+    if (known) known.qty += line.qty
+    else merged.set(key, { ...line })
+  }
+  return [...merged.values()]
+}
+
+export const scaleFasteners = <Line extends FastenerLine>(lines: readonly Line[], factor: number): Line[] =>
+  lines.map((line) => ({ ...line, qty: line.qty * factor }))
+
+export const fastenerText = (lines: readonly FastenerLine[]): string =>
+  lines
+    .filter((line) => line.qty > 0)
+    .map((line) => `${line.qty} × ${line.spec}`)
+    .join('; ')
