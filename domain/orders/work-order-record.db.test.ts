@@ -38,6 +38,15 @@ test('lines come in the order of the paper, with a number for what was received'
   ])
 })
 
+test('a write gives what the database answers', async () => {
+  const { id } = await addOrder()
+  const { db } = firm.as('manager')
+  const order = await writeWorkOrder('update', { notes: 'By crane' }, (values) =>
+    db.from('work_orders').update(values).eq('id', id).select().single(),
+  )
+  expect(order.notes).toBe('By crane')
+})
+
 describe('writing to an older database', () => {
   const missing = (column: string) => ({
     code: 'PGRST204',

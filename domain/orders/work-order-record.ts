@@ -102,15 +102,15 @@ export async function loadWorkOrder(
  *
  *     await writeWorkOrder('update', patch, (values) => db.from('work_orders').update(values).eq('id', id).select())
  */
-export async function writeWorkOrder<Values extends object, Result>(
+export async function writeWorkOrder<Values extends object, Answer extends { data: unknown; error: ReadError | null }>(
   operation: 'insert' | 'update',
   values: Values,
-  write: (values: Values) => PromiseLike<{ data: Result; error: null } | { data: unknown; error: ReadError }>,
-): Promise<Result> {
+  write: (values: Values) => PromiseLike<Answer>,
+): Promise<Extract<Answer, { error: null }>['data']> {
   const remaining = { ...values }
   for (;;) {
     const { data, error } = await write(remaining)
-    if (!error) return data as Result
+    if (!error) return data
     const missing = OPTIONAL_WORK_ORDER_COLUMNS.find(
       (column) => Object.hasOwn(remaining, column) && isMissingColumnError(error, column),
     )
