@@ -4,6 +4,7 @@
  */
 
 export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+export { type CostCode, resolveCostCode } from '@/domain/orders/cost-code-match'
 export {
   type DayworkLine,
   type DayworkShift,
@@ -25,6 +26,31 @@ export {
   receivedRateValue,
 } from '@/domain/orders/daywork-pricing'
 export {
+  type ContractLine,
+  type EstimateChange,
+  lineInContract,
+  type PricingContext,
+  pricedPatch,
+  recomputeLineAmounts,
+  snapshotLine,
+  VARIATION_LINE_FIELDS,
+  type VariationLine,
+  variationLinesForChange,
+} from '@/domain/orders/estimate-variation-lines'
+export {
+  costAndSell,
+  isItemLines,
+  MARGIN_BASES,
+  type MarginBasis,
+  planVariationLines,
+  resolveMarginBasis,
+  VARIATION_LINE_COST_TYPES,
+  type VariationItemLine,
+  type VariationPlan,
+  variationBudgetGroups,
+  variationLineColumns,
+} from '@/domain/orders/plan-variation-lines'
+export {
   assertPriceOverrideAllowed,
   detectPriceOverride,
   MIN_OVERRIDE_REASON,
@@ -45,6 +71,41 @@ export {
   type SendStatus,
   statusAfterInboundReply,
 } from '@/domain/orders/send-statuses'
+export {
+  DEFAULT_PLACEMENT_THRESHOLD,
+  filingGroupOf,
+  type PlacementQuestion,
+  type Placer,
+  type PlacerAnswer,
+  placementQuestion,
+  placementReason,
+  placeWithPlacer,
+  rankFilingChoices,
+} from '@/domain/orders/variation-filing'
+export { blendedMarginPct } from '@/domain/orders/variation-money'
+export {
+  derivedLineCode,
+  itemsByTradeLine,
+  type Placement,
+  type PlacementGroup,
+  placeGroup,
+  placementGroups,
+  placeVariationGroups,
+  sectionCodesByLine,
+  tradeLinesOf,
+  variationOwnLines,
+} from '@/domain/orders/variation-placement'
+export {
+  describeVariationLines,
+  mergeIntoDraftVariation,
+  proposeVariationFromEstimate,
+  splitForLine,
+  storedVariationLine,
+  summariseVariationLines,
+  type VariationProposal,
+  type VariationSummary,
+  variationMoneyFields,
+} from '@/domain/orders/variation-summary'
 export {
   lineKindFor,
   lineRowsFor,
