@@ -60,7 +60,7 @@ export async function feedReply(reply: string, final = false): Promise<void> {
     audio.prepare()
   }
   // The text can become shorter, when what looked like words turns out to be a tag.
-  const text = speakableText(reply)
+  const text = speakableText(reply, !final)
   const { sentences, next } = takeSentences(text, Math.min(position, text.length), final)
   position = next
   if (sentences.length === 0) return

@@ -7,6 +7,7 @@ import {
   type ReplyBlock,
   stripSummaryTags,
   toolLabel,
+  withoutHalfTag,
 } from '@/domain/assistant/reply-grammar'
 
 const id = (number: number) => `0000000a-0000-4000-8000-${String(number).padStart(12, '0')}`
@@ -114,6 +115,17 @@ test('while a reply streams, a tag that is half there is not shown', () => {
   expect([...words].filter((word) => word.includes('<c'))).toEqual([])
   expect(shown.at(-1)).toEqual([text('Sizes 1 < 2. '), choice()])
   expect(parseMessage('A <cho')).toEqual([text('A <cho')])
+})
+
+test.each([
+  ['Which? <choice id="a" question="Span > 3', 'Which? '],
+  ['Which? <status a="b" /> <cho', 'Which? <status a="b" /> '],
+  ['<think>Hm.</thi', '<think>Hm.'],
+  ['Where the span is <min take 90 mm. Do not pour', 'Where the span is <min take 90 mm. Do not pour'],
+  ['Bolts <M12', 'Bolts <M12'],
+  ['A <status of things> is kept', 'A <status of things> is kept'],
+])('the reply %j that broke off keeps all but half a tag', (reply, kept) => {
+  expect(withoutHalfTag(reply)).toBe(kept)
 })
 
 test('answers become the next message, and are found in it again', () => {

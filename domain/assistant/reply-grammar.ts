@@ -66,12 +66,16 @@ const TAG_NAMES = [
   ...CARD_LABELS.keys(),
 ]
 
-const SECTION_MARKERS = /(<\/?(?:think|plan-summary|doc-html)>)/
+const SECTION_NAMES = ['think', 'plan-summary', 'doc-html']
+const SECTION_MARKERS = new RegExp(`(</?(?:${SECTION_NAMES.join('|')})>)`)
 const TOOL_LINE = '\u{1F527} \\*Using tool: ([^*]+)\\*'
 const WHOLE_TOOL_LINE = new RegExp(`^${TOOL_LINE}$`, 'u')
 const TAG_OR_TOOL_LINE = new RegExp(`<(?:${TAG_NAMES.join('|')})\\s|${TOOL_LINE}`, 'gu')
 const TAG_START = /^<([a-z][a-z0-9-]*)\s/
-const HALF_TAG = /<[a-z][a-z-]*(?=\s|$)/i
+const TAG_OPENING = new RegExp(`<(?:${TAG_NAMES.join('|')})\\s`, 'g')
+/** What may be the beginning of a tag, as long as more is to come. */
+const POSSIBLE_TAG = /<[a-z][a-z-]*(?=\s|$)/i
+const LAST_WORD = /<(\/?[a-z][a-z0-9-]*)$/
 
 const MOST_TASKS = 8
 
@@ -155,7 +159,7 @@ function replyText(blocks: ReplyBlock[], streaming: boolean): (piece: string) =>
   let unnamedCalls = 0
 
   function pushText(element: string): void {
-    const text = streaming ? withoutHalfTag(element) : element
+    const text = streaming ? withoutPossibleTag(element) : element
     if (text.trim() === '') return
     const last = blocks.at(-1)
     if (last?.type === 'text') last.text += text
@@ -246,11 +250,28 @@ function replyText(blocks: ReplyBlock[], streaming: boolean): (piece: string) =>
   }
 }
 
-/** Without a tag at the end that is still being written. */
-export function withoutHalfTag(text: string): string {
+/** Holds back what may become a tag; when it turns out to be text, the next piece of the reply brings it back. */
+function withoutPossibleTag(text: string): string {
   const afterTags = text.lastIndexOf('>') + 1
-  const start = text.slice(afterTags).search(HALF_TAG)
+  const start = text.slice(afterTags).search(POSSIBLE_TAG)
   return start < 0 ? text : text.slice(0, afterTags + start)
+}
+
+/**
+ * A reply that broke off, without the tag that it broke off in. Nothing follows that could bring text back, so only what
+ * is a tag for certain goes: "use <min spacing" stays.
+ */
+export function withoutHalfTag(reply: string): string {
+  const afterTags = reply.lastIndexOf('/>') + 1
+  for (const { index } of reply.slice(afterTags).matchAll(TAG_OPENING)) {
+    const inside = reply.slice(afterTags + index).replace(/"[^"]*(?:"|$)/g, '')
+    if (!inside.includes('>')) return reply.slice(0, afterTags + index)
+  }
+  const word = LAST_WORD.exec(reply)
+  const isBeginning = [...TAG_NAMES, ...SECTION_NAMES, ...SECTION_NAMES.map((name) => `/${name}`)].some((name) =>
+    name.startsWith(word?.[1] ?? '<'),
+  )
+  return word && isBeginning ? reply.slice(0, word.index) : reply
 }
 
 /** The value of `name="…"` in a tag. Also found at the end of a longer name with hyphens, not of one with underscores. */

@@ -12,6 +12,28 @@ test.each([
   expect(speakableText(reply)).toBe(spoken)
 })
 
+test.each([
+  ['a link', 'See [the plan](https://plans.example.com/a.pdf?b=1). Do not pour before 6. Then call.'],
+  ['an address in angle brackets', 'See <https://plans.example.com/a.pdf>. Do not pour before 6.'],
+  ['a list', 'Due\n\n- Slab no. 4\n- Roof\n\n1. Order it.\n2. Do not pour before 6.\n\n## Then\nCall!'],
+  ['an image and code', 'Look. ![a. b](https://x.y) `const a.b` is it.\n```js\na.b()\n```\nDo not pour before 6.'],
+  ['signs that are no tags', 'If the span is <min use 90 mm. Do not pour before 6. With > 5 men, wait.'],
+  ['a link that never ends', 'See [the plan](https://x.y\nDo not pour before 6. (Ask Ann) now.'],
+])('every sentence is said once while the reply grows: %s', (_, reply) => {
+  const said: string[] = []
+  let from = 0
+  for (let length = 1; length <= reply.length; length++) {
+    const text = speakableText(reply.slice(0, length), true)
+    const taken = takeSentences(text, Math.min(from, text.length), false)
+    said.push(...taken.sentences)
+    from = taken.next
+  }
+  said.push(...takeSentences(speakableText(reply), from, true).sentences)
+  const whole = takeSentences(speakableText(reply), 0, true).sentences
+  expect(said.join(' ')).toBe(whole.join(' '))
+  expect(said.join(' ')).toContain('Do not pour before 6.')
+})
+
 test('sentences are taken as soon as they are whole', () => {
   expect(takeSentences('Pour at 7. Bring the', 0, false)).toEqual({ sentences: ['Pour at 7.'], next: 10 })
   expect(takeSentences('Pour at 7. Bring the pump', 10, true)).toEqual({ sentences: ['Bring the pump'], next: 25 })
