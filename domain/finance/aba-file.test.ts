@@ -134,6 +134,11 @@ it('keeps every field in its place, whatever people are called', () => {
   }
 })
 
+it.each([undefined, ' ', '株式会社'])('a file described as %j has a description all the same', (description) => {
+  const [head, , debit] = recordsOf(buildAbaFile({ ...input, description, balancing_debit: true }).content)
+  expect([head?.slice(62, 74), debit?.slice(62, 80)]).toEqual(['PAYMENTS    ', 'PAYMENTS          '])
+})
+
 it('tells once what it had to adjust', () => {
   const long = 'A remitter of many words'
   const file = buildAbaFile({
@@ -237,14 +242,9 @@ it('cleans bank details', () => {
     null,
     null,
   ])
-  expect(['12 345 678', '123-456', '---', '1234567890', 'A1', undefined].map(normaliseAccountNumber)).toEqual([
-    '12345678',
-    '123-456',
-    null,
-    null,
-    null,
-    null,
-  ])
+  expect(
+    ['12 345 678', '123-456', '---', '000-000', '1234567890', 'A1', undefined].map(normaliseAccountNumber),
+  ).toEqual(['12345678', '123-456', null, null, null, null, null])
   expect(validatePayeeBank({ ...bank, account_name: ' ' })).toEqual(['account name is required'])
 })
 

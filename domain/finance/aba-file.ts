@@ -57,6 +57,9 @@ export class AbaError extends Error {
   }
 }
 
+/** A bank turns down the whole file when its description is blank. */
+const DEFAULT_DESCRIPTION = 'PAYMENTS'
+
 const CREDIT = '50'
 const DEBIT = '13'
 const BSB_PROBLEM = 'BSB must be six digits (NNN-NNN)'
@@ -71,9 +74,10 @@ export function normaliseBsb(value: string | number | null | undefined): string 
   return /^\d{6}$/.test(digits) ? `${digits.slice(0, 3)}-${digits.slice(3)}` : null
 }
 
+/** One of nothing but zeros is none: a bank turns down the whole file for it. */
 export function normaliseAccountNumber(value: string | number | null | undefined): string | null {
   const number = unspaced(value)
-  return /^[\d-]{1,9}$/.test(number) && /\d/.test(number) ? number : null
+  return /^[\d-]{1,9}$/.test(number) && /[1-9]/.test(number) ? number : null
 }
 
 /** The nudge away from zero makes 1.005 dollars 101 cents, although the machine holds a little less. */
@@ -150,8 +154,11 @@ const bsbField = ({ bsb }: BankAccount): string => normaliseBsb(bsb) ?? ''
 const accountField = ({ account_number }: BankAccount): string =>
   (normaliseAccountNumber(account_number) ?? '').padStart(9)
 
+/** Banks take capitals, digits and a few signs. */
+const directEntryText = (value: string): string => value.replace(/[^A-Z0-9 &'()*+,\-./:]/g, '')
+
 export function buildAbaFile(input: AbaFileInput): AbaFile {
-  const { items, description } = input
+  const { items } = input
   const bank = input.bank ?? {}
   const problems = payingAccountProblems(bank)
   if (!Array.isArray(items) || items.length === 0) problems.push('no items to pay')
@@ -162,14 +169,19 @@ export function buildAbaFile(input: AbaFileInput): AbaFile {
 
   const warnings = new Set<string>()
 
-  /** Banks take capitals, digits and a few signs. What they don't take is left out, with a word to the person. */
+  /** What a bank doesn't take is left out, with a word to the person. */
   function textField(value: string | null | undefined, width: number, label: string): string {
     const upper = String(value ?? '').toUpperCase()
-    const taken = upper.replace(/[^A-Z0-9 &'()*+,\-./:]/g, '')
+    const taken = directEntryText(upper)
     const text = taken.trim()
     if (taken !== upper) warnings.add(`${label}: characters outside the Direct Entry set were removed`)
     if (text.length > width) warnings.add(`${label}: truncated to ${width} characters`)
     return text.slice(0, width).padEnd(width)
+  }
+
+  const descriptionField = (width: number): string => {
+    const text = textField(input.description, width, 'description')
+    return text.trim() ? text : DEFAULT_DESCRIPTION.padEnd(width)
   }
 
   const remitter = typedText(bank.remitter_name) || typedText(bank.account_name)
@@ -184,7 +196,7 @@ export function buildAbaFile(input: AbaFileInput): AbaFile {
       blanks(7),
       textField(bank.account_name, 26, 'user name'),
       unspaced(bank.apca_user_id).padStart(6, '0'),
-      textField(description, 12, 'description'),
+      descriptionField(12),
       day,
       blanks(40),
     ]),
@@ -223,7 +235,7 @@ export function buildAbaFile(input: AbaFileInput): AbaFile {
         DEBIT,
         numberField(debit, 10, 'balancing debit amount'),
         textField(bank.account_name, 32, 'org account name'),
-        textField(description, 18, 'description'),
+        descriptionField(18),
         ...ownAccount,
         textField(remitter, 16, 'remitter name'),
         '00000000',
