@@ -113,6 +113,7 @@ describe('a new task', () => {
     ['"Fence" was dismissed lately', task('The fence', { key: 'boundary' })],
     ['a task needs a real due date, today or later', task('Paint', { due_date: '2026-03-09' })],
     ['a task needs a real due date, today or later', task('Paint', { due_date: 'soon' })],
+    ['a task needs a real due date, today or later', task('Paint', { due_date: '2099-06-31' })],
     ['a task needs a title', null],
   ])('%s: %j', (expected, given) => {
     const recentlyClosed = [

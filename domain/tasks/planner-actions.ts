@@ -5,10 +5,10 @@ import type { Row } from '@/domain/shared/tables'
 import { asText, cutText, textOf } from '@/domain/shared/texts'
 import { isTaskCategory, type TaskCategory } from '@/domain/tasks/areas'
 import type { PlannerContext, PlannerTask } from '@/domain/tasks/planner-context'
-import { isIsoDate, TASK_OPEN_STATUSES, TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
+import { TASK_OPEN_STATUSES, TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
 import { similarTaskTitles } from '@/domain/tasks/similar-titles'
 import { type TaskSource, taskSourceKey } from '@/domain/tasks/sources'
-import { TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
+import { isStorableDay, TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
 
 /**
  * The task planner is a language model that keeps the task list of a job up to date. What it proposes is only a wish:
@@ -152,7 +152,7 @@ function validChanges(set: Item, team: PlannerContext['team']): PlannedTaskChang
   if (title) changes.title = title
   if (set.details !== undefined) changes.details = set.details === null ? null : cutText(textOf(set.details), 2000)
   if (isOneOf(TASK_PRIORITY_ORDER, set.priority)) changes.priority = set.priority
-  if (set.due_date === null || isIsoDate(set.due_date)) changes.due_date = set.due_date
+  if (set.due_date === null || isStorableDay(set.due_date)) changes.due_date = set.due_date
   if (isOneOf(TASK_OPEN_STATUSES, set.status)) changes.status = set.status
   const owner = team.find(({ id }) => id === set.assignee_user_id)
   if (owner) changes.assignee_user_id = owner.id
@@ -199,7 +199,7 @@ function planCreates(items: readonly Item[], context: PlannerContext, closed: Re
     const refusal = refusalOf(title, source)
     if (refusal) return refused(refusal)
     const due = item.due_date
-    if (!isIsoDate(due) || due < today) return refused('a task needs a real due date, today or later')
+    if (!isStorableDay(due) || due < today) return refused('a task needs a real due date, today or later')
 
     accepted.push(title)
     const details = cutText(textOf(item.details), 2000)

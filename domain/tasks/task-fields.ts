@@ -94,7 +94,7 @@ const MOST_ITEMS = 50
 const isSameId = (one: string, other: string | null | undefined): boolean => one.toLowerCase() === other?.toLowerCase()
 
 /** The database knows no year 0. */
-const isStorableDay = (value: unknown): value is string => isCalendarDay(value) && value >= '0001'
+export const isStorableDay = (value: unknown): value is string => isCalendarDay(value) && value >= '0001'
 
 /** The ids of a list, each once. */
 export function cleanIds(value: unknown, most = MOST_IDS): string[] {
