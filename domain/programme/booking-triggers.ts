@@ -1,4 +1,4 @@
-import { DEFAULT_CALENDAR, shiftWorkingDays, type WorkingCalendar } from '@/domain/programme/calendar'
+import { DEFAULT_CALENDAR, type WorkingCalendar, workingDayShift } from '@/domain/programme/calendar'
 import type { ProgrammeTask } from '@/domain/programme/programme-task'
 import { daysBetween, localDay } from '@/domain/shared/days'
 
@@ -47,9 +47,10 @@ export function bookingTriggers(
   const { calendar = DEFAULT_CALENDAR, today = localDay(), defaultHorizonDays = BOOKING_HORIZON_DAYS } = options
   const bookings = new Map(commitments.map((commitment) => [commitment.task_id, commitment]))
 
+  const shiftDays = workingDayShift(calendar)
   /** No answer for two working days, by the clock and not by `today`: the time of the request counts too. */
   const replyIsOverdue = (contactedAt: string) =>
-    Date.now() >= shiftWorkingDays(new Date(contactedAt), CHASE_AFTER_WORKING_DAYS, calendar).getTime()
+    Date.now() >= shiftDays(new Date(contactedAt), CHASE_AFTER_WORKING_DAYS).getTime()
 
   const triggers = tasks.flatMap((task): BookingTrigger[] => {
     if (!task.start_date || task.status === 'complete' || task.is_milestone || task.start_date < today) return []

@@ -198,7 +198,13 @@ export const prevWorkingDay = (date: Date, calendar?: WorkingCalendar): Date =>
 
 /** Back for a negative count. A count of 0 stays on the day, worked or not. */
 export const shiftWorkingDays = (date: Date, count: number, calendar?: WorkingCalendar): Date =>
-  moved(date, (day) => countWorkdays(calendar).shift(day, count))
+  workingDayShift(calendar)(date, count)
+
+/** The same for many dates. */
+export function workingDayShift(calendar?: WorkingCalendar): (date: Date, count: number) => Date {
+  const { shift } = countWorkdays(calendar)
+  return (date, count) => moved(date, (day) => shift(day, count))
+}
 
 /** Never back. */
 export const addWorkingDays = (date: Date, count: number, calendar?: WorkingCalendar): Date =>
