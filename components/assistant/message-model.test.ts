@@ -27,6 +27,7 @@ test.each([
 test('a preview is short and plain', () => {
   expect(previewOf('## Next\n\n- **Roof** | `a_b`')).toBe('Next Roof a b')
   expect(previewOf('word '.repeat(40))).toHaveLength(70)
+  expect(previewOf(`${'a'.repeat(69)}👷`)).toBe('a'.repeat(69))
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { type BlockOf, parseMessage, type ReplyBlock, stripSummaryTags } from '@/domain/assistant/reply-grammar'
+import { cutText, oneLine } from '@/domain/shared/texts'
 
 /** What the views of a message work out before they draw it. */
 
@@ -39,12 +40,7 @@ const PREVIEW_LENGTH = 70
 export const cleanText = (text: string): string => stripSummaryTags(text).trim()
 
 /** The beginning of a clean text on one line, without the marks of markdown. */
-export const previewOf = (text: string): string =>
-  text
-    .replace(/[#*_`>|-]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, PREVIEW_LENGTH)
+export const previewOf = (text: string): string => cutText(oneLine(text.replace(/[#*_`>|-]/g, ' ')), PREVIEW_LENGTH)
 
 /** What is selected after a tap on an option. */
 export function selectedAfter(kind: BlockOf<'choice'>['kind'], selected: readonly string[], option: string): string[] {

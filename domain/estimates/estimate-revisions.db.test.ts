@@ -27,14 +27,14 @@ test('revisions are numbered and named, and the list tells where each came from'
     )
   const labels = [
     await take({ label: '  ', now: new Date('2026-03-05T04:12:09.512Z') }),
-    await take({ label: 'x'.repeat(300) }),
+    await take({ label: `${'x'.repeat(199)}👷` }),
     await take({ source: 'quote_send', meta: { document_name: 'Quote Q2026-14-2 House.PDF', document_id: 'none' } }),
     await take({ source: 'quote_send', meta: { quote_revision: 'B' } }),
     await take({ source: 'auto', meta: { auto_trigger: 'estimate_completed' } }),
   ].map(({ label }) => label)
   expect(labels).toEqual([
     'Revision 1',
-    'x'.repeat(200),
+    'x'.repeat(199),
     'Sent with Quote Q2026-14-2 House',
     'Sent with quote revision B',
     'Automatic revision — estimate complete',

@@ -11,6 +11,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+import { cutText } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
 /**
@@ -83,7 +84,7 @@ export async function takeEstimateRevision(
   let failure = 'unknown error'
   for (let attempt = 1; attempt <= MOST_TRIES; attempt++) {
     const number = await nextRevisionNumber(db, projectId)
-    const label = (request.label?.trim() || defaultLabel(number, meta)).slice(0, LONGEST_LABEL)
+    const label = cutText(request.label?.trim() || defaultLabel(number, meta), LONGEST_LABEL)
     const { data, error } = await db
       .from('estimate_revisions')
       .insert({

@@ -13,7 +13,7 @@ import {
   ScopeError,
   stamp,
 } from '@/domain/estimates/scope-store'
-import { textOf } from '@/domain/shared/texts'
+import { cutText, textOf } from '@/domain/shared/texts'
 
 /** Marks a task of the agent as a run that completes a scope. */
 export const SCOPE_GENERATE_TAG = 'scope-generate'
@@ -27,7 +27,7 @@ export async function resolveScopeReviewThread(ctx: ScopeContext, title: string)
   if (scope.review_thread_id) return scope.review_thread_id
   if (!userId) throw new ScopeError('A review thread needs the person it belongs to.', 'invalid')
 
-  const thread = { user_id: userId, project_id: projectId, kind: 'inbox', title: title.slice(0, 120), ...RUN }
+  const thread = { user_id: userId, project_id: projectId, kind: 'inbox', title: cutText(title, 120), ...RUN }
   const created = await db.from('chat_threads').insert(thread).select('id').single()
   const threadId = checked('create review thread', created)?.id ?? ''
   // Only the first of several callers finds the place empty; the threads of the others are left unused.

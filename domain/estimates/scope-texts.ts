@@ -15,7 +15,7 @@ import {
   tradeIsEmpty,
   tradesInOrder,
 } from '@/domain/estimates/scope-model'
-import { textOf } from '@/domain/shared/texts'
+import { cutText, textOf } from '@/domain/shared/texts'
 
 /** A scope written out: for an order or a tender, for a document template, for a quote and for a contract. */
 
@@ -209,8 +209,7 @@ function firstSentence(summary: string | null): string {
   const text = textOf(summary)
   const sentence = (/^[^.!?]+[.!?]/.exec(text)?.[0] ?? text).replace(/(?<![.\s])[.\s]+$/, '')
   if (sentence.length <= SENTENCE_LIMIT) return sentence
-  const cut = sentence
-    .slice(0, SENTENCE_LIMIT + 1)
+  const cut = cutText(sentence, SENTENCE_LIMIT + 1)
     .replace(/\s+\S*$/, '')
     .replace(/[\s,;:—–-]+$/, '')
     .replace(/\s+(?:and|or|the|to|of|with|for|an?|in)$/i, '')

@@ -7,7 +7,7 @@ import {
 } from '@/domain/finance/same-claim'
 import { isIsoDate, storedDay } from '@/domain/shared/days'
 import { asRecord } from '@/domain/shared/schema'
-import { asText, typedText } from '@/domain/shared/texts'
+import { asText, cutText, typedText } from '@/domain/shared/texts'
 
 /**
  * A claim that came by e-mail waits as a money proposal until a person has it recorded. Its response clock runs all the
@@ -47,7 +47,7 @@ export interface WaitingEmailedClaim<Decision extends EmailedClaimDecision = Ema
 
 const documentIdOf = ({ payload }: EmailedClaimDecision): string => asText(asRecord(payload).document_id)
 
-const shortText = (value: unknown, longest: number): string | null => typedText(value).slice(0, longest) || null
+const shortText = (value: unknown, longest: number): string | null => cutText(typedText(value), longest) || null
 
 const isWaiting = (status: string): boolean => EMAILED_CLAIM_WAITING_STATUSES.includes(status)
 

@@ -1,11 +1,11 @@
 import { financeBlock, readNumber } from '@/domain/finance/stored-values'
-import { dayOf, isIsoDate, mondayOf } from '@/domain/shared/days'
+import { dayOf, isCalendarDay, mondayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { typedText } from '@/domain/shared/texts'
+import { cutText, typedText } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
 /**
@@ -199,7 +199,7 @@ export function validatePlantUse(
     return reject('That item is retired: bring it back on Settings → Plant & vehicles first')
   }
   const usedOn = typeof given.used_on === 'string' ? dayOf(given.used_on) : today
-  if (!isIsoDate(usedOn) || usedOn > today) {
+  if (!isCalendarDay(usedOn) || usedOn > today) {
     return reject('The day it was used is today or earlier (YYYY-MM-DD)')
   }
   const quantity = readNumber(given.quantity ?? 1)
@@ -218,7 +218,7 @@ export function validatePlantUse(
       quantity: cents(quantity),
       unit,
       budget_line_id: budgetLine || null,
-      note: typedText(given.note).slice(0, 500) || null,
+      note: cutText(typedText(given.note), 500) || null,
     },
   }
 }

@@ -12,7 +12,7 @@ import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { oneLine } from '@/domain/shared/texts'
+import { cutText, oneLine } from '@/domain/shared/texts'
 
 /**
  * A subcontractor claims against the orders it was given. Every order line is an item that can be claimed; an order
@@ -191,7 +191,7 @@ function parseEnteredLine(entry: unknown): EnteredClaimLine | null {
     return item.length > LONGEST_ITEM_KEY ? null : { item, amount }
   }
   if (typeof other === 'string' && typeof item !== 'string') {
-    return { other: other.slice(0, LONGEST_OTHER_TEXT), amount }
+    return { other: cutText(other, LONGEST_OTHER_TEXT), amount }
   }
   return null
 }
@@ -253,7 +253,7 @@ export function planClaimLines(items: readonly ClaimableItem[], entered: readonl
     if ('other' in entry) {
       const description = oneLine(entry.other)
       if (cents === null) {
-        const which = description ? ` (${description.slice(0, 60)})` : ''
+        const which = description ? ` (${cutText(description, 60)})` : ''
         return reject(`Check the amount for the other work${which}.`)
       }
       if (cents === 0) continue

@@ -1,6 +1,6 @@
 import { compareCodes } from '@/domain/shared/lists'
 import { emailKey, phoneKey } from '@/domain/shared/recipients'
-import { oneLine } from '@/domain/shared/texts'
+import { cutText, oneLine } from '@/domain/shared/texts'
 
 /**
  * Messages become conversations by whom they are with: a person of the directory has one, whatever they write from;
@@ -51,7 +51,7 @@ const PREVIEW = 160
 
 const previewOf = ({ body, subject }: StoredMessage): string => {
   const text = oneLine(body) || subject || ''
-  return text.length > PREVIEW ? `${text.slice(0, PREVIEW).trimEnd()}…` : text
+  return text.length > PREVIEW ? `${cutText(text, PREVIEW).trimEnd()}…` : text
 }
 
 /** The messages come oldest first; the conversation that moved last comes first. */

@@ -51,6 +51,7 @@ test('the text of an alert is one clean line that ends at a word', () => {
   expect(pushText(`${'a'.repeat(108)} ${'b'.repeat(200)}`)).toBe(`${'a'.repeat(108)} ${'b'.repeat(70)}…`)
   expect(pushText(`${'a'.repeat(108)}, ${'b'.repeat(200)}`)).toBe(`${'a'.repeat(108)}…`)
   expect(pushText('a'.repeat(180))).toHaveLength(180)
+  expect(pushText(`${'a'.repeat(178)}👷 on site`)).toBe(`${'a'.repeat(178)}…`)
 })
 
 test('only browsers’ own push services are reached', () => {

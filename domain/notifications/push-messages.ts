@@ -1,5 +1,5 @@
 import { decodeEntities } from '@/domain/shared/text-entities'
-import { oneLine } from '@/domain/shared/texts'
+import { cutText, oneLine } from '@/domain/shared/texts'
 
 /** What an alert says, and which devices and browsers may receive one. */
 
@@ -26,7 +26,7 @@ export const WEB_PUSH_HOSTS = [
 export function pushText(text: unknown, max = PUSH_BODY_MAX): string {
   const clean = oneLine(decodeEntities(text).replace(/\*\*([^*]+)\*\*/g, '$1'))
   if (clean.length <= max) return clean
-  const start = clean.slice(0, max - 1)
+  const start = cutText(clean, max - 1)
   const space = start.lastIndexOf(' ')
   return `${(space > 0.6 * max ? start.slice(0, space) : start).replace(/[\s,;:.-]+$/, '')}…`
 }

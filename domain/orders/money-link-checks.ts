@@ -16,7 +16,7 @@ import { isItemLines, type StoredItemLine } from '@/domain/orders/plan-variation
 import type { Database } from '@/domain/shared/context'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
-import { asText, textOf } from '@/domain/shared/texts'
+import { asText, cutText, textOf } from '@/domain/shared/texts'
 
 /**
  * The gate before money moves, for each kind of record. A check gives the links that could be worked out, for the caller
@@ -40,7 +40,7 @@ export async function orderLinksOrRefuse(
     estimateSectionId: order.estimate_section_id,
     sectionText: order.section,
     costCodeId: order.cost_code_id,
-    description: asText(order.scope).slice(0, 300),
+    description: cutText(asText(order.scope), 300),
   }
   return foundOrThrow(resolveMoneyLinks(await loadMoneyLinkContext(db, orgId, projectId), wanted, 'order')).filled
 }

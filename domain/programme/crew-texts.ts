@@ -1,5 +1,6 @@
 import { clockLabel, dateInMonth, dayPhrase, weekdayName } from '@/domain/programme/day-phrases'
 import type { TomorrowRow } from '@/domain/programme/site-lookahead'
+import { cutText } from '@/domain/shared/texts'
 
 /**
  * Text messages to the firm's own crew: that they are on a job, and the evening before where they work tomorrow. This
@@ -90,7 +91,7 @@ const MOST_TASKS = 3
 const LONGEST_TASK = 40
 
 const clipped = (name: string) =>
-  name.length > LONGEST_TASK ? `${name.slice(0, LONGEST_TASK - 3).trimEnd()}...` : name
+  name.length > LONGEST_TASK ? `${cutText(name, LONGEST_TASK - 3).trimEnd()}...` : name
 
 function taskList(names: readonly string[]): string {
   const shown = names.slice(0, MOST_TASKS).map(clipped)

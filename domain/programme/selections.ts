@@ -1,6 +1,6 @@
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
-import { oneLine, textOf } from '@/domain/shared/texts'
+import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
 /**
@@ -33,7 +33,7 @@ export function readSelectionOptions(stored: unknown): SelectionOption[] {
 
 function labelOf(entry: unknown): string {
   const label = isRecord(entry) ? entry.label : typeof entry === 'string' ? entry : null
-  return oneLine(label).slice(0, SELECTION_OPTION_LABEL_MAX).trim()
+  return cutText(oneLine(label), SELECTION_OPTION_LABEL_MAX).trim()
 }
 
 const SHORT_ID_LENGTH = 8

@@ -13,6 +13,7 @@ import { SELECTION_KIND, SELECTION_NOTE_MAX } from '@/domain/programme/selection
 import type { Database } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { saysMissing } from '@/domain/shared/missing-schema'
+import { cutText } from '@/domain/shared/texts'
 
 /**
  * The firm's decision on a client selection: to confirm what the client picked, to return it so that they choose again,
@@ -103,7 +104,7 @@ export async function settleSelection(
         status: pickStatus,
         decided_by: userId,
         decided_at: at,
-        decided_note: input.note?.trim().slice(0, SELECTION_NOTE_MAX) || null,
+        decided_note: cutText(input.note?.trim() ?? '', SELECTION_NOTE_MAX) || null,
       })
       .eq('id', pending.id)
       .eq('organisation_id', place.orgId)

@@ -7,6 +7,7 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+import { cutText } from '@/domain/shared/texts'
 import { type TradeKey, tradeKey } from '@/domain/shared/trades'
 
 /**
@@ -137,7 +138,7 @@ export async function stampAwardedTrade(
   const { projectId, trade, companyId, companyName } = award
   const stamps = planAwardStamps(await loadOwnedTasks(db, orgId, projectId), trade, companyId)
   if (stamps.length === 0) return 0
-  const label = `Awarded to ${companyName || 'a subcontractor'}`.slice(0, LABEL_LENGTH)
+  const label = cutText(`Awarded to ${companyName || 'a subcontractor'}`, LABEL_LENGTH)
   return applyOwnerStamps(db, orgId, projectId, stamps, label)
 }
 
