@@ -45,6 +45,22 @@ describe('filling', () => {
     ['a value is no pattern', '[Name]', { name: "$& $1 $' O'Brien" }, "$&amp; $1 $' O'Brien"],
     ['an apostrophe stays in an attribute', `<i title="[Name]">`, { name: "O'Brien" }, `<i title="O'Brien">`],
     ['a value ends no attribute', "<i title='[Name]'>", { name: "' onclick='x" }, "<i title='&#39; onclick=&#39;x'>"],
+    ['a value adds no attribute', '<i title=[Name]>', { name: 'x onclick=y' }, '<i title=x&#32;onclick&#61;y>'],
+    [
+      'nor between attributes',
+      '<i id=a [Name]>[Name]',
+      { name: 'x onclick=y' },
+      '<i id=a x&#32;onclick&#61;y>x onclick=y',
+    ],
+    [
+      'nor after a ">" in an earlier one',
+      `<i alt="a > b" title='[Name]' id=[Name]>`,
+      { name: "' onclick=x" },
+      `<i alt="a > b" title='&#39; onclick=x' id=&#39;&#32;onclick&#61;x>`,
+    ],
+    ['an attribute left blank takes none', '<i title=[Name | optional] id=a>', {}, '<i title="" id=a>'],
+    ['but for what stands before it', '<i title=[Name][Job | optional]>', { name: 'x' }, '<i title=x>'],
+    ['a sign is no tag', 'a < b [Name]', { name: "O'Brien" }, "a < b O'Brien"],
     ['a label is looked up among the own keys only', '[Constructor]', {}, '[Constructor]'],
     ['zero is a value', '[Count]', { count: 0 }, '0'],
     ['a list is none', '[Lines | optional]', { lines: [] }, '[Lines | optional]'],
@@ -59,6 +75,9 @@ describe('filling', () => {
     const filled = fillTemplate('<a class="x" href="mailto:[Email | optional]">', {})
     expect(filled).toBe('<a class="x" href="mailto:" data-ph-href="mailto:&#91;Email | optional&#93;">')
     expect(fillTemplate(filled, { email: 'a@example.com' })).toBe(filled)
+    expect(fillTemplate('<a id="[Id | optional]" title="a > b">', {})).toBe(
+      '<a id="" title="a > b" data-ph-id="&#91;Id | optional&#93;">',
+    )
     expect(fillTemplate('<img alt="[Alt | optional]"/>', {})).toBe(
       '<img alt="" data-ph-alt="&#91;Alt | optional&#93;"/>',
     )

@@ -21,7 +21,7 @@ const BLOCK_LIMIT = 500
 const REPEAT_TAG = /<(\w+)\b[^<>]*?\sdata-repeat="([^"]+)"[^<>]*>/g
 const REPEAT_ATTRIBUTE = /\s+data-repeat="[^"]+"/
 const NESTED_REPEAT = /<(\w+)\b[^<>]*?\sdata-repeat="[^"]+"[^<>]*>.*?<\/\1\b[^>]*>/gis
-const TAG = /<[a-z][^<>]*>/gi
+const TAG = /<[a-z](?:[^<>"]|"[^"<]*")*>/gi
 const ATTRIBUTE = /\s([a-z_:][\w:.-]*)="([^"]*)"/gi
 
 const ENTITIES = new Map([
@@ -150,16 +150,18 @@ const isLeftBlank = (body: string, lookUp: Lookup): boolean =>
   isAbsent(lookUp(slugOf(body))) && isBlankable(parsePlaceholder(body).mode)
 
 function fillPlaceholders(text: string, lookUp: Lookup): string {
-  return keepBlankedAttributes(text, lookUp).replace(
-    PLACEHOLDER_RE,
-    (written: string, body: string, at: number, whole: string) => {
-      const value = lookUp(slugOf(body))
-      if (Array.isArray(value)) return written
-      if (!isAbsent(value)) return asContent(String(value), isInsideTag(whole, at) && openQuote(whole, at) !== '"')
-      if (!isLeftBlank(body, lookUp)) return written
-      return isInsideTag(whole, at) || body.includes('--') ? '' : `<!--ph:${body}-->`
-    },
-  )
+  const template = keepBlankedAttributes(text, lookUp)
+  const placeAt = placeReader(template)
+  return template.replace(PLACEHOLDER_RE, (written: string, body: string, at: number) => {
+    const place = placeAt(at, written.length)
+    const value = lookUp(slugOf(body))
+    if (Array.isArray(value)) return written
+    if (!isAbsent(value)) return asContent(String(value), place)
+    if (!isLeftBlank(body, lookUp)) return written
+    // After "title=" the next attribute would be taken for the value.
+    if (place === '=') return '""'
+    return place !== 'text' || body.includes('--') ? '' : `<!--ph:${body}-->`
+  })
 }
 
 /** Copies an attribute that loses a placeholder to `data-ph-…`, with brackets that no later filling takes for one. */
@@ -179,17 +181,57 @@ function keepBlankedAttributes(text: string, lookUp: Lookup): string {
   })
 }
 
-const isInsideTag = (text: string, at: number): boolean => text.lastIndexOf('<', at) > text.lastIndexOf('>', at)
+/**
+ * Where in the markup something stands: in text, in a comment, in a tag between its attributes or in an attribute
+ * without quotes, right after the "=" of one, or in one with the quotes named.
+ */
+type Place = 'text' | 'comment' | 'tag' | '=' | '"' | "'"
 
-/** The mark that the attribute around a place in a tag began with. */
-const openQuote = (text: string, at: number): string | undefined =>
-  text
-    .slice(text.lastIndexOf('<', at), at)
-    .replace(/"[^"]*"|'[^']*'/g, '')
-    .match(/["']/)?.[0]
+/** What ends a place, and what begins there. */
+const NEXT_PLACE: Record<Place, RegExp> = {
+  text: /<!--|<[/!?]?[a-z]/gi,
+  comment: /-->/g,
+  tag: />|=\s*["']?/g,
+  '=': /[\s>]/g,
+  '"': /"/g,
+  "'": /'/g,
+}
 
-const entityOf = (mark: string): string => ENTITIES.get(mark) ?? mark
+/** Reads on through a text, for places asked for in their order. What is filled in there is no markup: it is skipped. */
+function placeReader(text: string): (at: number, length: number) => Place {
+  let place: Place = 'text'
+  let placeStart = 0
+  let from = 0
+  let mark: RegExpExecArray | null | undefined
+  const nextMark = () => {
+    if (mark === null || (mark && mark.index >= from)) return mark
+    NEXT_PLACE[place].lastIndex = from
+    mark = NEXT_PLACE[place].exec(text)
+    return mark
+  }
+  return (at, length) => {
+    for (let next = nextMark(); next && next.index < at; next = nextMark()) {
+      place = placeAfter(place, next[0])
+      placeStart = from = next.index + next[0].length
+      mark = undefined
+    }
+    from = at + length
+    return place === '=' && placeStart < at ? 'tag' : place
+  }
+}
 
-/** A value is never markup. An apostrophe stays as people type it, but where it could end an attribute. */
-const asContent = (value: string, apostropheEnds: boolean): string =>
-  value.replace(apostropheEnds ? /[&<>"'[\]]/g : /[&<>"[\]]/g, entityOf)
+function placeAfter(place: Place, mark: string): Place {
+  if (place === 'text') return mark === '<!--' ? 'comment' : 'tag'
+  if (place === 'comment' || mark === '>') return 'text'
+  if (place !== 'tag') return 'tag'
+  return mark.endsWith('"') ? '"' : mark.endsWith("'") ? "'" : '='
+}
+
+const entityOf = (mark: string): string => ENTITIES.get(mark) ?? `&#${mark.charCodeAt(0)};`
+
+/** What a value must not hold as it is: it is never markup, and never ends the attribute that it stands in. */
+function asContent(value: string, place: Place): string {
+  if (place === 'text' || place === '"') return value.replace(/[&<>"[\]]/g, entityOf)
+  if (place === 'tag' || place === '=') return value.replace(/[&<>"'[\]\s=`]/g, entityOf)
+  return value.replace(/[&<>"'[\]]/g, entityOf)
+}
