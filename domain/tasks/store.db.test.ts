@@ -121,7 +121,10 @@ test('a closed source may raise the next task, a kickoff step may not', async ()
   }
   expect(await saved({ source: lead, fields: { title: 'Again' } })).toMatchObject({ created: true })
   const [closed] = await tasks()
-  expect(await upsert({ id: closed?.id, fields: { status: 'todo' } })).toMatchObject({ ok: false, status: 409 })
+  expect(await upsert({ id: closed?.id, fields: { status: 'todo' } })).toMatchObject({
+    status: 409,
+    error: 'Another open task is for the same thing already — finish or dismiss that one first',
+  })
   expect(await upsert({ source: kickoff, fields: { title: 'Again' } })).toMatchObject({ ok: false, status: 409 })
   expect(await upsert({ source: { kind: '', id: '1' } })).toMatchObject({ status: 400, error: 'source is not valid' })
   expect(await upsert({ id: 'x' })).toMatchObject({ status: 404, error: 'Task not found' })
@@ -149,10 +152,16 @@ test('a repeating task has one successor, however often it is done', async () =>
     ['project.task.status_changed', 'done'],
   ])
 
+  // Ticked by mistake: the next one is dismissed, and comes again when the task is really done.
   await saved({ id: done.spawned?.id, fields: { status: 'dismissed' } })
   await saved({ id: task.id, fields: { status: 'todo' } })
-  expect(await saved({ id: task.id, fields: { status: 'done' } })).toMatchObject({ spawned: null })
-  expect(await tasks()).toHaveLength(2)
+  expect(await saved({ id: task.id, fields: { status: 'done' } })).toMatchObject({
+    spawned: { id: done.spawned?.id, due_date: '2026-03-16', status: 'todo', completed_at: null },
+  })
+  // Once that one is done, the series goes on from it.
+  const { spawned } = await saved({ id: done.spawned?.id, fields: { status: 'done' } })
+  expect(spawned).toMatchObject({ due_date: '2026-03-23' })
+  expect(await tasks()).toHaveLength(3)
 })
 
 test('what came from private mail stays private, the next occurrence too', async () => {

@@ -64,6 +64,17 @@ export interface TaskUpsertResult {
 
 const UNIQUE_VIOLATION = '23505'
 
+/** What a dismissed task may still have from before. */
+const UNTOUCHED = {
+  completed_at: null,
+  completed_by: null,
+  planned_on: null,
+  escalation_state: 'none',
+  escalated_at: null,
+  escalation_target_user_id: null,
+  escalation_note: null,
+} satisfies TaskColumns
+
 /** Columns that a database may not have yet: a write goes on without them. */
 const LATE_COLUMNS = ['plan_id', 'depends_on_task_ids', 'kind', 'agent_item_id', 'assignment_hypothesis']
 
@@ -170,7 +181,10 @@ async function applyChange(
   const { data: task, error } = await writeTolerantly(updates, (values) =>
     db.from('project_tasks').update(values).eq('organisation_id', orgId).eq('id', before.id).select('*').maybeSingle(),
   )
-  if (error) return refuse(error.code === UNIQUE_VIOLATION ? 409 : 500, error.message)
+  if (error?.code === UNIQUE_VIOLATION) {
+    return refuse(409, 'Another open task is for the same thing already — finish or dismiss that one first')
+  }
+  if (error) return refuse(500, error.message)
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)
@@ -192,19 +206,30 @@ async function applyChange(
   }
 }
 
-/** Null when the task has its successor already: it was done, opened again, and done once more. */
+/**
+ * Null when the task has its successor already: it was done, opened again, and done once more. One that was dismissed
+ * meanwhile, as the one too many, is opened again: a task has only one, and without it the series would end here.
+ */
 async function createSuccessor(
   context: TaskContext,
   actor: TaskActor,
   task: Task,
   next: NextOccurrence,
 ): Promise<Task | Refusal | null> {
-  const { data, error } = await context.db
-    .from('project_tasks')
-    .insert(successorTaskRow(task, next))
-    .select('*')
-    .maybeSingle()
-  if (error?.code === UNIQUE_VIOLATION) return null
+  const tasks = context.db.from('project_tasks')
+  const successor = successorTaskRow(task, next)
+  let { data, error } = await tasks.insert(successor).select('*').maybeSingle()
+  if (error?.code === UNIQUE_VIOLATION) {
+    const reopened = await tasks
+      .update({ ...successor, ...UNTOUCHED, updated_at: (context.now?.() ?? new Date()).toISOString() })
+      .eq('organisation_id', task.organisation_id)
+      .eq('recurrence_of', task.id)
+      .eq('status', 'dismissed')
+      .select('*')
+      .maybeSingle()
+    data = reopened.data
+    error = reopened.error?.code === UNIQUE_VIOLATION ? null : reopened.error
+  }
   if (error) return refuse(500, `Saved, but the next occurrence was not created: ${error.message}`)
   if (!data) return null
   await logActivity(context, actor, data.id, [{ kind: 'created', message: 'Next occurrence of a repeating task' }])
