@@ -101,10 +101,12 @@ export const commsApi = {
     to: string,
     body: string,
     { channel = 'sms', projectId = null }: { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
-  ): Promise<unknown> => web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId } }),
+    saveId?: string,
+  ): Promise<unknown> =>
+    web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId }, saveId }),
 
-  replyEmail: (emailId: string, body: string, cc: readonly string[] = []): Promise<unknown> =>
-    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc } }),
+  replyEmail: (emailId: string, body: string, cc: readonly string[] = [], saveId?: string): Promise<unknown> =>
+    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc }, saveId }),
 
   file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string): Promise<unknown> =>
     web('/api/comms/classify', {

@@ -48,9 +48,15 @@ export const diaryApi = {
   openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
     web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} }),
 
-  add: (projectId: string, entryId: string, item: DiaryItem): Promise<{ entry: DiaryEntry }> =>
-    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item } }),
+  add: (projectId: string, entryId: string, item: DiaryItem, saveId?: string): Promise<{ entry: DiaryEntry }> =>
+    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId }),
 
-  addPhotos: (projectId: string, entryId: string, photos: readonly FilePart[], caption?: string): Promise<unknown> =>
-    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos),
+  addPhotos: (
+    projectId: string,
+    entryId: string,
+    photos: readonly FilePart[],
+    caption?: string,
+    saveId?: string,
+  ): Promise<unknown> =>
+    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos, undefined, undefined, saveId),
 }

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { onFrontChange } from '@/client/platform/app-state'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
-import { supabase } from '@/client/supabase'
+import { heldSession, supabase } from '@/client/supabase'
 
 /** For the root layout: who is signed in, and whether they must first give an authenticator code. */
 
@@ -11,15 +11,16 @@ import { supabase } from '@/client/supabase'
 export function useSession(): Session | null | undefined {
   const [session, setSession] = useState<Session | null | undefined>(undefined)
   useEffect(() => {
-    supabase.auth
-      .getSession()
-      .then(({ data }) => data.session)
+    // The app opens with an old token too: what needs a new one waits for it by itself.
+    heldSession()
+      .then(async (held) => held ?? (await supabase.auth.getSession()).data.session)
       .catch(() => null)
       // An event that came meanwhile knows better.
       .then((stored) => setSession((known) => (known === undefined ? stored : known)))
     const { data } = supabase.auth.onAuthStateChange((event, next) => {
       if (event === 'SIGNED_IN' || event === 'SIGNED_OUT') forgetVocabulary()
-      setSession(next)
+      // The first event says "nobody" also when the token could not be renewed.
+      if (next || event === 'SIGNED_OUT') setSession(next)
     })
     return () => data.subscription.unsubscribe()
   }, [])

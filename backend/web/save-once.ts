@@ -9,7 +9,7 @@ import { readBytes } from '@/backend/web/bodies'
  * saved once: the same id gets the first answer again. A refusal has saved nothing, so after one the request runs anew.
  */
 
-const LONGEST_ID = 200
+const LONGEST_ID = 2_000
 /** A photo is the same photo by its id: reading it twice would only take long. */
 const COMPARED = 4 * 1024 * 1024
 

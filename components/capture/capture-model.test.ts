@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import {
-  captionOf,
   captureButton,
   captureModeOf,
   jobChosenAtOnce,
   jobsToPick,
   paperCaption,
 } from '@/components/capture/capture-model'
+import { captionOf } from '@/components/projects/diary-model'
 
 const job = (id: string, status: string, created_at: string, updated_at: string | null = null) => ({
   id,

@@ -1,4 +1,3 @@
-import type { PhotoFile } from '@/client/photos'
 import type { ProjectListRecord } from '@/client/projects-api'
 import type { IconName } from '@/components/ui/icon'
 import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/entry-state'
@@ -34,12 +33,6 @@ export const jobChosenAtOnce = (jobs: readonly { id: string }[], lastUsedId: str
 
 export const jobSubtitle = (job: Pick<ProjectListRecord, 'project_number' | 'company' | 'client_name'>): string =>
   [job.project_number, clientName(job)].filter(Boolean).join(' · ')
-
-const LONGEST_CAPTION = 300
-
-/** A short note is the photos' caption. A longer one, or one without photos, stands by itself. */
-export const captionOf = (note: string, photos: readonly PhotoFile[]): string | undefined =>
-  photos.length > 0 && note.length <= LONGEST_CAPTION ? note || undefined : undefined
 
 export interface CaptureButton {
   label: string

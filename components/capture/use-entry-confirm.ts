@@ -3,12 +3,14 @@ import { errorMessage } from '@/client/api-error'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
+import { useForm } from '@/components/projects/use-kept'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { EntryValue } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import {
   blankEntry,
   type CaptureEntryKind,
+  type EntryState,
   editEntry,
   entryFromRead,
   entryProblems,
@@ -33,18 +35,27 @@ export interface EntryConfirmProps {
   onAnother: () => void
 }
 
+/** What was typed or corrected, for the photo that it belongs to. */
+const UNTOUCHED = { photo: null as string | null, documentId: null as string | null, entry: null as EntryState | null }
+
 /** The photo is filed on the job, then read; what was read is checked by the person and saved. */
 export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }: EntryConfirmProps) {
   const form = ENTRY_KINDS[kind]
   const isShown = useIsShown()
   const [photo, setPhoto] = useState(canFile ? given.photo : null)
-  const [documentId, setDocumentId] = useState(given.filedId)
-  const [filing, setFiling] = useState<'idle' | 'filing' | 'failed'>(photo && !documentId ? 'filing' : 'idle')
+  const typed = useForm(`entry ${kind} ${projectId}`, UNTOUCHED)
+  // A read would replace what was typed before the app was closed.
+  const [before] = useState(() => (typed.values.photo === (photo?.name ?? null) ? typed.values.entry : null))
+  const [documentId, setDocumentId] = useState((before && typed.values.documentId) ?? given.filedId)
+  const [filing, setFiling] = useState<'idle' | 'filing' | 'failed'>(() => {
+    if (!photo || documentId) return 'idle'
+    return before ? 'failed' : 'filing'
+  })
   const [reading, setReading] = useState<'idle' | 'reading' | 'read' | 'failed'>(
-    photo && documentId ? 'reading' : 'idle',
+    photo && documentId && !before ? 'reading' : 'idle',
   )
   const [notice, setNotice] = useState<string | null>(null)
-  const [entry, setEntry] = useState(() => blankEntry(kind))
+  const [entry, setEntry] = useState(() => before ?? blankEntry(kind))
   // Fields keep their place while a person edits: only a read moves them.
   const [layout, setLayout] = useState(() => fieldsToShow(form, entry))
   const [choices, setChoices] = useState<EntryChoices>({})
@@ -101,7 +112,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the photo that was handed over is filed once
   useEffect(() => {
-    if (photo) fileAndRead(photo, documentId)
+    if (photo && !before) fileAndRead(photo, documentId)
   }, [])
 
   useEffect(() => {
@@ -137,7 +148,8 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     if (found.length > 0) return
     setSaving(true)
     try {
-      const saved = await entriesApi.save(entrySaveBody({ kind, projectId, documentId, state: entry }))
+      const body = entrySaveBody({ kind, projectId, documentId, state: entry })
+      const saved = await typed.send((saveId) => entriesApi.save(body, saveId))
       if (isShown()) haptics.success()
       setResult(saved)
     } catch (failure) {
@@ -168,7 +180,11 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     missing: tried ? missingRequired(form, entry.values) : [],
     /** The photo is not on the job. */
     isUnfiled: photo !== null && documentId === null && filing !== 'filing',
-    edit: (key: string, value: EntryValue) => setEntry((shown) => editEntry(shown, key, value)),
+    edit: (key: string, value: EntryValue) => {
+      const next = editEntry(entry, key, value)
+      setEntry(next)
+      typed.change({ photo: photo?.name ?? null, documentId, entry: next })
+    },
     addPhoto,
     tryPhotoAgain: () => {
       if (photo && !busy) fileAndRead(photo, documentId)

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { useKept } from '@/components/projects/use-kept'
+import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { groupOf } from '@/components/ui/screen-reader'
@@ -14,7 +14,7 @@ export interface DraftedReplyProps {
   projectName?: string
   canSend: boolean
   /** The draft was changed, sent or thrown away. */
-  onChange: () => void
+  onChange: () => Promise<unknown>
 }
 
 type Action = 'approve' | 'save' | 'discard'
@@ -24,14 +24,14 @@ const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whats
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
 export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedReplyProps) {
   const [running, setRunning] = useState<Action | null>(null)
-  // Changes that fail to be saved after the person has left are there again when they come back.
-  const isRunning = () => running !== null
-  const [editing, setEditing] = useKept(`draft ${draft.taskId} editing`, false, isRunning)
-  const [subject, setSubject] = useKept(`draft ${draft.taskId} subject`, draft.subject ?? '', isRunning)
-  const [body, setBody] = useKept(`draft ${draft.taskId} body`, draft.body, isRunning)
+  const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
+  const { subject, body } = form.values
+  const isChanged = !form.isEmpty
+  const [isOpen, setEditing] = useState(false)
+  // Changes that were not saved are there again when the person comes back.
   const [status, setStatus] = useState(draft.status)
+  const editing = status === 'proposed' && (isOpen || isChanged)
   const isEmail = draft.kind === 'email'
-  const isChanged = subject !== (draft.subject ?? '') || body !== draft.body
 
   const run = async (action: Action) => {
     setRunning(action)
@@ -40,14 +40,14 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
       if (action === 'approve') {
         await commsApi.approveDraft(draft)
         setStatus('sending')
-        setEditing(false)
       }
       if (action === 'discard') {
         await commsApi.discardDraft(draft)
         setStatus('discarded')
       }
-      if (action === 'save') setEditing(false)
-      onChange()
+      setEditing(false)
+      await onChange()
+      form.clear()
     } catch (failure) {
       showAlert(action === 'approve' ? "Couldn't send it" : "Couldn't save", errorMessage(failure))
     } finally {
@@ -67,8 +67,10 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
       </View>
       {editing ? (
         <>
-          {isEmail && <Field placeholder="Subject" value={subject} onChangeText={setSubject} />}
-          <Field aria-label="Reply" multiline value={body} onChangeText={setBody} />
+          {isEmail && (
+            <Field placeholder="Subject" value={subject} onChangeText={(text) => form.change({ subject: text })} />
+          )}
+          <Field aria-label="Reply" multiline value={body} onChangeText={(text) => form.change({ body: text })} />
         </>
       ) : (
         <>

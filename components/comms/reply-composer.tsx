@@ -1,7 +1,9 @@
 import { ActivityIndicator, Platform, StyleSheet, Text, TextInput, View } from 'react-native'
+import { errorMessage } from '@/client/api-error'
+import { showAlert } from '@/client/platform/dialogs'
 import type { Channel } from '@/components/comms/comms-model'
 import { KIND_ICONS } from '@/components/comms/conversation-row'
-import { useKept } from '@/components/projects/use-kept'
+import { useForm } from '@/components/projects/use-kept'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, tones } from '@/components/ui/theme'
@@ -12,34 +14,38 @@ const LABELS: Readonly<Record<Channel, string>> = { sms: 'Text', whatsapp: 'What
 const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
 const GROWS_STYLE: object = Platform.OS === 'web' ? { fieldSizing: 'content' } : {}
 
+const NO_TEXT = { text: '' }
+
 export interface ReplyComposerProps {
-  /** Of the conversation: a reply that fails after the person has left is there again when they come back. */
+  /** Of the conversation: what was typed is there again when the person comes back. */
   conversationKey: string
   channels: readonly Channel[]
   channel: Channel
   onChannel: (channel: Channel) => void
   placeholder: string
-  /** Whether it was sent: what was typed stays until it has been. */
-  onSend: (text: string) => Promise<boolean>
+  /** Fails when it was not sent: what was typed stays until it has been. */
+  onSend: (text: string, saveId: string) => Promise<unknown>
   /** Shows what was sent. */
   onSent: () => Promise<unknown>
 }
 
 export function ReplyComposer(props: ReplyComposerProps) {
   const { conversationKey, channels, channel, onChannel, placeholder, onSend, onSent } = props
-  const [sending, setSending] = useKept(`reply ${conversationKey} sending`, false, (value) => value)
-  const [text, setText] = useKept(`reply ${conversationKey}`, '', () => sending)
+  const form = useForm(`reply ${conversationKey}`, NO_TEXT)
+  const { text } = form.values
+  const sending = form.isSending
   const hasText = text.trim() !== ''
 
   const send = async () => {
     if (!hasText || sending) return
-    setSending(true)
     // What was typed meanwhile is the beginning of the next message.
-    if (await onSend(text.trim())) {
-      setText((now) => (now.startsWith(text) ? now.slice(text.length) : ''))
+    const next = (now: typeof NO_TEXT) => ({ text: now.text.startsWith(text) ? now.text.slice(text.length) : '' })
+    try {
+      await form.send((saveId) => onSend(text.trim(), saveId), next)
       await onSent()
+    } catch (failure) {
+      showAlert("Couldn't send", errorMessage(failure))
     }
-    setSending(false)
   }
 
   return (
@@ -75,7 +81,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
           placeholder={placeholder}
           placeholderTextColor={colors.textGhost}
           value={text}
-          onChangeText={setText}
+          onChangeText={(typed) => form.change({ text: typed })}
           style={[styles.input, GROWS_STYLE]}
         />
         <Press

@@ -2,7 +2,7 @@ import { StyleSheet, Text } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { useKept } from '@/components/projects/use-kept'
+import { useForm } from '@/components/projects/use-kept'
 import { Button, Field, GlassPane } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 
@@ -16,28 +16,23 @@ export interface AddPersonFormProps {
 }
 
 export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
-  // Somebody who can't be added after the person has left the screen is there again when they come back.
-  const [saving, setSaving] = useKept(`person at ${company.id} saving`, false, (value) => value)
-  const [typed, setTyped] = useKept(`person at ${company.id}`, NO_PERSON, () => saving)
-  const { name, mobile, email, role } = typed
-  const change = (field: keyof typeof NO_PERSON) => (text: string) => setTyped({ ...typed, [field]: text })
+  const form = useForm(`person at ${company.id}`, NO_PERSON)
+  const { name, mobile, email, role } = form.values
+  const change = (field: keyof typeof NO_PERSON) => (text: string) => form.change({ [field]: text })
 
   const add = async () => {
-    setSaving(true)
+    const person = {
+      name: name.trim(),
+      company_id: company.id,
+      ...(mobile.trim() && { phone: mobile.trim() }),
+      ...(email.trim() && { email: email.trim() }),
+      ...(role.trim() && { job_title: role.trim() }),
+    }
     try {
-      await contactsApi.addPerson({
-        name: name.trim(),
-        company_id: company.id,
-        ...(mobile.trim() && { phone: mobile.trim() }),
-        ...(email.trim() && { email: email.trim() }),
-        ...(role.trim() && { job_title: role.trim() }),
-      })
-      setTyped(NO_PERSON)
+      await form.send((saveId) => contactsApi.addPerson(person, saveId))
       onAdded()
     } catch (failure) {
       showAlert("Couldn't add them", errorMessage(failure))
-    } finally {
-      setSaving(false)
     }
   }
   if (!open) return null
@@ -54,7 +49,7 @@ export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
         autoCapitalize="none"
       />
       <Field placeholder="Role (e.g. Site lead)" value={role} onChangeText={change('role')} />
-      <Button variant="accent" label="Add" loading={saving} disabled={name.trim() === ''} onPress={add} />
+      <Button variant="accent" label="Add" loading={form.isSending} disabled={name.trim() === ''} onPress={add} />
     </GlassPane>
   )
 }

@@ -64,3 +64,9 @@ export function diaryItem(kind: DiaryItem['kind'], form: DiaryForm): DiaryItem {
     caused_by: form.causedBy,
   }
 }
+
+const LONGEST_CAPTION = 300
+
+/** A short note is the photos' caption. A longer one, or one without photos, stands by itself. */
+export const captionOf = (note: string, photos: readonly unknown[]): string | undefined =>
+  photos.length > 0 && note.length <= LONGEST_CAPTION ? note || undefined : undefined

@@ -1,60 +1,139 @@
 import { errorMessage } from '@/client/api-error'
 import { defectsApi, type NewDefect } from '@/client/defects-api'
+import { diaryApi } from '@/client/diary-api'
+import { documentsApi } from '@/client/documents-api'
+import { keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
+import type { FilePart } from '@/client/platform/file-parts'
+import { newSaveId, saveIdAfter, stepOf } from '@/client/save-id'
+import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
-import { keptValue } from './use-kept'
+import { captionOf } from './diary-model'
 
 /**
- * What failed to reach a job. Photos taken in the app, and words whose form was left, are nowhere else, so they wait
- * with the screen of the job that they belong to until they are sent again.
+ * Photos, and what was captured on site, have no form of their own to wait in. What fails to get through waits on the
+ * phone with the screen of the job that it belongs to, also when the app is closed meanwhile. So it is a record and not a
+ * function. A new kind of work is a line in `Works` and one in `SEND`.
  */
-export interface Unsent {
-  id: number
-  /** "2 photos", or the words. */
-  what: string
-  send: () => Promise<unknown>
-  sending: boolean
+interface Works {
+  defect: { defect: NewDefect; photos: readonly PhotoFile[] }
+  'defect photos': { defectId: string; phase: 'before' | 'after'; photos: readonly PhotoFile[] }
+  /** It belongs to the day on which it was taken, whenever it gets through. */
+  diary: { day: string; photos: readonly PhotoFile[]; note: string }
+  documents: { files: readonly FilePart[]; type: string }
 }
 
-/** A screen of a job. */
-export type UnsentPlace = `${'diary' | 'defects' | 'documents' | 'variations'} ${string}`
+type Kind = keyof Works
+export type Work = { [Of in Kind]: { kind: Of; projectId: string } & Works[Of] }[Kind]
+type WorkOf<Of extends Kind> = Extract<Work, { kind: Of }>
 
-export const NOTHING_UNSENT: readonly Unsent[] = []
+export interface Unsent {
+  /** Stays the same however often it is sent. */
+  id: string
+  /** "2 photos", or the words. */
+  what: string
+  work: Work
+}
+
+const SCREENS = { defect: 'defects', 'defect photos': 'defects', diary: 'diary', documents: 'documents' } as const
+
+/** A screen of a job. */
+export type UnsentPlace = `${(typeof SCREENS)[Kind]} ${string}`
+export const placeOf = ({ kind, projectId }: Work): UnsentPlace => `${SCREENS[kind]} ${projectId}`
 
 export const photosText = (photos: readonly unknown[]): string => counted(photos.length, 'photo')
 
-let lastId = 0
+// Sending ------------------------------------------------------------------------------------------------------------
 
-/** Fails as `send` does. What still stands in its form needs no keeping. */
-export async function sendOrKeep<Answer>(
-  place: UnsentPlace,
-  what: string,
-  send: () => Promise<Answer>,
-  isInForm: () => boolean = () => false,
-): Promise<Answer> {
-  const unsent = keptValue(place, NOTHING_UNSENT)
-  try {
-    return await send()
-  } catch (failure) {
-    if (!isInForm()) unsent.set((others) => [...others, { id: ++lastId, what, send, sending: false }])
-    throw failure
+const FINAL_DIARY =
+  "Today's diary is finalised, so nothing more can be added to it. Ask whoever finalised it, or add it on the web."
+
+/** Photos that are in a diary already, though the note after them failed. */
+const uploaded = new Set<string>()
+
+/** Null, or why something of it waits by itself. */
+type Left = string | null
+
+const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> } = {
+  defect: async ({ projectId, defect, photos }, saveId) => {
+    const { id } = await defectsApi.create(projectId, defect, saveId)
+    if (photos.length === 0) return null
+    const work = { kind: 'defect photos', projectId, defectId: id, phase: 'before', photos } as const
+    return sendOrKeep(work, photosText(photos), `${saveId}.photos`).catch(errorMessage)
+  },
+
+  'defect photos': async ({ projectId, defectId, phase, photos }, saveId) => {
+    await defectsApi.addPhotos(projectId, defectId, phase, photos, saveId)
+    return null
+  },
+
+  diary: async ({ projectId, day, photos, note }, saveId) => {
+    const { entry } = await diaryApi.openToday(projectId)
+    if (entry.status === 'final') throw new Error(FINAL_DIARY)
+    const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''
+    const keyOf = ({ uri }: PhotoFile) => `${projectId} ${saveId} ${uri}`
+    const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
+    const caption = captionOf(note, missing)
+    if (missing.length > 0) {
+      // Another photo may be added before the next try.
+      const step = stepOf(saveId, missing.map(({ name }) => encodeURIComponent(name)).join())
+      await diaryApi.addPhotos(
+        projectId,
+        entry.id,
+        missing,
+        caption ? of + caption : of.slice(0, -2) || undefined,
+        step,
+      )
+      for (const photo of missing) uploaded.add(keyOf(photo))
+    }
+    if (note && !caption) {
+      await diaryApi.add(projectId, entry.id, { kind: 'note', text: of + note }, stepOf(saveId, 'note'))
+    }
+    return null
+  },
+
+  documents: async ({ projectId, files, type }, saveId) => {
+    await documentsApi.upload(projectId, files, type, undefined, saveId)
+    return null
+  },
+}
+
+export const sendWork = (work: Work, saveId: string): Promise<Left> =>
+  (SEND[work.kind] as (work: Work, saveId: string) => Promise<Left>)(work, saveId)
+
+// Waiting ------------------------------------------------------------------------------------------------------------
+
+const NOTHING: readonly Unsent[] = []
+const NONE: readonly string[] = []
+
+/** Those of one screen. What is kept for a person stays theirs, also when they have signed out meanwhile. */
+export function unsentAt(place: UnsentPlace) {
+  const { read, set } = keptValue(place, NOTHING)
+  const onTheirWay = keptValue(`${place} sending`, NONE)
+  const change = (next: (now: readonly Unsent[]) => readonly Unsent[]) => {
+    const left = next(read())
+    set(left, left.length > 0)
+  }
+  return {
+    read,
+    /** The ids of those that are being sent. */
+    sending: onTheirWay.read,
+    mark: (id: string, isSending: boolean) =>
+      onTheirWay.set((now) => [...now.filter((other) => other !== id), ...(isSending ? [id] : [])], false),
+    add: (work: Unsent) => change((others) => [...others.filter(({ id }) => id !== work.id), work]),
+    remove: (id: string) => change((others) => others.filter((other) => other.id !== id)),
+    rename: (id: string, next: string) =>
+      change((others) => others.map((other) => (other.id === id ? { ...other, id: next } : other))),
   }
 }
 
-/** Null, or why the photos of the logged defect did not upload. */
-export async function logDefect(
-  projectId: string,
-  defect: NewDefect,
-  photos: readonly PhotoFile[],
-): Promise<string | null> {
-  const { id } = await defectsApi.create(projectId, defect)
-  if (photos.length === 0) return null
+/** Fails as sending does, and the work then waits with its job. */
+export async function sendOrKeep(work: Work, what: string, saveId = newSaveId()): Promise<Left> {
+  const unsent = unsentAt(placeOf(work))
   try {
-    await sendOrKeep(`defects ${projectId}`, photosText(photos), () =>
-      defectsApi.addPhotos(projectId, id, 'before', photos),
-    )
-    return null
+    return await sendWork(work, saveId)
   } catch (failure) {
-    return errorMessage(failure)
+    unsent.add({ id: saveIdAfter(failure, saveId), what, work })
+    throw failure
   }
 }

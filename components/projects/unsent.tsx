@@ -1,10 +1,12 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
-import { showAlert } from '@/client/platform/dialogs'
+import { onKeptChange } from '@/client/kept'
+import { confirm, showAlert } from '@/client/platform/dialogs'
+import { saveIdAfter } from '@/client/save-id'
 import { Button, IconButton } from '@/components/ui'
 import { radius, spacing, tones, type } from '@/components/ui/theme'
-import { NOTHING_UNSENT, type Unsent, type UnsentPlace } from './unsent-work'
-import { useKept } from './use-kept'
+import { sendWork, type Unsent, type UnsentPlace, unsentAt } from './unsent-work'
 
 export interface UnsentListProps {
   place: UnsentPlace
@@ -14,40 +16,55 @@ export interface UnsentListProps {
 
 /** What didn't get through, to be sent again with a better signal. */
 export function UnsentList({ place, onSent }: UnsentListProps) {
-  const [unsent, setUnsent] = useKept(place, NOTHING_UNSENT)
+  const { read, sending, mark, remove, rename } = unsentAt(place)
+  const unsent = useSyncExternalStore(onKeptChange, read, read)
+  const onTheirWay = useSyncExternalStore(onKeptChange, sending, sending)
+
+  // One of them may have been sent by a screen that was left since.
+  const count = useRef(unsent.length)
+  useEffect(() => {
+    if (unsent.length < count.current) onSent()
+    count.current = unsent.length
+  }, [unsent.length, onSent])
   if (unsent.length === 0) return null
 
-  const leaveOut = ({ id }: Unsent) => setUnsent((now) => now.filter((other) => other.id !== id))
-  const mark = ({ id }: Unsent, sending: boolean) =>
-    setUnsent((now) => now.map((other) => (other.id === id ? { ...other, sending } : other)))
-  const sendAgain = async (work: Unsent) => {
-    mark(work, true)
+  const throwAway = async ({ id, what }: Unsent) => {
+    const message = `${what}: Tarnel has no other copy of it.`
+    if (await confirm({ title: 'Throw this away?', message, action: 'Throw away', destructive: true })) remove(id)
+  }
+  const sendAgain = async ({ id, work }: Unsent) => {
+    mark(id, true)
     try {
-      await work.send()
-      leaveOut(work)
-      onSent()
+      const left = await sendWork(work, id)
+      remove(id)
+      if (left) showAlert('Not all of it uploaded', left)
     } catch (failure) {
-      mark(work, false)
+      rename(id, saveIdAfter(failure, id))
       showAlert("Couldn't upload", errorMessage(failure))
+    } finally {
+      mark(id, false)
     }
   }
   return (
     <View style={styles.list}>
-      {unsent.map((work) => (
-        <View key={work.id} style={styles.work}>
-          <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
-            {`${work.what} didn't upload.`}
-          </Text>
-          <Button
-            compact
-            variant="secondary"
-            label="Send again"
-            loading={work.sending}
-            onPress={() => sendAgain(work)}
-          />
-          <IconButton icon="close" label="Leave it out" disabled={work.sending} onPress={() => leaveOut(work)} />
-        </View>
-      ))}
+      {unsent.map((work) => {
+        const isSending = onTheirWay.includes(work.id)
+        return (
+          <View key={work.id} style={styles.work}>
+            <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
+              {isSending ? `Sending ${work.what}…` : `${work.what} didn't upload.`}
+            </Text>
+            <Button
+              compact
+              variant="secondary"
+              label="Send again"
+              loading={isSending}
+              onPress={() => sendAgain(work)}
+            />
+            <IconButton icon="close" label="Throw it away" disabled={isSending} onPress={() => throwAway(work)} />
+          </View>
+        )
+      })}
     </View>
   )
 }

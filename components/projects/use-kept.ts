@@ -1,52 +1,74 @@
-import { type SetStateAction, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
-import { supabase } from '@/client/supabase'
+import { useState, useSyncExternalStore } from 'react'
+import { keptValue, onKeptChange } from '@/client/kept'
+import { newSaveId, saveIdAfter } from '@/client/save-id'
 
-/**
- * On a poor signal people leave a screen while something is still on its way. When that fails, what they typed must be
- * there as they come back, and so must the photos they took: the phone has no other copy of them. So this state outlives
- * its screen, as long as the app runs and the person is signed in.
- */
-
-let kept = new Map<string, unknown>()
-const listeners = new Set<() => void>()
-
-supabase.auth.onAuthStateChange((event) => {
-  if (event === 'SIGNED_OUT') kept = new Map()
-})
-
-function onChange(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
+/** State that stays on the phone until it is cleared: see `client/kept.ts`. `initial` must stay the same record. */
+export function useKept<Value>(name: string, initial: Value) {
+  const kept = keptValue(name, initial)
+  return { ...kept, value: useSyncExternalStore(onKeptChange, kept.read, kept.read) }
 }
 
-/** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
-export function keptValue<Value>(name: string, initial: Value) {
-  const own = kept
-  const read = (): Value => (own.has(name) ? (own.get(name) as Value) : initial)
-  const set = (next: SetStateAction<Value>): void => {
-    own.set(name, next instanceof Function ? next(read()) : next)
-    for (const listener of [...listeners]) listener()
-  }
-  return { read, set }
+interface Filled<Values> {
+  saveId: string
+  /** Null while nothing was filled in. */
+  values: Values | null
 }
 
-/**
- * Like `useState`, under a name that says what it is of. What isn't needed any more when the screen is left ends with it,
- * as other state does.
- */
-export function useKept<Value>(name: string, initial: Value, isNeeded: (value: Value) => boolean = () => true) {
-  const { read, set } = keptValue(name, initial)
-  const value = useSyncExternalStore(onChange, read, read)
+const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other)
 
-  const ended = useRef<() => boolean>(() => false)
-  useLayoutEffect(() => {
-    ended.current = () => !isNeeded(value)
-  })
-  useEffect(
-    () => () => {
-      if (ended.current()) kept.delete(name)
+/**
+ * What a person fills in to save one thing, under a name that says what it is of ("defect <job>"):
+ *
+ *   const form = useForm(`rfi ${projectId}`, EMPTY_RFI)
+ *   <Field value={form.values.question} onChangeText={(question) => form.change({ question })} />
+ *   await form.send((saveId) => rfisApi.raise(projectId, newRfi(form.values), saveId))
+ *
+ * It is there again after the screen was left, the app closed or the session ended, until `send` has ended well or `clear`
+ * throws it away. `send` fails as the request does.
+ */
+export function useForm<Values extends object>(name: string, empty: Values) {
+  const [first] = useState((): Filled<Values> => ({ saveId: newSaveId(), values: null }))
+  const { value, read, set } = useKept(name, first)
+  // It may be on its way since this screen was open the last time.
+  const sending = useKept<string | null>(`${name} sending`, null)
+
+  const show = (next: Filled<Values>) => set(next, next.values !== null)
+  const clear = () => show({ saveId: newSaveId(), values: null })
+  const fill = (values: Values, saveId: string) => show({ saveId, values: isSame(values, empty) ? null : values })
+  return {
+    values: value.values ?? empty,
+    saveId: value.saveId,
+    isEmpty: value.values === null,
+    isSending: sending.value === value.saveId,
+    change: (change: Partial<Values>) => {
+      const now = read()
+      fill({ ...(now.values ?? empty), ...change }, now.saveId)
     },
-    [name],
-  )
-  return [value, set] as const
+    /** Adds to a list of the form, whatever has been added to it since this was drawn. */
+    add: <Key extends keyof Values>(key: Key, items: Values[Key] & readonly unknown[]) => {
+      const now = read()
+      const values = now.values ?? empty
+      fill({ ...values, [key]: [...(values[key] as readonly unknown[]), ...items] }, now.saveId)
+    },
+    clear,
+    /** `left`: what stays of what stands in the form afterwards; usually nothing does. */
+    send: async <Answer>(
+      save: (saveId: string) => Promise<Answer>,
+      left?: (now: Values) => Values,
+    ): Promise<Answer> => {
+      const { saveId } = read()
+      const isStillIt = () => read().saveId === saveId
+      sending.set(saveId, false)
+      try {
+        const answer = await save(saveId)
+        if (isStillIt()) fill(left?.(read().values ?? empty) ?? empty, newSaveId())
+        return answer
+      } catch (failure) {
+        if (isStillIt()) show({ ...read(), saveId: saveIdAfter(failure, saveId) })
+        throw failure
+      } finally {
+        sending.set((now) => (now === saveId ? null : now), false)
+      }
+    },
+  }
 }

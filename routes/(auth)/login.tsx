@@ -4,7 +4,6 @@ import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, Text, View } fr
 import { errorMessage } from '@/client/api-error'
 import {
   appleSignInAvailable,
-  isWaitingForConnection,
   type SignInResult,
   signInWithApple,
   signInWithProvider,
@@ -36,8 +35,6 @@ const TABS = [
 const ACCOUNT_CREATED =
   'Account created! Check your email on this phone and tap the confirmation link — it brings you back to the app, signed in. Opened on another device, it confirms your email and you sign in here.'
 const EMAIL_CONFIRMED = 'Your email is confirmed. Sign in with the email and password you signed up with.'
-const NO_CONNECTION_YET =
-  "Tarnel can't be reached. You are still signed in: once there is a connection, the app opens by itself."
 
 /** What the screen tells after an action, or nothing. */
 interface Outcome {
@@ -61,9 +58,6 @@ export default function LoginScreen() {
 
   useEffect(() => {
     appleSignInAvailable().then(setAppleOffered)
-    isWaitingForConnection()
-      .then((waits) => waits && setOutcome((shown) => ({ notice: NO_CONNECTION_YET, ...shown })))
-      .catch(() => undefined)
   }, [])
 
   useEffect(() => {

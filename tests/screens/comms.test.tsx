@@ -89,7 +89,7 @@ test('an email is answered', async () => {
   expect(screen.getByPlaceholderText('Reply to "Tiles"')).toHaveProperty('value', '')
 })
 
-test('a reply that fails after the person has left is there when they come back, a half-written one is not', async () => {
+test('a reply is there when the person comes back: half-written, or failed after they had left', async () => {
   await openApp('/comms', { as: 'owner' })
   const reply = () => screen.findByPlaceholderText('Reply to "Tiles"')
   const comeBack = async () => {
@@ -100,7 +100,7 @@ test('a reply that fails after the person has left is there when they come back,
   await reply()
   write('Reply to "Tiles"', 'The gr')
   await comeBack()
-  expect(await reply()).toHaveProperty('value', '')
+  expect(await reply()).toHaveProperty('value', 'The gr')
 
   write('Reply to "Tiles"', 'The grey ones.')
   failNext('/api/comms/email', 503)

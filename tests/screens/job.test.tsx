@@ -1,12 +1,12 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { documentsApi } from '@/client/documents-api'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/supabase'
-import { NOTHING_UNSENT, sendOrKeep } from '@/components/projects/unsent-work'
-import { keptValue } from '@/components/projects/use-kept'
+import { sendOrKeep, unsentAt } from '@/components/projects/unsent-work'
 import type { Row } from '@/domain/shared/tables'
 import { failNext, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
@@ -86,7 +86,7 @@ test('photos that fail after the diary was left are there again, and go with the
   await openDiary()
   press('Photo')
   fireEvent.click(await screen.findByText('Take photo'))
-  await screen.findByText('In progress')
+  await waitFor(() => expect(fileParts.sendablePart).toHaveBeenCalled())
   press('Back')
   await waitFor(() => expect(screen.queryByText(/^today · /)).toBeNull())
   fail()
@@ -100,17 +100,22 @@ test('photos that fail after the diary was left are there again, and go with the
   expect(screen.queryByText("1 photo didn't upload.")).toBeNull()
 })
 
-test('what fails after one has signed out is not there for the next person', async () => {
+test('what fails after one has signed out waits for that person, and no other sees it', async () => {
+  const signIn = (person: 'manager' | 'owner') =>
+    supabase.auth.setSession({ access_token: currentFirm().token(person), refresh_token: 'none' })
+  await signIn('manager')
   let fail = () => {}
-  const sent = sendOrKeep(
-    'diary 1',
-    '1 photo',
-    () => new Promise((_, reject) => (fail = () => reject(new Error('Lost')))),
-  )
+  vi.spyOn(documentsApi, 'upload').mockReturnValue(new Promise((_, reject) => (fail = () => reject(new Error('Lost')))))
+  const sent = sendOrKeep({ kind: 'documents', projectId: '1', files: [], type: 'Other' }, 'Plan.pdf')
   await supabase.auth.signOut({ scope: 'local' })
   fail()
   await expect(sent).rejects.toThrow('Lost')
-  expect(keptValue('diary 1', NOTHING_UNSENT).read()).toEqual([])
+  await signIn('owner')
+  expect(unsentAt('documents 1').read()).toEqual([])
+  await supabase.auth.signOut({ scope: 'local' })
+  await signIn('manager')
+  await waitFor(() => expect(unsentAt('documents 1').read()).toMatchObject([{ what: 'Plan.pdf' }]))
+  unsentAt('documents 1').remove(unsentAt('documents 1').read()[0]?.id ?? '')
 })
 
 test('a finalised day takes nothing more, and an earlier day opens with a tap', async () => {

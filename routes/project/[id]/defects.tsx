@@ -16,14 +16,15 @@ import {
   photoPhase,
 } from '@/components/projects/defects-model'
 import { UnsentList } from '@/components/projects/unsent'
-import { logDefect, photosText, sendOrKeep } from '@/components/projects/unsent-work'
+import { photosText, sendOrKeep, sendWork } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
+import { useForm } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { spacing } from '@/components/ui/theme'
-import { useIsShown } from '@/components/ui/use-is-shown'
 import { useLoad } from '@/components/ui/use-load'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
 
+const EMPTY = { ...EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
 const NEW = 'new'
 const NO_PHOTO_ADDED = "Couldn't add the photo"
 
@@ -37,11 +38,11 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   const place = `defects ${id}` as const
   const defects = useLoad(id ? () => defectsApi.list(id) : null, [id])
   const busy = useBusy()
-  const isShown = useIsShown()
   const [filter, setFilter] = useState<DefectFilter>('open')
-  const [isOpen, setOpen] = useState(false)
-  const [form, setForm] = useState(EMPTY_DEFECT)
-  const [staged, setStaged] = useState<readonly PhotoFile[]>([])
+  const form = useForm(`new defect ${id}`, EMPTY)
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
+  // What was filled in before is in sight when the person comes back.
+  const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Defect>>(null)
 
   const toggleForm = () => {
@@ -50,17 +51,16 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   }
   const stage = async () => {
     const photos = await photosToAdd(NO_PHOTO_ADDED)
-    setStaged((now) => [...now, ...photos])
+    form.add('photos', photos)
   }
   const log = () => {
-    const defect = newDefect(form)
+    const { photos, ...filled } = form.values
+    const defect = newDefect(filled)
     if (!defect.description) return showAlert('Describe the defect first')
     return busy.run(NEW, "Couldn't log the defect", async () => {
-      const unsent = await sendOrKeep(place, defect.description, () => logDefect(id, defect, staged), isShown)
+      const unsent = await form.send((saveId) => sendWork({ kind: 'defect', projectId: id, defect, photos }, saveId))
       if (unsent) showAlert('Logged, but the photo did not upload', unsent)
-      setForm(EMPTY_DEFECT)
-      setStaged([])
-      setOpen(false)
+      setOpen(null)
       await defects.reload()
     })
   }
@@ -79,7 +79,14 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     const photos = await photosToAdd(NO_PHOTO_ADDED)
     if (photos.length === 0) return
     await busy.run(defect.id, NO_PHOTO_ADDED, async () => {
-      await sendOrKeep(place, photosText(photos), () => defectsApi.addPhotos(id, defect.id, photoPhase(defect), photos))
+      const work = {
+        kind: 'defect photos',
+        projectId: id,
+        defectId: defect.id,
+        phase: photoPhase(defect),
+        photos,
+      } as const
+      await sendOrKeep(work, photosText(photos))
       await defects.reload()
     })
   }
@@ -114,10 +121,10 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
                 <View style={styles.head}>
                   {isOpen && (
                     <DefectForm
-                      form={form}
-                      photos={staged}
-                      sending={busy.has(NEW)}
-                      onChange={(change) => setForm((now) => ({ ...now, ...change }))}
+                      form={form.values}
+                      photos={form.values.photos}
+                      sending={form.isSending}
+                      onChange={form.change}
                       onPhoto={stage}
                       onSubmit={log}
                     />

@@ -9,6 +9,7 @@ import { type Diary, diaryItem, diaryOf, EMPTY_FORM } from '@/components/project
 import { UnsentList } from '@/components/projects/unsent'
 import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
+import { useForm } from '@/components/projects/use-kept'
 import {
   Badge,
   EmptyState,
@@ -23,8 +24,8 @@ import {
 } from '@/components/ui'
 import type { IconName } from '@/components/ui/icon'
 import { spacing, type } from '@/components/ui/theme'
-import { useIsShown } from '@/components/ui/use-is-shown'
 import { type Load, useLoad } from '@/components/ui/use-load'
+import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 
 const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }[] = [
@@ -32,6 +33,9 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
   { kind: 'delay', label: 'Delay', icon: 'time-outline' },
   { kind: 'instruction', label: 'Instruction', icon: 'megaphone-outline' },
 ]
+
+/** The kind is that of the open form. */
+const EMPTY = { ...EMPTY_FORM, kind: null as DiaryItem['kind'] | null }
 
 const NO_PHOTOS_ADDED = "Couldn't add the photos"
 const FORM = 'form'
@@ -121,15 +125,15 @@ interface AddToTodayProps {
 
 /** A note, a delay, an instruction or photos. The first of them opens the day. */
 function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
-  const place = `diary ${projectId}` as const
   const busy = useBusy()
-  const isShown = useIsShown()
-  const [kind, setKind] = useState<DiaryItem['kind'] | null>(null)
-  const [form, setForm] = useState(EMPTY_FORM)
+  const form = useForm(`new in diary ${projectId}`, EMPTY)
+  const { kind, ...filled } = form.values
+  // The screen may have stood open since yesterday.
+  const [openedOn] = useState(() => localDay())
 
   const showToday = (todayEntry: DiaryEntry) => diary.show((now = shown) => ({ ...now, todayEntry }))
   const ensureToday = async (): Promise<DiaryEntry> => {
-    if (shown.todayEntry) return shown.todayEntry
+    if (shown.todayEntry && localDay() === openedOn) return shown.todayEntry
     const { entry } = await diaryApi.openToday(projectId)
     showToday(entry)
     return entry
@@ -137,22 +141,20 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
 
   const submit = async () => {
     if (!kind) return
-    const item = diaryItem(kind, form)
-    const send = async () => diaryApi.add(projectId, (await ensureToday()).id, item)
+    const item = diaryItem(kind, filled)
     await busy.run(FORM, "Couldn't add that", async () => {
-      const { entry } = await sendOrKeep(place, `The ${kind}`, send, isShown)
+      const { entry } = await form.send(async (saveId) =>
+        diaryApi.add(projectId, (await ensureToday()).id, item, saveId),
+      )
       showToday(entry)
-      setKind(null)
-      setForm(EMPTY_FORM)
       diary.reload()
     })
   }
   const addPhotos = async () => {
     const photos = await photosToAdd(NO_PHOTOS_ADDED)
     if (photos.length === 0) return
-    const send = async () => diaryApi.addPhotos(projectId, (await ensureToday()).id, photos)
     await busy.run(PHOTOS, NO_PHOTOS_ADDED, async () => {
-      await sendOrKeep(place, photosText(photos), send)
+      await sendOrKeep({ kind: 'diary', projectId, day: shown.page.today, photos, note: '' }, photosText(photos))
       await diary.reload()
     })
   }
@@ -166,7 +168,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
             icon={quick.icon}
             label={quick.label}
             active={quick.kind === kind}
-            onPress={() => setKind(quick.kind === kind ? null : quick.kind)}
+            onPress={() => form.change({ kind: quick.kind === kind ? null : quick.kind })}
           />
         ))}
         <QuickButton icon="camera-outline" label="Photo" busy={busy.has(PHOTOS)} onPress={addPhotos} />
@@ -176,10 +178,10 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
           // Another form puts the cursor into its own first field.
           key={kind}
           kind={kind}
-          form={form}
-          onChange={(change) => setForm((now) => ({ ...now, ...change }))}
-          sending={busy.has(FORM)}
-          busy={busy.has(FORM) || busy.has(PHOTOS)}
+          form={filled}
+          onChange={form.change}
+          sending={form.isSending}
+          busy={form.isSending || busy.has(PHOTOS)}
           onSubmit={submit}
         />
       )}

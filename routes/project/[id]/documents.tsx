@@ -66,7 +66,7 @@ export default function DocumentsScreen() {
       if (!filing) return
       const label = labelOf(filing)
       setUploading(label)
-      await sendOrKeep(`documents ${id}`, label, () => documentsApi.upload(id, filing.files, filing.type))
+      await sendOrKeep({ kind: 'documents', projectId: id, ...filing }, label)
       await documents.reload()
     } catch (failure) {
       showAlert("Couldn't upload", errorMessage(failure))

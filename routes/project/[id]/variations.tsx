@@ -4,9 +4,8 @@ import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
 import { confirm } from '@/client/platform/dialogs'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { LedgerStat } from '@/components/projects/home-tiles'
-import { UnsentList } from '@/components/projects/unsent'
-import { sendOrKeep } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
+import { useForm } from '@/components/projects/use-kept'
 import { VariationForm } from '@/components/projects/variation-form'
 import { VariationRow } from '@/components/projects/variation-row'
 import {
@@ -21,7 +20,6 @@ import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefr
 import { GroupRow } from '@/components/ui/group-row'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
-import { useIsShown } from '@/components/ui/use-is-shown'
 import { useLoad } from '@/components/ui/use-load'
 import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
@@ -37,13 +35,13 @@ export default function VariationsScreen() {
 }
 
 function Variations({ id = '', name }: { id?: string; name?: string }) {
-  const place = `variations ${id}` as const
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
   const busy = useBusy()
-  const isShown = useIsShown()
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const [isOpen, setOpen] = useState(false)
-  const [form, setForm] = useState(EMPTY_VARIATION)
+  const form = useForm(`new variation ${id}`, EMPTY_VARIATION)
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
+  // What was filled in before is in sight when the person comes back.
+  const isOpen = wantsForm ?? !form.isEmpty
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<FlatList<Variation>>(null)
 
@@ -52,12 +50,11 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     if (!isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
   }
   const raise = () => {
-    const variation = newVariation(form)
+    const variation = newVariation(form.values)
     if (!id || !variation.title) return
     busy.run(NEW, "Couldn't raise it", async () => {
-      const raised = await sendOrKeep(place, variation.title, () => variationsApi.raise(id, variation), isShown)
-      setForm(EMPTY_VARIATION)
-      setOpen(false)
+      const raised = await form.send((saveId) => variationsApi.raise(id, variation, saveId))
+      setOpen(null)
       await variations.reload()
       setExpanded(raised.id)
     })
@@ -87,7 +84,6 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
         title={name || 'Variations'}
         right={<IconButton icon="add" label="Raise a variation" active={isOpen} onPress={toggleForm} />}
       />
-      <UnsentList place={place} onSent={variations.reload} />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
         <Loaded from={variations}>
           {(shown) => {
@@ -113,9 +109,9 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                     <Figures variations={shown} />
                     {isOpen && (
                       <VariationForm
-                        form={form}
-                        sending={busy.has(NEW)}
-                        onChange={(change) => setForm((now) => ({ ...now, ...change }))}
+                        form={form.values}
+                        sending={form.isSending}
+                        onChange={form.change}
                         onSubmit={raise}
                       />
                     )}

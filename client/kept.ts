@@ -1,0 +1,190 @@
+import { createListeners } from '@/client/listeners'
+import { keptFiles } from '@/client/platform/kept-files'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { heldSession, supabase } from '@/client/supabase'
+import { isRecord } from '@/domain/shared/schema'
+import { newId } from '@/domain/shared/tokens'
+
+/**
+ * What a person typed or photographed stays on this phone until it was sent or they have thrown it away: also when they
+ * leave the screen, when the app is closed, and when their session ends. There is no other copy of it.
+ *
+ * It is kept under the person, and says for which firm it was. In memory it is there at once, and a moment later in the
+ * phone's store. Photos and files among it (`FilePart`) are copied, because the phone clears away the ones it gave out;
+ * in the store they stand as "kept:<name>".
+ */
+
+const PREFIX = 'tarnel.kept.'
+const FIRM_PREFIX = 'tarnel.firm.'
+const KEPT_FILE = /"kept:([\w.-]+)"/g
+
+interface Owner {
+  person: string | null
+  firm: string | null
+  values: Map<string, unknown>
+  /** Names whose newest value is not in the store yet. */
+  changed: Map<string, boolean>
+  storing: Promise<void> | null
+}
+
+const ownerOf = (person: string | null): Owner => ({
+  person,
+  firm: null,
+  values: new Map(),
+  changed: new Map(),
+  storing: null,
+})
+
+let owner = ownerOf(null)
+const changes = createListeners()
+export const onKeptChange = changes.add
+
+const keyOf = (person: string, name: string) => `${PREFIX}${person}.${name}`
+const ignored = () => undefined
+
+// Files --------------------------------------------------------------------------------------------------------------
+
+/** Where a file lies that the app may show and send now, and the name under which it is kept. */
+const keptNames = new Map<string, string>()
+
+type Change = (address: string) => Promise<string | null>
+
+/** The same value with every file's address changed. A file without an address is left out of its list. */
+async function withAddresses(value: unknown, change: Change): Promise<unknown> {
+  if (Array.isArray(value)) {
+    const items = await Promise.all(value.map((item) => withAddresses(item, change)))
+    return items.filter((item) => item !== undefined)
+  }
+  if (!isRecord(value)) return value
+  if (typeof value.uri === 'string') {
+    const uri = await change(value.uri)
+    return uri === null ? undefined : { ...value, uri }
+  }
+  const entries = Object.entries(value).map(async ([key, item]) => [key, await withAddresses(item, change)] as const)
+  return Object.fromEntries(await Promise.all(entries))
+}
+
+const keepFile: Change = async (address) => {
+  const known = keptNames.get(address)
+  if (known) return `kept:${known}`
+  const name = newId()
+  try {
+    await keptFiles.keep(name, address)
+  } catch {
+    return null // the words beside it are kept all the same
+  }
+  keptNames.set(address, name)
+  return `kept:${name}`
+}
+
+const findFile: Change = async (kept) => {
+  const name = kept.replace(/^kept:/, '')
+  const address = await keptFiles.address(name).catch(() => null)
+  if (address) keptNames.set(address, name)
+  return address
+}
+
+/** Files that nothing names any more. Those that are kept meanwhile are not among them. */
+export async function clearKeptFiles(): Promise<void> {
+  const names = await keptFiles.names()
+  if (names.length === 0) return
+  const keys = (await keyValueStore.keys()).filter((key) => key.startsWith(PREFIX))
+  const texts = await Promise.all(keys.map((key) => keyValueStore.getItem(key)))
+  const needed = new Set(texts.flatMap((text) => [...(text ?? '').matchAll(KEPT_FILE)].map(([, name]) => name)))
+  await Promise.allSettled(names.filter((name) => !needed.has(name)).map((name) => keptFiles.remove(name)))
+}
+
+// The store ----------------------------------------------------------------------------------------------------------
+
+async function readFirm(person: string): Promise<string | null> {
+  const { data } = await supabase.from('profiles').select('organisation_id').eq('id', person).maybeSingle()
+  const firm = data?.organisation_id ?? null
+  if (firm) await keyValueStore.setItem(FIRM_PREFIX + person, firm)
+  return firm
+}
+
+async function store(of: Owner): Promise<void> {
+  const { person } = of
+  for (const [name, isWorthIt] of of.changed) {
+    of.changed.delete(name)
+    if (!person) continue
+    if (!isWorthIt) {
+      await keyValueStore.removeItem(keyOf(person, name)).catch(ignored)
+      continue
+    }
+    of.firm ??= await readFirm(person).catch(() => null)
+    const { firm } = of
+    try {
+      const value = await withAddresses(of.values.get(name), keepFile)
+      // It may have been sent while its photos were copied.
+      if (!of.changed.has(name)) await keyValueStore.setItem(keyOf(person, name), JSON.stringify({ firm, value }))
+    } catch {
+      // A phone without room still has it in memory.
+    }
+  }
+  of.storing = null
+}
+
+async function load(next: Owner): Promise<void> {
+  const { person } = next
+  if (!person) return
+  const prefix = keyOf(person, '')
+  const keys = (await keyValueStore.keys()).filter((key) => key.startsWith(prefix))
+  next.firm ??= await keyValueStore.getItem(FIRM_PREFIX + person)
+  // Somebody may have changed firms since. Without a connection the last one holds.
+  if (keys.length > 0) next.firm = (await readFirm(person).catch(() => null)) ?? next.firm
+  for (const key of keys) {
+    const name = key.slice(prefix.length)
+    const stored: unknown = JSON.parse((await keyValueStore.getItem(key)) ?? 'null')
+    if (!isRecord(stored) || (stored.firm && next.firm && stored.firm !== next.firm)) continue
+    const value = await withAddresses(stored.value, findFile)
+    // What was typed meanwhile is newer.
+    if (!next.values.has(name)) next.values.set(name, value)
+  }
+  if (keys.length > 0) changes.tell()
+}
+
+function become(person: string | null): void {
+  if (person === owner.person) return
+  owner = ownerOf(person)
+  changes.tell()
+  load(owner).catch(ignored)
+}
+
+supabase.auth.onAuthStateChange((event, session) => {
+  if (session || event === 'SIGNED_OUT') become(session?.user.id ?? null)
+})
+// An old token that can't be renewed makes no event.
+heldSession().then((session) => session && become(session.user.id), ignored)
+clearKeptFiles().catch(ignored)
+
+// Its values ---------------------------------------------------------------------------------------------------------
+
+export interface KeptValue<Value> {
+  read: () => Value
+  /** `isWorthIt`: false for what is only of this moment, which no store needs to hold. */
+  set: (next: Value | ((now: Value) => Value), isWorthIt?: boolean) => void
+  clear: () => void
+}
+
+/** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
+export function keptValue<Value>(name: string, initial: Value): KeptValue<Value> {
+  const own = owner
+  const changed = (isWorthIt: boolean) => {
+    own.changed.set(name, isWorthIt)
+    own.storing ??= Promise.resolve().then(() => store(own))
+    changes.tell()
+  }
+  const read = () => (own.values.has(name) ? (own.values.get(name) as Value) : initial)
+  return {
+    read,
+    set: (next, isWorthIt = true) => {
+      own.values.set(name, next instanceof Function ? next(read()) : next)
+      changed(isWorthIt)
+    },
+    clear: () => {
+      own.values.delete(name)
+      changed(false)
+    },
+  }
+}

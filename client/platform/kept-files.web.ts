@@ -1,0 +1,36 @@
+/** A page's own addresses of files end with the page, so their bytes go into the browser's database. */
+const STORE = 'files'
+
+let opened: Promise<IDBDatabase> | undefined
+
+const settled = <Result>(request: IDBRequest<Result>): Promise<Result> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+
+function openDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open('tarnel.kept', 1)
+  request.onupgradeneeded = () => request.result.createObjectStore(STORE)
+  return settled(request)
+}
+
+async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+  opened ??= openDatabase()
+  return (await opened).transaction(STORE, mode).objectStore(STORE)
+}
+
+export const keptFiles = {
+  keep: async (name: string, address: string): Promise<void> => {
+    const file = await (await fetch(address)).blob()
+    await settled((await files('readwrite')).put(file, name))
+  },
+  address: async (name: string): Promise<string | null> => {
+    const file: Blob | undefined = await settled((await files('readonly')).get(name))
+    return file ? URL.createObjectURL(file) : null
+  },
+  names: async (): Promise<string[]> => (await settled((await files('readonly')).getAllKeys())).map(String),
+  remove: async (name: string): Promise<void> => {
+    await settled((await files('readwrite')).delete(name))
+  },
+}
