@@ -69,12 +69,12 @@ export function shortDate(time: Time): string {
 }
 
 /** Calendar days from today: 0 today, 1 tomorrow, −1 yesterday. */
-export function daysUntil(time: Time): number | null {
+export function daysUntil(time: Time, now = new Date()): number | null {
   if (!time) return null
   const day = new Date(time).setHours(0, 0, 0, 0)
   if (Number.isNaN(day)) return null
   // Rounded, as a day on which the clocks change has 23 or 25 hours; plus 0, so that today is never −0.
-  return Math.round((day - new Date().setHours(0, 0, 0, 0)) / DAY) + 0
+  return Math.round((day - new Date(now).setHours(0, 0, 0, 0)) / DAY) + 0
 }
 
 /** A stored code word as a label: in_progress gives "In progress". */
