@@ -68,6 +68,7 @@ test('a job shows its open close-out, and does without what can’t be read', as
 })
 
 test('a job is counted, and a count that failed is not 0', async () => {
+  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['defects', 'documents'] })
   const job = await firm.add('projects', { name: 'Camp Hill' })
   for (const status of ['open', 'closed']) {
     await firm.add('defect_items', { project_id: job.id, status, description: 'Chip' })

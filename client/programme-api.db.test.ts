@@ -7,7 +7,7 @@ const firm = await testFirm()
 afterEach(() => vi.unstubAllGlobals())
 
 test("a job's programme at a glance", async () => {
-  const token = firm.token('crew')
+  const token = firm.phoneToken('crew')
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const { pathname, search } = new URL(input)
     const headers = { apikey: firm.publicKey, authorization: `Bearer ${token}` }

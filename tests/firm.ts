@@ -31,8 +31,9 @@ import { workerDatabase } from '@/tests/snapshot'
  *   firm; `client` sees only portals.
  * - `firm.admin` is a client that passes the row access rules, to set up and to look.
  * - `firm.add(table, values)` adds one row of the firm as `admin` and gives it back.
- * - `firm.phone('crew')` is the client that a phone has: it reads and writes only what screens do directly.
- * - `firm.anyone` is the client before sign-in, `firm.fetch` the backend itself, `firm.token('crew')` a bearer token.
+ * - `firm.anyone` is the client before sign-in, `firm.fetch` the backend itself. `firm.token('crew')` is a bearer token
+ *   with the rights of `as`, `firm.phoneToken('crew')` the one that a phone holds: it reads and writes only the little
+ *   that screens do directly (see `supabase/migrations/*_phone_rights.sql`).
  */
 
 export const NOW = new Date('2026-03-10T10:00:00+10:00')
@@ -53,7 +54,7 @@ export type PersonName = keyof typeof PEOPLE
 const NAMES = Object.keys(PEOPLE) as PersonName[]
 const emailOf = (name: PersonName) => `${name}@${PEOPLE[name].firm === FIRM ? 'firm' : 'other'}.test`
 
-/** Deletes only where there is something, which is faster. What the migrations themselves put in stays: the buckets. */
+/** Deletes only where there is something, which is faster. What the migrations themselves put in stays: the buckets, and what phones may do. */
 const EMPTY = `
 do $$
 declare
@@ -64,7 +65,7 @@ begin
   for place in
     select oid from pg_class
     where relkind = 'r' and relnamespace::regnamespace::text in ('public', 'private', 'auth', 'storage', 'platform')
-      and relname not in ('applied_files', 'buckets') and pg_relation_size(oid) > 0
+      and relname not in ('applied_files', 'buckets', 'phone_rights') and pg_relation_size(oid) > 0
   loop
     execute format('delete from %s', place);
   end loop;
@@ -106,12 +107,15 @@ async function open() {
   const backend = await openBackend({ databaseUrl, secret: 'only for tests', now: () => NOW })
   const publicKey = await anonKey(backend)
   const tokens = new Map<PersonName, string>()
+  const phoneTokens = new Map<PersonName, string>()
   const contexts = new Map<PersonName, DomainContext & { userId: string }>()
   for (const name of NAMES) {
     const { id: userId, firm } = PEOPLE[name]
-    const token = await signToken(backend, { sub: userId, role: 'authenticated', email: emailOf(name), aal: 'aal1' })
-    const db = clientFor(backend, publicKey, await serviceToken(backend, { sub: userId, email: emailOf(name) }))
+    const claims = { sub: userId, email: emailOf(name), aal: 'aal1' } as const
+    const token = await serviceToken(backend, claims)
+    const db = clientFor(backend, publicKey, token)
     tokens.set(name, token)
+    phoneTokens.set(name, await signToken(backend, { ...claims, role: 'authenticated' }))
     contexts.set(name, {
       db,
       orgId: firm,
@@ -133,7 +137,7 @@ async function open() {
     publicKey,
     as: (name: PersonName) => ({ ...found(contexts, name) }),
     token: (name: PersonName) => found(tokens, name),
-    phone: (name: PersonName) => clientFor(backend, publicKey, found(tokens, name)),
+    phoneToken: (name: PersonName) => found(phoneTokens, name),
     email: emailOf,
     fetch: (path: string, init?: RequestInit) => handle(backend, new Request(new URL(path, HOST), init)),
     add: async <T extends keyof Tables>(table: T, values: Partial<Tables[T]['Insert']> = {}): Promise<Row<T>> => {

@@ -9,7 +9,7 @@ import { NOW, type PersonName, type TestFirm } from '@/tests/firm'
 export function signedInPhone(firm: TestFirm, as: PersonName): (person: PersonName) => void {
   const signIn = (person: PersonName) => {
     vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({
-      data: { session: { access_token: firm.token(person), user: { id: firm.people[person] } } },
+      data: { session: { access_token: firm.phoneToken(person), user: { id: firm.people[person] } } },
       error: null,
     } as never)
   }

@@ -126,7 +126,7 @@ function proposals(): Proposed[] {
 }
 
 export const decisions = () => ({
-  'platform.member_grants': PEOPLE.filter((one) => one.role === 'team').map((one) => ({
+  member_grants: PEOPLE.filter((one) => one.role === 'team').map((one) => ({
     user_id: person(one.key),
     grants: GRANTS[one.key]?.split(',') ?? [],
   })),

@@ -117,12 +117,14 @@ async function upload(call: Call): Promise<unknown> {
 async function remove(call: Call): Promise<unknown> {
   const { prefixes } = await readJson(call.request)
   if (!Array.isArray(prefixes)) return fail(400, 'InvalidRequest', '"prefixes" must be a list of names.')
-  const { rows } = await asCaller(call, (sql) =>
-    sql.query<StoredObject>(
+  const { rows } = await asCaller(call, async (sql) => {
+    // Nobody but this service deletes these rows.
+    await sql.query(`select set_config('storage.allow_delete_query', 'true', true)`)
+    return sql.query<StoredObject>(
       `delete from storage.objects where bucket_id = $1 and name = any($2::text[]) returning ${COLUMNS}`,
       [call.bucket, prefixes.map(String)],
-    ),
-  )
+    )
+  })
   await dropBytes(
     call.backend,
     rows.map((row) => row.version),

@@ -59,7 +59,8 @@ export async function loadPerson(backend: Backend, userId: string): Promise<Pers
        from public.profiles person
        join public.organisations firm on firm.id = person.organisation_id
        left join public.org_security_settings security on security.organisation_id = firm.id
-       left join platform.member_grants granted on granted.user_id = person.id
+       left join public.member_grants granted
+         on granted.user_id = person.id and granted.organisation_id = person.organisation_id
        where person.id = $1 and person.role in ('admin', 'team') and person.deleted_at is null`,
       [userId],
     ),

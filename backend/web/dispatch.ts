@@ -53,7 +53,7 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
   if (route.access === 'anyone') return call as unknown as FirmCall
 
   const claims = await callerOf(backend, request)
-  if (!claims || typeof claims === 'string' || claims.role !== 'authenticated') return NOT_SIGNED_IN
+  if (!claims || typeof claims === 'string' || !claims.sub) return NOT_SIGNED_IN
   const session = sessionOf(claims)
   const signedIn = { ...call, session, db: clientWith(backend, await serviceToken(backend, claims)) }
   if (route.access === 'signed-in') return signedIn as unknown as FirmCall

@@ -151,11 +151,10 @@ test('what is refused, with a sentence for the form', async () => {
 })
 
 test('people are offered what they may record', async () => {
-  await firm.backend.asService((sql) =>
-    sql.query("insert into platform.member_grants values ($1, '{-job-costs.edit,-documents.edit,defects.edit}')", [
-      firm.people.manager,
-    ]),
-  )
+  await firm.add('member_grants', {
+    user_id: firm.people.manager,
+    grants: ['-job-costs.edit', '-documents.edit', 'defects.edit'],
+  })
   expect(await entriesApi.kinds()).toHaveLength(5)
   signIn('manager')
   const kinds = await entriesApi.kinds()

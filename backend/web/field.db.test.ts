@@ -62,11 +62,7 @@ test('a decision is made once, by somebody who may make it', async () => {
 
   signIn('manager')
   await expect(moneyApi.open()).rejects.toMatchObject({ status: 403 })
-  await firm.backend.asService((sql) =>
-    sql.query("insert into platform.member_grants values ($1, '{job-costs,-job-costs.approve}')", [
-      firm.people.manager,
-    ]),
-  )
+  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['job-costs', '-job-costs.approve'] })
   expect((await moneyApi.open())[0]?.decision_gate).toContain("You don't have permission")
   await expect(moneyApi.approve(bill)).rejects.toMatchObject({ status: 403 })
 
@@ -106,9 +102,7 @@ test('messages are answered, filed and drafted in one conversation a person', as
   if (!email) throw new Error('No email')
 
   signIn('manager')
-  await firm.backend.asService((sql) =>
-    sql.query("insert into platform.member_grants values ($1, '{comms,-comms.send}')", [firm.people.manager]),
-  )
+  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['comms', '-comms.send'] })
   expect((await commsApi.load()).messages).toHaveLength(2)
   await expect(commsApi.file(email, job.id)).rejects.toMatchObject({ status: 403 })
   signIn('owner')

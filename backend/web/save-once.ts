@@ -45,7 +45,7 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
   const id = request.method === 'GET' ? null : idOf(request)
   if (!id || id.length > LONGEST_ID) return save()
   const caller = await callerOf(backend, request)
-  if (!caller || typeof caller === 'string' || caller.role !== 'authenticated') return save()
+  if (!caller || typeof caller === 'string' || !caller.sub) return save()
 
   const asked = await whatIsAsked(request)
   const run = async (): Promise<Response> => {

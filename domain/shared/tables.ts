@@ -419,6 +419,7 @@ export interface Tables {
       kind: string | null
       mode: string | null
       model: string | null
+      organisation_id: string | null
       project_id: string | null
       title: string | null
       updated_at: string | null
@@ -430,6 +431,7 @@ export interface Tables {
       kind?: string | null
       mode?: string | null
       model?: string | null
+      organisation_id?: string | null
       project_id?: string | null
       title?: string | null
       updated_at?: string | null
@@ -437,6 +439,13 @@ export interface Tables {
     }
     Update: Partial<Tables['chat_threads']['Insert']>
     Relationships: [
+      {
+        foreignKeyName: 'chat_threads_organisation_id_fkey'
+        columns: ['organisation_id']
+        isOneToOne: false
+        referencedRelation: 'organisations'
+        referencedColumns: ['id']
+      },
       {
         foreignKeyName: 'chat_threads_project_id_fkey'
         columns: ['project_id']
@@ -3664,6 +3673,39 @@ export interface Tables {
       },
       {
         foreignKeyName: 'maintenance_portal_members_user_id_fkey'
+        columns: ['user_id']
+        isOneToOne: false
+        referencedRelation: 'profiles'
+        referencedColumns: ['id']
+      },
+    ]
+  }
+  member_grants: {
+    Row: {
+      created_at: string
+      grants: string[]
+      id: string
+      organisation_id: string
+      user_id: string
+    }
+    Insert: {
+      created_at?: string
+      grants?: string[]
+      id?: string
+      organisation_id: string
+      user_id: string
+    }
+    Update: Partial<Tables['member_grants']['Insert']>
+    Relationships: [
+      {
+        foreignKeyName: 'member_grants_organisation_id_fkey'
+        columns: ['organisation_id']
+        isOneToOne: false
+        referencedRelation: 'organisations'
+        referencedColumns: ['id']
+      },
+      {
+        foreignKeyName: 'member_grants_user_id_fkey'
         columns: ['user_id']
         isOneToOne: false
         referencedRelation: 'profiles'

@@ -23,7 +23,10 @@ const context = Object.assign((key: string) => byKey[key]?.(), {
  */
 export async function openApp(location: string, { as }: { as?: PersonName } = {}) {
   if (as) {
-    const { error } = await supabase.auth.setSession({ access_token: currentFirm().token(as), refresh_token: 'none' })
+    const { error } = await supabase.auth.setSession({
+      access_token: currentFirm().phoneToken(as),
+      refresh_token: 'none',
+    })
     if (error) throw error
   }
   return render(<ExpoRoot context={context as never} location={location} />)

@@ -1,8 +1,14 @@
--- What a member of a firm is allowed beyond the defaults: module keys, permission keys and deny keys.
-create table if not exists platform.member_grants (
-  user_id uuid primary key references public.profiles on delete cascade,
-  grants text[] not null default '{}'
-);
+-- What members are granted has moved to the firm's own tables, where the row access rules know it too.
+do $$
+begin
+  if to_regclass('platform.member_grants') is not null then
+    insert into public.member_grants (organisation_id, user_id, grants)
+    select organisation_id, user_id, grants from platform.member_grants
+    join public.profiles person on person.id = user_id where organisation_id is not null;
+    drop table platform.member_grants;
+  end if;
+end
+$$;
 
 -- One-time links that open the web app signed in, and the sign-ins of the web app that they make. Only hashes are kept.
 create table if not exists platform.handoffs (
