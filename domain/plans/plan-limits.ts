@@ -1,0 +1,37 @@
+/** How much a floor plan may hold, and from what size on its geometry counts. In mm where nothing else is said. */
+
+export const MAX_NODES = 4000
+export const MAX_WALLS = 2000
+export const MAX_OPENINGS = 1000
+export const MAX_ROOMS = 400
+export const MAX_PLACEMENTS = 1000
+export const MAX_DEVICES = 4000
+export const MAX_DEVICE_TYPES = 200
+/** Of dimension strings. */
+export const MAX_ANNOTATIONS = 4000
+
+/** Nodes this close are one node. */
+export const WELD_TOLERANCE = 5
+/** A node this close to the inside of a wall stands in it. */
+export const TEE_TOLERANCE = 5
+/** A shorter piece of wall is a sliver. */
+export const MIN_WALL_LENGTH = 10
+/** A shorter wall that runs past a corner is a stub. */
+export const OVERRUN_STUB_MM = 300
+/** A smaller region is a sliver between walls, no room. */
+export const MIN_FACE_AREA_MM2 = 50_000
+/** The gap at an open wall end is told up to here: beyond it, the end just stands free. */
+export const MAX_GAP_REPORT = 2000
+/** Of errors, of warnings and of open ends in a report on a plan. */
+export const MAX_REPORTED = 12
+
+/** Thickness of a wall that gives none, by its type. */
+export const WALL_THICKNESS = {
+  stud: 92,
+  existing: 110,
+  shopfront: 50,
+  glazed: 50,
+  demountable: 75,
+  demolish: 110,
+}
+export type PlanWallType = keyof typeof WALL_THICKNESS
