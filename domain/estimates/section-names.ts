@@ -1,10 +1,24 @@
 import { numberOrNull } from '@/domain/shared/numbers'
-import { asText, oneLine } from '@/domain/shared/texts'
+import { decodeEntities, normText } from '@/domain/shared/text-entities'
+import { asText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * Estimate sections, budget lines, orders, tender packages and scope trades are tied together by name, and people
- * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services". The key is for
- * matching, the label for showing, and the trade words for names that differ only in filler.
+ * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services"; a language model adds
+ * "Fit &amp; finish". No single rule fits all that compare them, and stored keys rely on each. Take
+ *
+ * - `sectionKey` to tie records of different kinds to one section: orders, tenders, variations, the scope of works;
+ * - `decodedSectionKey` for the same with budget lines, whose names may come from a model;
+ * - `isSameSectionName` for what is done to a section as a whole: making, renaming, merging, restoring its row;
+ * - `sectionTotalsKey` for money: it says which lines the mark-ups of a row hold for. What is done to a section as a
+ *   whole must leave its lines with a name that finds its row by this key;
+ * - `quoteSectionKey` for the groups of a quote;
+ * - `nameWithoutNumber` for a section that a person or the assistant asks for, when nothing stricter finds it;
+ * - `bareSectionKey` and `budgetTradeKey` to hold a budget line against the estimate: its cost types, its drift;
+ * - `engagementTradeKey` for subcontractors' engagements on a budget line's trade;
+ * - `normSection` to compare two versions of an estimate.
+ *
+ * `sectionLabel` is for showing, and `tradeWords` for names that differ only in filler.
  */
 
 const KEY_NUMBERING = /^\s*\d+(?:\.\d+)*[.)]?\s+/
@@ -17,9 +31,56 @@ const OPEN_NUMBERING = /^\s*(?:0\d+(?:\.\d+)*|\d+(?:\.\d+)+)\s+/
 
 const FILLER = /\b(?:services?|works?|installations?|install|package|trade|general|and)\b|&amp;|&|[^a-z0-9 &]+/g
 
+/** The name without the number that its key leaves out: for showing what is grouped by key. */
+export const keyedSectionName = (name: unknown): string => oneLine(asText(name).replace(KEY_NUMBERING, ''))
+
 /** The key by which names of sections and trades are matched. */
-export function sectionKey(name: unknown): string {
-  return oneLine(asText(name).replace(KEY_NUMBERING, '')).toLowerCase()
+export const sectionKey = (name: unknown): string => keyedSectionName(name).toLowerCase()
+
+/** The key of a name in which a model may have left entities. */
+export const decodedSectionKey = (name: unknown): string => sectionKey(decodeEntities(name))
+
+/** One section written in two ways: entities, case and outer blanks aside. */
+export function isSameSectionName(one: unknown, other: unknown): boolean {
+  return plainSectionName(one) === plainSectionName(other)
+}
+
+/** What names that are the same have in common. */
+export const plainSectionName = (name: unknown): string => decodeEntities(name).trim().toLowerCase()
+
+/** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
+export const sectionTotalsKey = (name: unknown): string => oneLine(name).toLowerCase()
+
+export const quoteSectionKey = (name: string): string => name.trim().toLowerCase()
+
+/** "3. Framing" and "Framing" alike, with a number of one part only. */
+export const nameWithoutNumber = (name: string): string =>
+  name
+    .replace(/^\s*\d+\.\s*/, '')
+    .trim()
+    .toLowerCase()
+
+/** Only one leading number goes: "3. Framing" is "framing", and "3.1 Framing" is "1 framing". */
+export const bareSectionKey = (text: unknown): string =>
+  asText(text)
+    .replace(/^\d+\.\s*/, '')
+    .trim()
+    .toLowerCase()
+
+/** "3. Framing" is the trade "Framing"; "3.Framing" stays. */
+export const budgetTradeOf = (title: unknown): string => textOf(title).replace(/^\d+\.\s+/, '')
+export const budgetTradeKey = (title: unknown): string => budgetTradeOf(title).toLowerCase()
+
+export const engagementTradeKey = (trade: unknown): string =>
+  oneLine(asText(trade).replace(/^\d+[.\s]*/, '')).toLowerCase()
+
+/** "1. ", "3.1 ", "Section 2 – ", "04-". */
+const VERSION_NUMBERING = /^\s*(?:section\s+)?\d+(?:\.\d+)*(?:\s*[.):\-–—]\s*|\s+)/i
+
+/** The letters and numbers of a name without its numbering; empty for a name that has none. */
+export function normSection(value: unknown): string {
+  const name = decodeEntities(value).trim()
+  return normText(name.replace(VERSION_NUMBERING, '') || name)
 }
 
 /** The name without its leading number, as shown to people. */
