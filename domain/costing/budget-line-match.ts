@@ -1,5 +1,4 @@
-import { sectionKey } from '@/domain/estimates/section-names'
-import { decodeEntities } from '@/domain/shared/text-entities'
+import { decodedSectionKey } from '@/domain/estimates/section-names'
 
 /**
  * Which budget line an order, an order line, a variation or a tender award belongs to, when only its estimate section
@@ -62,7 +61,7 @@ export function budgetLinePicker(lines: readonly BudgetLineCandidate[]): (wanted
   const named = lines
     .filter((line) => !line.variation_id)
     .map((line) => {
-      const key = sectionKey(decodeEntities(line.trade))
+      const key = decodedSectionKey(line.trade)
       return { line, key, group: tradeGroupOf(key) }
     })
   const linesWhere = (test: (candidate: { key: string; group: TradeGroup | null }) => boolean) =>
@@ -88,7 +87,7 @@ export function budgetLinePicker(lines: readonly BudgetLineCandidate[]): (wanted
     const ofSection = sectionId && lines.find((line) => line.estimate_section_id === sectionId)
     if (ofSection) return found(ofSection, 'section')
 
-    const wantedKey = sectionKey(decodeEntities(wanted.sectionText))
+    const wantedKey = decodedSectionKey(wanted.sectionText)
     if (!wantedKey) return none()
     const exact = linesWhere(({ key }) => key === wantedKey)
     if (exact.length > 0) return onlyOneOf(exact, 'exact')

@@ -10,7 +10,10 @@ import {
 } from '@/domain/costing/cost-types'
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { isApprovedLine } from '@/domain/estimates/estimate-records'
+import { bareSectionKey } from '@/domain/estimates/section-names'
 import { cents } from '@/domain/shared/rounding'
+
+export { bareSectionKey } from '@/domain/estimates/section-names'
 
 /**
  * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on it,
@@ -68,13 +71,6 @@ export const roundedBreakdown = (breakdown: CostBreakdown): CostBreakdown =>
 /** For sums that go on; `breakdownTotal` is in whole cents. */
 export const unroundedTotal = (breakdown: CostBreakdown): number =>
   COST_TYPES.reduce((total, type) => total + breakdown[type], 0)
-
-/** Only one leading number goes: "3. Framing" is "framing", and "3.1 Framing" is "1 framing". */
-export const bareSectionKey = (text: unknown): string =>
-  String(text ?? '')
-    .replace(/^\d+\.\s*/, '')
-    .trim()
-    .toLowerCase()
 
 export const codeCostType = (line: EstimateCostLine): string | null =>
   line.code_cost_type ?? line.cost_codes?.cost_type ?? null

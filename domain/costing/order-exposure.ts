@@ -7,13 +7,13 @@ import {
   emptyBreakdown,
 } from '@/domain/costing/cost-types'
 import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/estimate-split'
+import { engagementTradeKey } from '@/domain/estimates/section-names'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
-import { oneLine } from '@/domain/shared/texts'
 
 /**
  * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
@@ -252,19 +252,16 @@ export function orderCoverageByItem(
   return coverage
 }
 
-const tradeName = (trade: string | null | undefined): string =>
-  oneLine((trade ?? '').replace(/^\d+[.\s]*/, '')).toLowerCase()
-
 /** The rule by which an engagement is in a budget line's trade; it isn't the one by which sections are matched. */
 export function tradeMatches(one: string | null | undefined, other: string | null | undefined): boolean {
-  const name = tradeName(one)
-  return name !== '' && name === tradeName(other)
+  const name = engagementTradeKey(one)
+  return name !== '' && name === engagementTradeKey(other)
 }
 
 /** `tradeMatches` for many budget lines: the engagements are sorted by trade once. */
 export function engagementsByTrade<Engagement extends { trade?: string | null }>(
   engagements: readonly Engagement[],
 ): (trade: string | null | undefined) => readonly Engagement[] {
-  const byName = groupBy(engagements, (engagement) => tradeName(engagement.trade) || null)
-  return (trade) => byName.get(tradeName(trade)) ?? []
+  const byName = groupBy(engagements, (engagement) => engagementTradeKey(engagement.trade) || null)
+  return (trade) => byName.get(engagementTradeKey(trade)) ?? []
 }

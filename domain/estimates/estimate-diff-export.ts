@@ -1,5 +1,5 @@
 import type { EstimateDiff, LineDiff, LineSide, LineStatus, SectionDiff } from '@/domain/estimates/estimate-diff-record'
-import { normSection } from '@/domain/estimates/line-text'
+import { normSection } from '@/domain/estimates/section-names'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /**

@@ -1,5 +1,5 @@
 import type { EstimateDiff, FieldDiff, KeyChange, LineDiff, SectionDiff } from '@/domain/estimates/estimate-diff-record'
-import { normSection } from '@/domain/estimates/line-text'
+import { normSection } from '@/domain/estimates/section-names'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 

@@ -22,7 +22,7 @@ import {
 import { keyChanges } from '@/domain/estimates/estimate-diff-texts'
 import { type EstimateTotals, estimateTotalsExGst } from '@/domain/estimates/estimate-totals'
 import { type LineMatches, matchLines } from '@/domain/estimates/line-matching'
-import { normSection } from '@/domain/estimates/line-text'
+import { normSection } from '@/domain/estimates/section-names'
 import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { oneLine } from '@/domain/shared/texts'

@@ -3,11 +3,9 @@ import { estimateLineCost } from '@/domain/estimates/estimate-line-cost'
 import {
   estimateLineValue,
   isApprovedLine,
-  isSameSectionName,
   REVISION_LINE_COLUMNS,
   REVISION_SECTION_COLUMNS,
   sectionOfLine,
-  sectionTotalsKey,
 } from '@/domain/estimates/estimate-records'
 
 const built = { qty: 10, rate: 12, labour_hrs: 2, labour_rate: 60 }
@@ -44,13 +42,6 @@ describe('reading lines and sections', () => {
   it('leaves a line with a blank section in no section', () => {
     expect(sectionOfLine({ section: '   ' })).toBe('')
     expect(sectionOfLine({ section: ' Framing ' })).toBe('Framing')
-  })
-
-  it('matches rows through entities, and keeps them apart in totals', () => {
-    const [encoded, plain] = ['Power &amp; Data', 'power & data ']
-    expect(isSameSectionName(encoded, plain)).toBe(true)
-    expect(sectionTotalsKey(encoded)).not.toBe(sectionTotalsKey(plain))
-    expect(sectionTotalsKey(' Power \u00a0&  Data')).toBe(sectionTotalsKey(plain))
   })
 
   it('keeps each column once in a revision', () => {

@@ -1,8 +1,7 @@
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
-import { decodeEntities } from '@/domain/shared/text-entities'
-import { oneLine, textOf } from '@/domain/shared/texts'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * A project's estimate is its priced scope: lines that name their section as text, and one row per section with its
@@ -124,14 +123,3 @@ export const isApprovedLine = (line: { approval_status?: unknown }): boolean => 
 
 /** The name of the section a line belongs to; empty when it belongs to none. */
 export const sectionOfLine = (line: { section?: unknown }): string => textOf(line.section)
-
-/** One section written in two ways, when rows and references are matched: entities, case and outer blanks aside. */
-export function isSameSectionName(one: unknown, other: unknown): boolean {
-  return plainSectionName(one) === plainSectionName(other)
-}
-
-/** What names that are the same have in common. */
-export const plainSectionName = (name: unknown): string => decodeEntities(name).trim().toLowerCase()
-
-/** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
-export const sectionTotalsKey = (name: unknown): string => oneLine(name).toLowerCase()

@@ -1,4 +1,4 @@
-import { isSameSectionName, plainSectionName } from '@/domain/estimates/estimate-records'
+import { isSameSectionName, nameWithoutNumber, plainSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -101,13 +101,7 @@ export function resolveEstimateSectionName(names: readonly string[], wanted: unk
   return (
     names.find((known) => known === name) ??
     names.find((known) => isSameSectionName(known, name)) ??
-    names.find((known) => unnumbered(known) === unnumbered(name)) ??
+    names.find((known) => nameWithoutNumber(known) === nameWithoutNumber(name)) ??
     null
   )
 }
-
-const unnumbered = (name: string): string =>
-  name
-    .replace(/^\s*\d+\.\s*/, '')
-    .trim()
-    .toLowerCase()

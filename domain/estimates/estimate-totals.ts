@@ -5,9 +5,9 @@ import {
   estimateLineValue,
   isApprovedLine,
   sectionOfLine,
-  sectionTotalsKey,
 } from '@/domain/estimates/estimate-records'
 import { lineSell, type MarginSource, type Margins, resolveMargins } from '@/domain/estimates/margins'
+import { sectionTotalsKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-reads'

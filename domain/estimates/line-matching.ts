@@ -1,12 +1,5 @@
-import {
-  normSection,
-  normText,
-  normUnit,
-  remembering,
-  similarity,
-  type Wording,
-  wordingReader,
-} from '@/domain/estimates/line-text'
+import { normText, normUnit, remembering, similarity, type Wording, wordingReader } from '@/domain/estimates/line-text'
+import { normSection } from '@/domain/estimates/section-names'
 import { groupBy } from '@/domain/shared/lists'
 import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'

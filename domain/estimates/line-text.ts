@@ -1,26 +1,13 @@
-import { decodeEntities } from '@/domain/shared/text-entities'
+import { decodeEntities, normText } from '@/domain/shared/text-entities'
+
+export { normSection } from '@/domain/estimates/section-names'
+export { normText } from '@/domain/shared/text-entities'
 
 /**
  * Estimators reword as they go: "Supply and install wall frames" becomes "Wall frames", "lm" becomes "m", "1. Framing"
  * becomes "FRAMING". These are the forms in which section names, units and descriptions of two versions of an estimate
  * are compared, and how alike two descriptions are.
  */
-
-/** Any text as its letters and numbers, in lower case, with single blanks between the words. */
-export const normText = (value: unknown): string =>
-  decodeEntities(value)
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
-
-/** "1. ", "3.1 ", "Section 2 – ", "04-". */
-const NUMBERING = /^\s*(?:section\s+)?\d+(?:\.\d+)*(?:\s*[.):\-–—]\s*|\s+)/i
-
-/** A section's name without its numbering; empty for a name without letters or numbers. */
-export function normSection(value: unknown): string {
-  const name = decodeEntities(value).trim()
-  return normText(name.replace(NUMBERING, '') || name)
-}
 
 const UNIT_ALIASES = new Map(
   Object.entries({

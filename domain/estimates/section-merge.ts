@@ -1,4 +1,4 @@
-import { plainSectionName } from '@/domain/estimates/estimate-records'
+import { plainSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'

@@ -1,5 +1,12 @@
 import { describe, expect, it } from 'vitest'
-import { existingSectionMeant, sectionKey, sectionLabel, tradeWords } from '@/domain/estimates/section-names'
+import {
+  existingSectionMeant,
+  isSameSectionName,
+  sectionKey,
+  sectionLabel,
+  sectionTotalsKey,
+  tradeWords,
+} from '@/domain/estimates/section-names'
 
 describe('names of sections', () => {
   it.each([
@@ -47,6 +54,13 @@ describe('names of sections', () => {
   ])('%o has the trade words %o', (name, words) => {
     expect(tradeWords(name)).toBe(words)
   })
+})
+
+it('a section is matched through entities, and kept apart in totals', () => {
+  const [encoded, plain] = ['Power &amp; Data', 'power & data ']
+  expect(isSameSectionName(encoded, plain)).toBe(true)
+  expect(sectionTotalsKey(encoded)).not.toBe(sectionTotalsKey(plain))
+  expect(sectionTotalsKey(' Power \u00a0&  Data')).toBe(sectionTotalsKey(plain))
 })
 
 describe('existingSectionMeant', () => {

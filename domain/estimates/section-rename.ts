@@ -1,12 +1,12 @@
-import { isSameSectionName } from '@/domain/estimates/estimate-records'
 import { resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
 import { foldSections, realFailure } from '@/domain/estimates/section-merge'
+import { isSameSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { decodeEntities } from '@/domain/shared/text-entities'
-import { oneLine, textOf } from '@/domain/shared/texts'
+import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * Renames a section with its lines and all that names it, and takes an excluded section back into the job. Renaming
@@ -119,7 +119,7 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
   if ('ok' in state) return state
   const from = resolveEstimateSectionName(state.names, rename.from)
   if (from === null) return noSection(rename.from, state.names)
-  const wanted = oneLine(decodeEntities(rename.to)).slice(0, LONGEST_NAME)
+  const wanted = cutText(oneLine(decodeEntities(rename.to)), LONGEST_NAME)
   if (!wanted) return reject("rename_to is empty — give the section's new name.")
   if (wanted === from) return reject(`The section is already called "${from}".`)
 

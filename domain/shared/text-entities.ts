@@ -74,6 +74,13 @@ export function decodeEntities(value: unknown): string {
   return text
 }
 
+/** Any text as its letters and numbers, in lower case, with single blanks between the words. */
+export const normText = (value: unknown): string =>
+  decodeEntities(value)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
 /** A copy in which the texts under these keys are decoded, at any depth. */
 export function decodeEntitiesIn<T>(value: T, keys: readonly string[]): T {
   const prose = new Set(keys)
