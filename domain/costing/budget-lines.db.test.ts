@@ -29,6 +29,18 @@ test('finds the line of an order by its section, else by name', async () => {
   expect(await resolveBudgetLine(firm.as('outsider').db, job.id, { sectionText: 'Painting' })).toEqual(NONE)
 })
 
+test('the line of one section is not found for another that has its name', async () => {
+  const { db } = firm.as('manager')
+  const { id: project_id } = await firm.add('projects', { name: 'Harbour house' })
+  const carpentry = await firm.add('estimate_sections', { project_id, name: 'Carpentry' })
+  const framing = await firm.add('estimate_sections', { project_id, name: '3. Framing' })
+  const line = await firm.add('budget_lines', { project_id, trade: 'Framing', estimate_section_id: carpentry.id })
+  const find = (name: string) => findBudgetLineForSection(db, project_id, name)
+  expect([await find('carpentry'), await find('Framing')]).toEqual([line.id, null])
+  const own = await firm.add('budget_lines', { project_id, trade: 'Framing', estimate_section_id: framing.id })
+  expect([await find('carpentry'), await find('Framing')]).toEqual([line.id, own.id])
+})
+
 test('looks through a budget of more than 1000 lines', async () => {
   const job = await firm.add('projects', { name: 'Tower' })
   const lines = Array.from({ length: 1200 }, (_, at) => ({

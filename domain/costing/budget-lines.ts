@@ -4,6 +4,7 @@ import {
   type BudgetLineWanted,
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
+import { decodedSectionKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 
@@ -34,11 +35,25 @@ export async function resolveBudgetLine(
   return pickBudgetLine(projectId ? await loadBudgetLineCandidates(db, projectId) : [], wanted)
 }
 
-/** The id of the line that fits the name of a section; null when none does, or several. */
+/**
+ * The id of the line that fits the name of a section; null when none does, or several. A section of the estimate has the
+ * line that points at it; one that points at another section is not its, whatever that line is called.
+ */
 export async function findBudgetLineForSection(
   db: Database,
   projectId: string | null | undefined,
   sectionText: string | null | undefined,
 ): Promise<string | null> {
-  return (await resolveBudgetLine(db, projectId, { sectionText })).budget_line_id
+  const key = decodedSectionKey(sectionText)
+  if (!projectId || !key) return null
+  const [lines, sections] = await Promise.all([
+    loadBudgetLineCandidates(db, projectId),
+    pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
+  ])
+  // Unread, the sections decide nothing, and the name alone does.
+  const section = sections.data?.find(({ name }) => decodedSectionKey(name) === key)
+  if (!section) return pickBudgetLine(lines, { sectionText }).budget_line_id
+  const others = new Set(sections.data?.flatMap(({ id }) => (id === section.id ? [] : id)))
+  const free = lines.filter((line) => !others.has(line.estimate_section_id ?? ''))
+  return pickBudgetLine(free, { estimateSectionId: section.id, sectionText }).budget_line_id
 }

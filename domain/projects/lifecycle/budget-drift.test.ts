@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { applyAdjustmentToLines, reconcileToEstimate } from '@/domain/costing/budget-adjustments'
 import { computeBudgetDrift } from '@/domain/projects/lifecycle/budget-drift'
 
 it('compares each live estimate section with its budget line', () => {
@@ -42,4 +43,28 @@ it('compares each live estimate section with its budget line', () => {
     drifted: true,
   })
   expect(computeBudgetDrift([], [], []).drifted).toBe(false)
+})
+
+it('reconciling to the estimate ends, also when a line has the name of another section', () => {
+  const sections = [
+    { id: 's-carpentry', name: 'Carpentry' },
+    { id: 's-framing', name: 'Framing' },
+  ]
+  const estimate = [
+    { section: 'Carpentry', total_direct_cost: 9000 },
+    { section: 'Framing', total_direct_cost: 4000 },
+  ]
+  let budget = [{ id: 'one', trade: 'Framing', estimate_section_id: 's-carpentry', estimated_cost: 500 }]
+  const reconcile = () => {
+    const proposals = reconcileToEstimate(computeBudgetDrift(budget, estimate, sections))
+    for (const proposal of proposals) {
+      const patches = applyAdjustmentToLines(proposal, budget)
+      budget = budget.map((line) => ({ ...line, ...patches.find(({ id }) => id === line.id) }))
+      const trade = proposal.new_line?.trade
+      if (trade) budget.push({ id: 'two', trade, estimate_section_id: 's-framing', estimated_cost: proposal.amount })
+    }
+    return proposals.length
+  }
+  expect([reconcile(), reconcile()]).toEqual([2, 0])
+  expect(budget.map((line) => line.estimated_cost)).toEqual([9000, 4000])
 })

@@ -2,6 +2,7 @@ import type { BudgetDrift, BudgetDriftRow } from '@/domain/costing/budget-adjust
 import { estimateLineCost } from '@/domain/estimates/estimate-line-cost'
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { type EstimateLine, type EstimateSection, sectionOfLine } from '@/domain/estimates/estimate-records'
+import { budgetTradeKey, budgetTradeOf } from '@/domain/estimates/section-names'
 import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -21,10 +22,6 @@ export interface DriftBudgetLine {
 /** Dollars by which a line may differ and still match. */
 const MATCH_TOLERANCE = 1
 
-/** "3. Framing" is the trade "Framing". */
-const tradeOf = (title: string | null | undefined): string => (title ?? '').trim().replace(/^\d+\.\s+/, '')
-const tradeKeyOf = (title: string | null | undefined): string => tradeOf(title).toLowerCase()
-
 const costOf = (line: DriftBudgetLine): number => cents(numberOrZero(line.estimated_cost))
 
 /** The first of several with one key stands. */
@@ -42,25 +39,34 @@ export function computeBudgetDrift(
   estimateLines: readonly EstimateLine[],
   estimateSections: readonly EstimateSection[],
 ): BudgetDrift {
-  const sectionByTrade = firstByKey(estimateSections, (section) => tradeKeyOf(section.name))
+  const sectionByTrade = firstByKey(estimateSections, (section) => budgetTradeKey(section.name))
   const lineBySection = firstByKey(budgetLines, (line) => line.estimate_section_id)
-  const lineByTrade = firstByKey(budgetLines, (line) => tradeKeyOf(line.trade))
 
   const costs = new Map<string, { title: string; cost: number }>()
   for (const line of estimateLines) {
     const title = sectionOfLine(line)
-    const key = tradeKeyOf(title)
+    const key = budgetTradeKey(title)
     if (!key || line.is_excluded || isDiscountLine(line) || sectionByTrade.get(key)?.is_excluded) continue
     const section = costs.get(key) ?? { title, cost: 0 }
     section.cost += estimateLineCost(line)
     costs.set(key, section)
   }
 
+  // A line that stands for one section can't stand for another that has its name: each would ask for its own amount.
+  const ofSection = new Map(
+    [...costs.keys()].map((key) => [key, lineBySection.get(sectionByTrade.get(key)?.id ?? '')] as const),
+  )
+  const taken = new Set(ofSection.values())
+  const lineByTrade = firstByKey(
+    budgetLines.filter((line) => !taken.has(line)),
+    (line) => budgetTradeKey(line.trade),
+  )
+
   const matched = new Set<string>()
   const rows = [...costs].map(([key, { title, cost }]): BudgetDriftRow => {
-    const line = lineBySection.get(sectionByTrade.get(key)?.id ?? '') ?? lineByTrade.get(key)
+    const line = ofSection.get(key) ?? lineByTrade.get(key)
     const estimateCost = cents(cost)
-    const section = { section: title, trade: tradeOf(title), estimateCost }
+    const section = { section: title, trade: budgetTradeOf(title), estimateCost }
     if (!line) return { ...section, budgetLineId: null, budgetCost: null, delta: estimateCost, kind: 'missing' }
     matched.add(line.id)
     const budgetCost = costOf(line)
