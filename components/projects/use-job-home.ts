@@ -5,7 +5,7 @@ import { moneyApi } from '@/client/money-api'
 import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
 import { useLoad } from '@/components/ui/use-load'
-import { lineCost } from '@/domain/estimates/estimate-ledger'
+import { estimateCost } from '@/domain/estimates/estimate-ledger'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { localDay } from '@/domain/shared/days'
@@ -16,10 +16,7 @@ async function loadJob(id: string) {
     estimateApi.load(id).catch(() => null),
     projectsApi.counts(id),
   ])
-  const items = estimate?.items ?? []
-  /** What the estimate costs. An estimate without lines costs nothing yet, which is not the same as $0. */
-  const cost = items.length > 0 ? items.reduce((sum, item) => sum + lineCost(item), 0) : null
-  return { project, counts, cost }
+  return { project, counts, cost: estimateCost(estimate?.items ?? []) }
 }
 
 /**

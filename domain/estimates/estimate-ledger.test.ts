@@ -3,6 +3,7 @@ import {
   buildLedger,
   type EstimateItem,
   type EstimateSection,
+  estimateCost,
   type LedgerProject,
   lineCost,
   normaliseItem,
@@ -10,6 +11,7 @@ import {
   summariseConfidence,
   withGst,
 } from '@/domain/estimates/estimate-ledger'
+import { estimateTotalsExGst } from '@/domain/estimates/estimate-totals'
 import type { Row } from '@/domain/shared/tables'
 
 const line = (values: object): EstimateItem => normaliseItem(values as Row<'estimate_items'>)
@@ -76,6 +78,12 @@ test('a discount comes off the sell price, without a mark-up, and costs nothing'
   expect(ledger).toMatchObject({ itemCount: 2, cost: 1000 })
   expect(ledger.sell).toBeCloseTo(900)
   expect(ledger.effectiveMarginPct).toBeCloseTo(-10)
+})
+
+test("the job's figure leaves out excluded lines, as the totals of the estimate do", () => {
+  const items = [costs('Framing', 1000), costs('Framing', 500, { is_excluded: true })]
+  expect([estimateCost(items), estimateCost([])]).toEqual([1000, null])
+  expect(estimateTotalsExGst({ items }).cost_ex_gst).toBe(1000)
 })
 
 test('without costs there is no margin, and without lines no confidence', () => {

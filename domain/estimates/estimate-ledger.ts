@@ -123,6 +123,13 @@ interface CostedLine {
 export const lineCost = (line: CostedLine): number =>
   isDiscountLine(line) ? 0 : numberOrZero(line.total_direct_cost ?? line.total)
 
+/**
+ * What the job's estimate costs, as its totals have it: without the excluded lines, which the ledger counts. An estimate
+ * without lines costs nothing yet, which is not the same as $0: null then.
+ */
+export const estimateCost = (items: readonly EstimateItem[]): number | null =>
+  items.length > 0 ? sum(items.filter((item) => !item.is_excluded).map(lineCost)) : null
+
 export const isProvisional = (line: { is_provisional?: unknown; ps_status?: unknown }): boolean =>
   Boolean(line.is_provisional) || line.ps_status === 'provisional'
 
