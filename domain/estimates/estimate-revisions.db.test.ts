@@ -190,6 +190,29 @@ test('the first win makes the contract basis; later ones only what has changed',
   expect(await takeWonRevision(outsider.db, { orgId: outsider.orgId, projectId })).toMatchObject({ status: 404 })
 })
 
+test('two wins at once leave one revision and one basis of the contract', async () => {
+  const projectId = await newJob()
+  const win = () => takeWonRevision(db, { orgId, projectId, userId })
+  const revisions = async () => {
+    const listed = await listEstimateRevisions(db, projectId)
+    return listed.ok ? listed.revisions.map((row) => [row.source, row.is_contract_basis]) : null
+  }
+  const skipped = { ok: true, taken: null, skipped: 'unchanged_since_won' }
+  expect(await Promise.all([win(), win(), win()])).toEqual(expect.arrayContaining([skipped, skipped]))
+  expect(await revisions()).toEqual([['won', true]])
+
+  await firm.add('estimate_items', { project_id: projectId, section: 'Framing', qty: 1, mat_rate: 1 })
+  await Promise.all([win(), win()])
+  expect(await revisions()).toEqual([
+    ['won', false],
+    ['won', true],
+  ])
+
+  const take = () => takeEstimateRevision(db, { orgId, projectId, source: 'manual', contractBasis: true })
+  await Promise.all([take(), take()])
+  expect((await revisions())?.filter(([, isBasis]) => isBasis)).toHaveLength(1)
+})
+
 test('a job that was won on an earlier revision, which kept no line totals, has not changed', async () => {
   const projectId = await newJob()
   await firm.add('estimate_items', { project_id: projectId, section: 'Framing', total: 80 })

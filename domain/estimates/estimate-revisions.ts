@@ -50,6 +50,8 @@ export interface RevisionRequest extends EstimateScope {
   meta?: Partial<RevisionMeta>
   contractBasis?: boolean
   now?: Date
+  /** From `idOfPlace`, for a revision that only one of several callers may take. The others get "taken". */
+  id?: string
 }
 
 export async function takeEstimateRevision(
@@ -88,6 +90,7 @@ export async function takeEstimateRevision(
     const { data, error } = await db
       .from('estimate_revisions')
       .insert({
+        ...(request.id && { id: request.id }),
         project_id: projectId,
         organisation_id: orgId ?? '',
         revision_number: number,
@@ -99,6 +102,7 @@ export async function takeEstimateRevision(
       .select('id, revision_number, label, created_at')
       .maybeSingle()
     if (data) {
+      if (contractBasis) await keepOneContractBasis(db, projectId)
       const revision = {
         id: data.id,
         revision_number: data.revision_number ?? number,
@@ -108,6 +112,10 @@ export async function takeEstimateRevision(
         totals,
       }
       return { ok: true, revision }
+    }
+    if (request.id && error?.code === NUMBER_TAKEN && error.message.includes('_pkey')) {
+      await putBackContractBasis(db, formerBasis)
+      return refuse(409, 'Somebody else has saved this revision at the same moment.', 'taken')
     }
     failure = error ? error.message || 'unknown error' : 'insert returned no row'
     if ('source' in newerColumns && isMissingColumnError(error)) newerColumns = {}
@@ -130,6 +138,19 @@ const clearContractBasis = (db: Database, orgId: string, projectId: string) =>
     .eq('organisation_id', orgId)
     .eq('is_contract_basis', true)
     .select('id')
+
+/** Two callers at once can each clear the basis before the other sets its own: the newest revision stays. */
+async function keepOneContractBasis(db: Database, projectId: string): Promise<void> {
+  const { data } = await db
+    .from('estimate_revisions')
+    .select('id')
+    .eq('project_id', projectId)
+    .eq('is_contract_basis', true)
+    .order('revision_number', { ascending: false })
+  for (const { id } of data?.slice(1) ?? []) {
+    await db.from('estimate_revisions').update({ is_contract_basis: false }).eq('id', id)
+  }
+}
 
 /** When no other revision could take over: a won job is never left without the basis of its contract. */
 async function putBackContractBasis(db: Database, formerBasis: readonly RevisionId[] | null): Promise<void> {
@@ -250,7 +271,10 @@ export async function setContractBasis(
     .eq('project_id', projectId)
     .eq('organisation_id', orgId)
     .select('id')
-  if (data?.length) return { ok: true }
+  if (data?.length) {
+    await keepOneContractBasis(db, projectId)
+    return { ok: true }
+  }
   await putBackContractBasis(db, cleared.data)
   return error
     ? refuse(500, error.message, 'write_failed')

@@ -20,6 +20,7 @@ import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { idOfPlace } from '@/domain/shared/tokens'
 
 /**
  * When a job is won, its estimate becomes the basis of the contract, and a revision keeps it as it was. A job that is
@@ -35,20 +36,32 @@ export async function takeWonRevision(
   db: Database,
   scope: EstimateScope & { userId?: string | null },
 ): Promise<WonRevision> {
+  const result = await takeAfterLastWon(db, scope, true)
+  // Somebody else has marked the job as won at the same moment: that revision is there now, and decides.
+  return !result.ok && result.code === 'taken' ? takeAfterLastWon(db, scope, false) : result
+}
+
+async function takeAfterLastWon(
+  db: Database,
+  scope: EstimateScope & { userId?: string | null },
+  onlyOnce: boolean,
+): Promise<WonRevision> {
   const { orgId, projectId } = scope
   if (!orgId) return noOrganisation()
   const revisions = await loadRevisions(db, orgId, projectId)
   if (revisions.error) return refuse(500, revisions.error.message, 'read_failed')
   const newest = (source: string) => revisions.data.find((revision) => revisionSource(revision) === source)
   const lastWon = newest('won')
-  const isRelocked = (newest('relock')?.revision_number ?? 0) > (lastWon?.revision_number ?? 0)
+  const [relockNumber, wonNumber] = [newest('relock')?.revision_number ?? 0, lastWon?.revision_number ?? 0]
+  const isRelocked = relockNumber > wonNumber
+  const id = onlyOnce ? idOfPlace(projectId, Math.max(relockNumber, wonNumber)) : undefined
 
   const quote = await acceptedQuote(db, { orgId, projectId })
   const meta: Partial<RevisionMeta> = {
     accepted_quote_version_id: quote?.id ?? null,
     quote_number: quote ? await numberOfQuote(db, orgId, quote.document_id) : null,
   }
-  if (!lastWon || isRelocked) return take(db, { ...scope, meta, contractBasis: true })
+  if (!lastWon || isRelocked) return take(db, { ...scope, id, meta, contractBasis: true })
 
   const working = await loadWorkingSnapshot(db, { orgId, projectId })
   if (!working.ok) return working
@@ -59,7 +72,7 @@ export async function takeWonRevision(
   ) {
     return { ok: true, taken: null, skipped: 'unchanged_since_won' }
   }
-  return take(db, { ...scope, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
+  return take(db, { ...scope, id, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
 }
 
 async function take(

@@ -13,6 +13,13 @@ export function newId(): string {
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-${hex.slice(12, 16)}-${hex.slice(16, 20)}-${hex.slice(20)}`
 }
 
+/**
+ * The id of the only row that may take a place with its owner, such as a job's second win. Of two writers at once, who
+ * both found the place free, the second is refused by the primary key.
+ */
+export const idOfPlace = (ownerId: string, place: number): string =>
+  place.toString(16).padStart(8, '0') + ownerId.slice(8)
+
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
 
 /** Random bytes as base64url without padding: 32 bytes give 43 characters. */
