@@ -31,6 +31,8 @@ const LAST_PROJECT = 'tarnel.capture.lastProject'
 const ENTRY_KINDS = 'tarnel.capture.entryKinds'
 const CAMERA_DELAY_MS = 300
 const JOBS_AGAIN_MS = 5_000
+/** In a browser the press on its back button, which is still under way, would close an alert too. */
+const AFTER_LEAVING_MS = 300
 
 /** Texts of the address. */
 export interface CaptureParams {
@@ -216,7 +218,10 @@ export function useCapture(params: CaptureParams) {
     if (!hasTried.current || !job || !waiting || !canSave || paperKind) return
     waiting.add({ id: draft.saveId, what: note || photosText(form.photos), work: workFor(job) })
     if (saving) waiting.mark(draft.saveId, true)
-    else showAlert('Not sent yet', `${error ?? ''} It waits with the ${place} of ${job.name}.`.trim())
+    else {
+      const message = `${error ?? ''} It waits with the ${place} of ${job.name}.`.trim()
+      setTimeout(() => showAlert('Not sent yet', message), AFTER_LEAVING_MS)
+    }
     draft.clear()
   }
   const navigation = useNavigation()

@@ -102,7 +102,7 @@ test('photos that fail after the diary was left are there again, and go with the
 
 test('what fails after one has signed out waits for that person, and no other sees it', async () => {
   const signIn = (person: 'manager' | 'owner') =>
-    supabase.auth.setSession({ access_token: currentFirm().token(person), refresh_token: 'none' })
+    supabase.auth.setSession({ access_token: currentFirm().phoneToken(person), refresh_token: 'none' })
   await signIn('manager')
   let fail = () => {}
   vi.spyOn(documentsApi, 'upload').mockReturnValue(new Promise((_, reject) => (fail = () => reject(new Error('Lost')))))
