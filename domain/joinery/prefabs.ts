@@ -1,5 +1,7 @@
 import { MATERIAL_LIBRARY } from '@/domain/joinery/materials'
 import { PREFAB_DATA, type PrefabRecord, type PrefabSize, type PrefabSizeRange } from '@/domain/joinery/prefab-data'
+import { PREFAB_DRAWINGS } from '@/domain/joinery/prefab-drawings'
+import type { PrefabDrawing } from '@/domain/joinery/prefab-parts'
 import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
@@ -7,9 +9,11 @@ import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 export { PREFAB_CATEGORIES } from '@/domain/joinery/prefab-data'
 
-export type PrefabItem = PrefabRecord
+export interface PrefabItem extends PrefabRecord {
+  draw: PrefabDrawing
+}
 
-export const PREFABS: readonly PrefabItem[] = PREFAB_DATA
+export const PREFABS: readonly PrefabItem[] = PREFAB_DATA.map((item) => ({ ...item, draw: PREFAB_DRAWINGS[item.key] }))
 
 const byKey = new Map<string, PrefabItem>(PREFABS.map((item) => [item.key, item]))
 
