@@ -31,6 +31,9 @@ function secretOf(folder: string | undefined): string {
   }
 }
 
+/** After this long a hosted project stops a request of somebody who is signed in. The embedded database can't. */
+const LONGEST_REQUEST = '8s'
+
 async function openDatabase(folder?: string, databaseUrl?: string): Promise<Database> {
   const files = schemaFiles()
   const database = databaseUrl
@@ -57,10 +60,13 @@ export async function openBackend(options: BackendOptions = {}): Promise<Backend
       asService: (work) => database.transaction(work),
       asCaller: (claims, work) =>
         database.transaction(async (sql) => {
-          await sql.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
-            claims?.role ?? 'anon',
-            JSON.stringify(claims ?? { role: 'anon' }),
-          ])
+          const role = claims?.role ?? 'anon'
+          const limit = databaseUrl && role !== 'service_role' ? LONGEST_REQUEST : '0'
+          await sql.query(
+            `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
+               set_config('statement_timeout', $3, true)`,
+            [role, JSON.stringify(claims ?? { role }), limit],
+          )
           return work(sql)
         }),
       secret,

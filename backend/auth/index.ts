@@ -3,6 +3,7 @@ import { AuthFault, type Body, fail, needed } from '@/backend/auth/faults'
 import { openMailLink, sendRecovery, spendMailToken } from '@/backend/auth/mail'
 import { authorize, exchangeCode } from '@/backend/auth/provider'
 import { endSessions, refreshSession, startSession } from '@/backend/auth/sessions'
+import { countTries } from '@/backend/auth/tries'
 import { createUser, setPassword, userByPassword, userRecord } from '@/backend/auth/users'
 import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
@@ -45,12 +46,10 @@ async function grantToken(call: Call): Promise<unknown> {
   const { backend, body } = call
   const grant = call.url.searchParams.get('grant_type')
   if (grant === 'password') {
-    return transaction(call, async (sql) =>
-      startSession(
-        backend,
-        sql,
-        await userByPassword(sql, needed(body, 'email'), needed(body, 'password')),
-        'password',
+    const [email, password] = [needed(body, 'email'), needed(body, 'password')]
+    return countTries(backend, email.trim().toLowerCase(), () =>
+      transaction(call, async (sql) =>
+        startSession(backend, sql, await userByPassword(sql, email, password), 'password'),
       ),
     )
   }
@@ -133,7 +132,7 @@ async function factors(call: Call): Promise<unknown> {
   const { backend, body, request, rest } = call
   const [factorId = '', action] = rest
   const now = backend.now()
-  return transaction(call, async (sql) => {
+  const work = async (sql: Sql): Promise<unknown> => {
     await checkSession(sql, caller)
     if (request.method === 'DELETE' && !action) return removeFactor(sql, caller, factorId)
     if (action === 'challenge') return challengeFactor(sql, now, caller.sub, factorId)
@@ -146,7 +145,9 @@ async function factors(call: Call): Promise<unknown> {
     await needCode(sql, caller, 'AAL2 required to enroll a new factor')
     const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
     return addFactor(sql, now, caller.sub, { friendlyName: text(body.friendly_name), issuer: text(body.issuer) })
-  })
+  }
+  const run = () => transaction(call, work)
+  return action === 'verify' ? countTries(backend, caller.sub, run) : run()
 }
 
 const OPERATIONS = new Map<string, (call: Call) => Promise<unknown>>([

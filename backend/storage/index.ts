@@ -134,24 +134,30 @@ async function remove(call: Call): Promise<unknown> {
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
-/** The app is served from this address too: a stored page must not run as one of its own. */
-const ACTIVE = /html|xml|javascript/i
+/**
+ * The app is served from this address too, and a stored page must not run as one of its own: these types open in a
+ * browser, all others are saved to a file.
+ */
+const OPENS =
+  /^(?:application\/pdf|text\/plain|image\/(?:png|jpeg|gif|webp|avif|heic|heif|bmp|tiff)|(?:audio|video)\/[\w.+-]+)$/
+/** A picture too, but one that can hold scripts: it shows inside a page, and is saved when it is opened by itself. */
+const DRAWING = 'image/svg+xml'
 
 async function send(call: Call, object: StoredObject): Promise<Response> {
   const { metadata } = object
   const download = call.url.searchParams.get('download')
+  const type = metadata.mimetype.split(';')[0]?.trim().toLowerCase() ?? ''
+  const opens = OPENS.test(type)
   const headers = new Headers({
-    'content-type':
-      ACTIVE.test(metadata.mimetype) && !/svg/i.test(metadata.mimetype) ? 'text/plain' : metadata.mimetype,
+    'content-type': opens ? metadata.mimetype : type === DRAWING ? DRAWING : 'application/octet-stream',
     'content-length': String(metadata.size),
     'cache-control': metadata.cacheControl,
     'last-modified': object.updated_at.toUTCString(),
     'x-content-type-options': 'nosniff',
     etag: metadata.eTag,
   })
-  if (ACTIVE.test(metadata.mimetype))
-    headers.set('content-security-policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
-  if (download !== null) {
+  if (!opens) headers.set('content-security-policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
+  if (download !== null || !opens) {
     const name = encodeURIComponent(download || (object.name.split('/').at(-1) ?? ''))
     headers.set('content-disposition', `attachment; filename*=UTF-8''${name}`)
   }

@@ -32,7 +32,6 @@ test('a signed link opens its own file for anybody, and nothing else', async () 
   const { pathname, search } = new URL(data?.signedUrl ?? '')
   const opened = await firm.fetch(pathname + search)
   expect(await opened.text()).toBe('<script>1</script>')
-  expect(opened.headers.get('content-type')).toMatch(/^text\/plain/)
   expect(opened.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''offer.html")
 
   expect((await firm.fetch(`/storage/v1/object/sign/documents/${firm.id}/other.txt${search}`)).status).toBe(400)
@@ -42,6 +41,27 @@ test('a signed link opens its own file for anybody, and nothing else', async () 
   })
   expect(rows.status).toBe(401)
   expect((await files('outsider').createSignedUrl(path, 60)).data).toBeNull()
+})
+
+test.each([
+  ['application/pdf', true, 'application/pdf'],
+  ['text/plain; charset=utf-8', true, 'text/plain; charset=utf-8'],
+  ['Image/PNG', true, 'image/png'],
+  ['image/svg+xml', false, 'image/svg+xml'],
+  ['text/html', false, 'application/octet-stream'],
+  ['application/xhtml+xml', false, 'application/octet-stream'],
+  ['text/javascript', false, 'application/octet-stream'],
+  ['multipart/x-mixed-replace', false, 'application/octet-stream'],
+])('a stored file of type %s opens in a browser: %s', async (type, opens, sent) => {
+  const name = `${firm.id}/paper`
+  await files('manager').upload(name, new Blob(['x'], { type }), { contentType: type })
+  const { data } = await files('manager').createSignedUrl(name, 60)
+  const { pathname, search } = new URL(data?.signedUrl ?? '')
+  const { headers } = await firm.fetch(pathname + search)
+  expect(headers.get('content-type')).toBe(sent)
+  expect(headers.get('x-content-type-options')).toBe('nosniff')
+  expect(headers.has('content-disposition')).toBe(!opens)
+  expect(/sandbox/.test(headers.get('content-security-policy') ?? '')).toBe(!opens)
 })
 
 test.each([`${'%2e%2e%2f'.repeat(3)}etc/passwd`, 'a//b', 'a/%00', `${'x'.repeat(1025)}`])(

@@ -136,11 +136,49 @@ test('a page opens signed in, once, and only on the web app; an authenticator is
   }
 })
 
+test('somebody who guesses passwords or codes is soon not listened to, for a while', async () => {
+  await call(null, 'POST /api/auth/signup', NEW)
+  const signIn = async (password: string) =>
+    (await signedOut().auth.signInWithPassword({ email: NEW.email, password })).error?.code
+  for (let time = 0; time < 10; time++) expect(await signIn(`guess ${time}`)).toBe('invalid_credentials')
+  expect(await signIn(NEW.password)).toBe('over_request_rate_limit')
+  expect((await signedOut().auth.signInWithPassword({ email: 'a@b.test', password: 'x' })).error?.code).toBe(
+    'invalid_credentials',
+  )
+  const later = vi.spyOn(firm.backend, 'now').mockReturnValue(new Date(NOW.getTime() + 5 * 60_000))
+  expect(await signIn(NEW.password)).toBeUndefined()
+
+  const client = signedOut()
+  await client.auth.signInWithPassword({ email: NEW.email, password: NEW.password })
+  const factor = await client.auth.mfa.enroll({ factorType: 'totp' })
+  const tries = []
+  for (let time = 0; time < 11; time++) {
+    tries.push(
+      (await client.auth.mfa.challengeAndVerify({ factorId: factor.data?.id ?? '', code: '000000' })).error?.code,
+    )
+  }
+  expect(tries).toEqual([...Array(10).fill('mfa_verification_failed'), 'over_request_rate_limit'])
+  later.mockRestore()
+})
+
 test('ten tries of a code, then a wait', async () => {
   const tries = []
   for (let time = 0; time < 11; time++) tries.push((await call('crew', 'POST /api/profile/two-step/attempt')).status)
   expect(tries).toEqual([...Array(10).fill(204), 429])
   expect((await call('manager', 'POST /api/profile/two-step/attempt')).status).toBe(204)
+})
+
+test('an account goes also when work has come out of its chats', async () => {
+  const chat = await firm.add('chat_threads', { user_id: firm.people.crew })
+  const job = await firm.add('projects')
+  const task = await firm.add('agent_tasks', { source_thread_id: chat.id } as never)
+  const scope = await firm.add('project_scopes', { project_id: job.id, review_thread_id: chat.id })
+  expect((await call('crew', 'POST /api/account/delete', { confirm: 'DELETE' })).status).toBe(200)
+  const kept = [
+    await firm.admin.from('agent_tasks').select('source_thread_id').eq('id', task.id).single(),
+    await firm.admin.from('project_scopes').select('review_thread_id').eq('id', scope.id).single(),
+  ]
+  expect(kept.map(({ data }) => data)).toEqual([{ source_thread_id: null }, { review_thread_id: null }])
 })
 
 test('the last admin hands over, the last person closes the business', async () => {

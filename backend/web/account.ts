@@ -5,9 +5,8 @@ import type { Backend, Sql } from '@/backend/services'
 import { tokenHash } from '@/backend/token'
 import { applyDeletion, GRACE_DAYS, loadDeletion } from '@/backend/web/account-deletion'
 import { maybe } from '@/backend/web/bodies'
-import { loadPerson, signInRefusal } from '@/backend/web/caller'
 import { startFirm } from '@/backend/web/new-firm'
-import { forAnyone, forSignedIn, type Route } from '@/backend/web/route'
+import { forAnyone, forSignedIn, forSigningIn, type Route } from '@/backend/web/route'
 import { startWebSession } from '@/backend/web/web-session'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, oneOf, text } from '@/domain/shared/schema'
@@ -69,7 +68,7 @@ const signUp = forAnyone('POST /api/auth/signup', async ({ backend, request, jso
   return { ok: true }
 })
 
-const acceptAfterProvider = forSignedIn('POST /api/auth/oauth/complete', async ({ backend, session, json }) => {
+const acceptAfterProvider = forSigningIn('POST /api/auth/oauth/complete', async ({ backend, session, json }) => {
   const { full_name } = await json({ full_name: maybe(text()) })
   const now = backend.now()
   await backend.asService(async (sql) => {
@@ -79,7 +78,7 @@ const acceptAfterProvider = forSignedIn('POST /api/auth/oauth/complete', async (
   return { ok: true }
 })
 
-const askHandoff = forSignedIn('POST /api/auth/handoff', async ({ backend, session, json }) => {
+const askHandoff = forSigningIn('POST /api/auth/handoff', async ({ backend, session, json }) => {
   const { next } = await json({ next: text() })
   if (!isWebPath(next)) return refuse(400, 'This is not a page of the web app.')
   const token = newToken()
@@ -111,7 +110,7 @@ const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query }
 })
 
 /** Counts a try of an authenticator code. One that worked starts the count anew. */
-const countTry = forSignedIn('POST /api/profile/two-step/attempt', async ({ backend, session }) => {
+const countTry = forSigningIn('POST /api/profile/two-step/attempt', async ({ backend, session }) => {
   const now = backend.now()
   const tries = await backend.asService(async (sql) => {
     const { rows } = await sql.query<{ tries: number }>(
@@ -130,7 +129,7 @@ const countTry = forSignedIn('POST /api/profile/two-step/attempt', async ({ back
   return tries < TRIES ? null : refuse(429, 'Too many tries. Wait 15 minutes and try again.')
 })
 
-const notePresence = forSignedIn('POST /api/presence', async ({ backend, session, json }) => {
+const notePresence = forSigningIn('POST /api/presence', async ({ backend, session, json }) => {
   const { attending, surface } = await json({ attending: flag, surface: oneOf(['phone', 'web']) })
   await backend.asService((sql) =>
     sql.query(
@@ -162,9 +161,6 @@ const previewDeletion = forSignedIn('GET /api/account/delete', async ({ backend,
 const deleteAccount = forSignedIn('POST /api/account/delete', async ({ backend, session, json }) => {
   const { confirm } = await json({ confirm: text() })
   if (confirm !== CONFIRM_WORD) return refuse(400, `Type ${CONFIRM_WORD} to confirm.`)
-  const person = await loadPerson(backend, session.userId)
-  const refusal = person && signInRefusal(session, person)
-  if (refusal) return refusal
   await backend.asService(async (sql) => {
     await applyDeletion(sql, backend.now(), session.userId, await loadDeletion(sql, session.userId))
   })

@@ -67,9 +67,9 @@ const ask = (question: string, options: string[]) =>
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
 
-const loadJobs = async ({ context }: FirmCall): Promise<Job[]> =>
+const loadJobs = async ({ own }: FirmCall): Promise<Job[]> =>
   checked(
-    await context.db
+    await own
       .from('projects')
       .select('id, name, status, address, company_id')
       .or('status.is.null,status.neq.archived')
@@ -114,7 +114,7 @@ const whatIsDue: Rule = async (call, asked) => {
   const jobs = await loadJobs(call)
   const named = jobsNamed(jobs, asked.text)
   const job = named.length === 1 ? named[0] : jobs.find((one) => one.id === asked.projectId)
-  const open = context.db
+  const open = call.own
     .from('project_tasks')
     .select('id, title, due_date, project_id')
     .in('status', TASK_OPEN_STATUSES)
@@ -145,9 +145,9 @@ const whatIsDue: Rule = async (call, asked) => {
   }
 }
 
-const loadProgramme = async ({ context }: FirmCall, projectId: string) =>
+const loadProgramme = async ({ own }: FirmCall, projectId: string) =>
   checked(
-    await context.db
+    await own
       .from('programme_tasks')
       .select(
         'id, name, start_date, end_date, completion_pct, status, company:companies!responsible_company_id(id, name)',
@@ -199,16 +199,16 @@ const whoIsOnIt: Rule = async (call, asked) => {
 }
 
 async function standingOf(call: FirmCall, job: Job) {
-  const { db } = call.context
+  const { own } = call
   const now = todayOf(call)
   const [programme, defects, tasks] = await Promise.all([
     loadProgramme(call, job.id),
-    db
+    own
       .from('defect_items')
       .select('id', { count: 'exact', head: true })
       .eq('project_id', job.id)
       .in('status', ['open', 'assigned', 'rectified']),
-    db
+    own
       .from('project_tasks')
       .select('id', { count: 'exact', head: true })
       .eq('project_id', job.id)
@@ -233,7 +233,7 @@ const howItStands: Rule = async (call, asked) => {
   if (isReply(job)) return job
   const { status, facts, next } = await standingOf(call, job)
   const [paper] = checked(
-    await call.context.db
+    await call.own
       .from('documents')
       .select('name, file_path')
       .eq('project_id', job.id)
@@ -263,7 +263,9 @@ const howItStands: Rule = async (call, asked) => {
 /** "Write to Fatima about the inspection": a message that waits on a task until somebody approves it. */
 const draftMessage: Rule = async (call, asked) => {
   const { context, person } = call
-  if (!can(permissionsOf(call), 'tasks.edit')) return { phases: [], text: 'You may not write messages for the firm.' }
+  const held = permissionsOf(call)
+  if (!can(held, 'tasks.edit') || !can(held, 'contacts.view'))
+    return { phases: [], text: 'You may not write messages for the firm.' }
   const contacts = checked(
     await context.db
       .from('contacts')

@@ -31,7 +31,13 @@ const NOT_HERE = refuse(404, 'This conversation is not here any more.')
 const PREVIEW_LENGTH = 120
 const TITLE_LENGTH = 60
 
-async function readThreads(sql: Sql, userId: string, where: string, values: unknown[]): Promise<object[]> {
+/** The person's own, held in the firm that they work for now. */
+async function readThreads(
+  sql: Sql,
+  { userId, orgId }: FirmCall['context'],
+  where: string,
+  values: unknown[],
+): Promise<object[]> {
   const { rows } = await sql.query<Thread>(
     `select thread.id, title, mode, project_id, kind, created_at, updated_at, last.content as last_message,
        (select count(*) from chat_messages message
@@ -42,9 +48,9 @@ async function readThreads(sql: Sql, userId: string, where: string, values: unkn
      left join lateral (
        select content from chat_messages where thread_id = thread.id order by created_at desc, id desc limit 1
      ) last on true
-     where user_id = $1 and archived_at is null and ${where}
+     where user_id = $1 and organisation_id = $2 and archived_at is null and ${where}
      order by coalesce(updated_at, created_at) desc, thread.id`,
-    [userId, ...values],
+    [userId, orgId, ...values],
   )
   return rows.map(({ last_message, ...thread }) => ({
     ...thread,
@@ -55,15 +61,13 @@ async function readThreads(sql: Sql, userId: string, where: string, values: unkn
 
 const oneThread = async ({ backend, context }: FirmCall, threadId: string): Promise<object | undefined> =>
   isId(threadId)
-    ? backend.asService(async (sql) => (await readThreads(sql, context.userId, 'thread.id = $2', [threadId]))[0])
+    ? backend.asService(async (sql) => (await readThreads(sql, context, 'thread.id = $3', [threadId]))[0])
     : undefined
 
 const listThreads = forFirm('GET /chat/threads', ({ backend, context, query }) => {
   const job = query.get('project_id')
   if (job && !isId(job)) return []
-  return backend.asService((sql) =>
-    readThreads(sql, context.userId, '($2::uuid is null or project_id = $2)', [job || null]),
-  )
+  return backend.asService((sql) => readThreads(sql, context, '($3::uuid is null or project_id = $3)', [job || null]))
 })
 
 const open = forFirm('GET /chat/threads/:thread', async (call) => {

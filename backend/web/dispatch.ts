@@ -55,13 +55,16 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
   const claims = await callerOf(backend, request)
   if (!claims || typeof claims === 'string' || !claims.sub) return NOT_SIGNED_IN
   const session = sessionOf(claims)
-  const signedIn = { ...call, session, db: clientWith(backend, await serviceToken(backend, claims)) }
-  if (route.access === 'signed-in') return signedIn as unknown as FirmCall
+  const token = request.headers.get('authorization')?.replace(/^Bearer +/i, '') ?? ''
+  const db = clientWith(backend, await serviceToken(backend, claims))
+  const signedIn = { ...call, session, db, own: clientWith(backend, token) }
+  if (route.access === 'signing-in') return signedIn as unknown as FirmCall
 
   const person = await loadPerson(backend, session.userId)
-  if (!person) return NOT_A_MEMBER
-  const codeDue = signInRefusal(session, person)
+  const codeDue = person && signInRefusal(session, person)
   if (codeDue) return codeDue
+  if (route.access === 'signed-in') return signedIn as unknown as FirmCall
+  if (!person) return NOT_A_MEMBER
   if (route.access === 'admins' && !person.isAdmin) return NOT_AN_ADMIN
   const context = {
     db: signedIn.db,

@@ -82,6 +82,7 @@ const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) =>
 })
 
 const signedUrl = forFirm('POST /api/documents/signed-url', async (call) => {
+  demand(call, 'documents.view')
   const { path } = await call.json({ path: text() })
   const url = (await linksTo(call, [path])).get(path)
   return url ? { url } : refuse(404, 'This file is not here any more.')

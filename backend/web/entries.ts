@@ -60,6 +60,7 @@ const listChoices = forFirm('GET /api/entries/options', async (call) => {
   const kind = call.query.get('kind')
   const projectId = call.query.get('project_id') ?? ''
   if (!isCaptureEntryKind(kind)) return UNKNOWN_KIND
+  demand(call, ENTRY_KINDS[kind].permission as PermissionKey)
   await demandJob(call, projectId)
   const options: Partial<Record<EntryFieldType, EntryOption[]>> = {}
   for (const { type } of ENTRY_KINDS[kind].fields) {

@@ -55,7 +55,7 @@ import { routes as tenders } from '@/backend/web/tenders'
 import { routes as timesheets } from '@/backend/web/timesheets'
 import { routes as workshop } from '@/backend/web/workshop'
 
-const list = listRoutes([
+export const list = listRoutes([
   ...account,
   ...mobileNumber,
   ...push,

@@ -20,7 +20,9 @@ interface Label {
   project_id: string | null
 }
 
-async function labelOf({ backend, context, params }: FirmCall): Promise<Label> {
+async function labelOf(call: FirmCall): Promise<Label> {
+  const { backend, context, params } = call
+  demand(call, 'joinery.view', 'workshop.view')
   const { rows } = await backend.asService((sql) =>
     sql.query<Label>(
       `select token, unit_id, crate_id, coalesce(unit.project_id, crate.project_id) as project_id
@@ -34,6 +36,9 @@ async function labelOf({ backend, context, params }: FirmCall): Promise<Label> {
   if (rows[0]) return rows[0]
   throw new BadRequest('This label is not one of yours.', 404, 'no_label')
 }
+
+/** What is done on site with a finished unit is for joiners and for the workshop. */
+const demandWork = (call: FirmCall) => demand(call, 'joinery.edit', 'workshop.edit')
 
 const unitOf = ({ unit_id }: Label): string => {
   if (unit_id) return unit_id
@@ -115,12 +120,13 @@ const notes = forFirm('GET /api/q/:token/notes', async (call) => {
 // Recording ----------------------------------------------------------------------------------------------------------
 
 const scan = forFirm('POST /api/q/:token', async (call) => {
+  const label = await labelOf(call)
   const { action, note } = await call.json({
     action: oneOf(Object.keys(SCAN_WORDS) as ScanAction[]),
     note: maybe(text()),
   })
   if (action !== 'viewed') demand(call, 'workshop.edit')
-  await keep(call, await labelOf(call), action, 0, note)
+  await keep(call, label, action, 0, note)
   return {}
 })
 
@@ -200,6 +206,7 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
 const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
 
 const note = forFirm('POST /api/q/:token/note', async (call) => {
+  demandWork(call)
   const label = await labelOf(call)
   const form = await call.form()
   const kind = form.text('kind') ?? 'note'
@@ -230,11 +237,13 @@ const note = forFirm('POST /api/q/:token/note', async (call) => {
 })
 
 const arrived = forFirm('POST /api/q/:token/arrived', async (call) => {
+  demandWork(call)
   const { copy } = await call.json({ copy: maybe(number()) })
   return { repeat: !(await keep(call, await labelOf(call), 'arrived', copy ?? 0)) }
 })
 
 const complete = forFirm('POST /api/q/:token/complete', async (call) => {
+  demandWork(call)
   const label = await labelOf(call)
   const form = await call.form()
   const { rows: earlier } = await call.backend.asService((sql) =>
@@ -246,6 +255,7 @@ const complete = forFirm('POST /api/q/:token/complete', async (call) => {
 })
 
 const install = forFirm('POST /api/q/:token/install', async (call) => {
+  demandWork(call)
   const label = await labelOf(call)
   const form = await call.form()
   const outcome = form.text('outcome') ?? ''

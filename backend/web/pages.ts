@@ -1,5 +1,6 @@
 import { factorToSetUp, finishSetUp } from '@/backend/auth/factors'
 import { AuthFault } from '@/backend/auth/faults'
+import { countTries } from '@/backend/auth/tries'
 import type { Backend } from '@/backend/services'
 import { readForm } from '@/backend/web/bodies'
 import { escapeHtml, page } from '@/backend/web/html'
@@ -25,10 +26,16 @@ async function authenticatorPage(backend: Backend, request: Request, visitor: Vi
   if (request.method === 'POST') {
     const code = (await readForm(request)).text('code')?.replace(/\D/g, '') ?? ''
     try {
-      await backend.asService((sql) => finishSetUp(sql, backend.now(), visitor.id, code))
+      await countTries(backend, visitor.id, () =>
+        backend.asService((sql) => finishSetUp(sql, backend.now(), visitor.id, code)),
+      )
     } catch (error) {
       if (!(error instanceof AuthFault)) throw error
-      problem = `<p role="alert">That code isn't right. Try the next one your app shows.</p>`
+      const sentence =
+        error.status === 429
+          ? 'Too many tries. Wait five minutes.'
+          : "That code isn't right. Try the next one your app shows."
+      problem = `<p role="alert">${sentence}</p>`
     }
   }
   const factor = await backend.asService((sql) => factorToSetUp(sql, backend.now(), visitor.id))

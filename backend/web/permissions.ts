@@ -1,7 +1,7 @@
 import { BadRequest } from '@/backend/web/bodies'
 import type { FirmCall } from '@/backend/web/route'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
-import { can, deniedPermissions, effectivePermissions, permissionRefusal } from '@/domain/access/permissions'
+import { canAny, deniedPermissions, effectivePermissions, permissionRefusal } from '@/domain/access/permissions'
 
 type Caller = Pick<FirmCall, 'person'>
 
@@ -13,7 +13,8 @@ export function permissionsOf({ person }: Caller): ReadonlySet<string> {
   return held
 }
 
-/** Ends the request with a sentence for whoever may not do this. */
-export function demand(caller: Caller, permission: PermissionKey): void {
-  if (!can(permissionsOf(caller), permission)) throw new BadRequest(permissionRefusal(permission), 403, 'not_allowed')
+/** Ends the request with a sentence for whoever may do none of this. */
+export function demand(caller: Caller, permission: PermissionKey, ...others: PermissionKey[]): void {
+  if (canAny(permissionsOf(caller), [permission, ...others])) return
+  throw new BadRequest(permissionRefusal(permission), 403, 'not_allowed')
 }

@@ -2,7 +2,7 @@ import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
 import { maybe } from '@/backend/web/bodies'
 import { loadPerson } from '@/backend/web/caller'
-import { forSignedIn, type Route } from '@/backend/web/route'
+import { forSignedIn, forSigningIn, type Route } from '@/backend/web/route'
 import {
   isRelayPushToken,
   PUSH_DEVICES_PER_PERSON,
@@ -93,7 +93,7 @@ const register = forSignedIn('POST /api/push/devices', async ({ backend, session
   })
 })
 
-const unregister = forSignedIn('DELETE /api/push/devices/:id', async ({ backend, session, params, query }) => {
+const unregister = forSigningIn('DELETE /api/push/devices/:id', async ({ backend, session, params, query }) => {
   // After a sign-out the next sign-in registers the phone again; one that was turned off stays off.
   const change =
     query.get('sign_out') === '1'

@@ -5,10 +5,11 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import type { Refusal } from '@/domain/shared/refusals'
 
 /**
- * The types of a route, and the four ways to make one. Which of them a route uses says who may call it:
+ * The types of a route, and the five ways to make one. Which of them a route uses says who may call it:
  *
  * - `forAnyone`: nobody needs to be signed in;
- * - `forSignedIn`: any account, also a client's, a subcontractor's, or one whose authenticator code is still due;
+ * - `forSigningIn`: any account, also one whose authenticator code is still due: only what signing in and out need;
+ * - `forSignedIn`: any account that has given the code, also a client's or a subcontractor's;
  * - `forFirm`: people who work for a firm, with its `context`; the authenticator code has been given where it is due;
  * - `forAdmins`: the same, the firm's admins only.
  */
@@ -47,6 +48,8 @@ export interface SignedInCall<Path extends string = string> extends Call<Path> {
   session: Session
   /** A client for the caller: the row access rules hold, and it may write. What they may do is the route's to ask. */
   db: Database
+  /** A client with the caller's own token: it reads what a phone may, and nothing of an area withheld from them. */
+  own: Database
 }
 
 export interface FirmCall<Path extends string = string> extends SignedInCall<Path> {
@@ -54,12 +57,12 @@ export interface FirmCall<Path extends string = string> extends SignedInCall<Pat
   context: DomainContext & Required<Pick<DomainContext, 'userId' | 'timeZone' | 'now' | 'emit'>>
 }
 
-export type Access = 'anyone' | 'signed-in' | 'firm' | 'admins'
+export type Access = 'anyone' | 'signing-in' | 'signed-in' | 'firm' | 'admins'
 
 export interface Route {
   address: Address
   access: Access
-  /** What the frame hands over fits `access`: see the four functions below. */
+  /** What the frame hands over fits `access`: see the functions below. */
   run: (call: FirmCall) => Promise<Answer> | Answer
 }
 
@@ -73,6 +76,7 @@ const maker =
   ): Route => ({ address, access, run: run as Route['run'] })
 
 export const forAnyone = maker<'Call'>('anyone')
+export const forSigningIn = maker<'SignedInCall'>('signing-in')
 export const forSignedIn = maker<'SignedInCall'>('signed-in')
 export const forFirm = maker<'FirmCall'>('firm')
 export const forAdmins = maker<'FirmCall'>('admins')
