@@ -62,14 +62,16 @@ export const REVISION_LINE_COLUMNS = [
 ] as const satisfies readonly (keyof EstimateLine)[]
 
 /**
- * What a revision keeps of a line now, and a restore writes back. The last three came later: without them a restore
- * lost a price that stands in the total alone, the cost code, and which section's tendered price the line carries.
+ * What a revision keeps of a line now, and a restore writes back. The last four came later: without them a restore
+ * lost a price that stands in the total alone, the cost code, which section's tendered price the line carries, and the
+ * hours that its budget counts.
  */
 export const SNAPSHOT_LINE_COLUMNS = [
   ...REVISION_LINE_COLUMNS,
   'total',
   'cost_code_id',
   'tender_adjustment_for',
+  'labour_hrs_per_unit',
 ] as const satisfies readonly (keyof EstimateLine)[]
 
 /** What a revision keeps of a section. No id: a section is found again by its name. */

@@ -1,8 +1,14 @@
-import { isSameSectionName, nameWithoutNumber, plainSectionName } from '@/domain/estimates/section-names'
+import {
+  isSameSectionName,
+  nameWithoutNumber,
+  plainSectionName,
+  sectionTotalsKey,
+} from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { decodeEntities } from '@/domain/shared/text-entities'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * Lines name their section by text, while section rows and much else go by the row's id. Here a row is made once for
@@ -14,6 +20,8 @@ export interface WantedSection {
   organisation_id?: string | null
   section_name: unknown
   section_number?: unknown
+  /** For lines that carry this very name: their mark-ups are found by it, so neither is decoded. */
+  as_written?: boolean
 }
 
 export type EnsuredSection =
@@ -38,11 +46,11 @@ const failed = (reason: string): EnsuredSection => ({ status: 'failed', id: null
 
 /** Never throws, so that a call that waits for another always gets its turn. */
 async function findOrCreate(db: Database, wanted: WantedSection): Promise<EnsuredSection> {
-  const name = decodeEntities(wanted.section_name).trim()
-  const { project_id: projectId, organisation_id } = wanted
+  const { project_id: projectId, organisation_id, as_written = false } = wanted
+  const name = as_written ? textOf(wanted.section_name) : decodeEntities(wanted.section_name).trim()
   if (!projectId || !name) return { status: 'skipped', id: null, reason: 'no project_id or section_name' }
   try {
-    const found = await findByName(db, projectId, name)
+    const found = await findByName(db, projectId, name, as_written)
     if (found.error) return failed(found.error.message)
     if (found.id) return { status: 'exists', id: found.id }
 
@@ -62,7 +70,7 @@ async function findOrCreate(db: Database, wanted: WantedSection): Promise<Ensure
       .maybeSingle()
     if (error) {
       // Another process may have made the row in the meantime.
-      const made = await findByName(db, projectId, name)
+      const made = await findByName(db, projectId, name, as_written)
       return made.id ? { status: 'exists', id: made.id } : failed(error.message)
     }
     return data ? { status: 'created', id: data.id } : failed('insert returned no row')
@@ -72,14 +80,16 @@ async function findOrCreate(db: Database, wanted: WantedSection): Promise<Ensure
 }
 
 /** Compared here and not in the query, where "%", "_" and "*" of a name would match anything. */
-async function findByName(db: Database, projectId: string, name: string) {
+async function findByName(db: Database, projectId: string, name: string, asWritten: boolean) {
   const { data, error } = await pagedById(() =>
     db.from('estimate_sections').select('id, name').eq('project_id', projectId),
   )
   if (error) return { id: null, error }
   const found =
     data.find((row) => row.name?.toLowerCase() === name.toLowerCase()) ??
-    data.find((row) => isSameSectionName(row.name, name))
+    data.find((row) =>
+      asWritten ? sectionTotalsKey(row.name) === sectionTotalsKey(name) : isSameSectionName(row.name, name),
+    )
   return { id: found?.id ?? null, error: null }
 }
 

@@ -5,6 +5,8 @@ import { takeEstimateRevision } from '@/domain/estimates/estimate-revisions'
 import { planRestoreRows, restoreEstimateRevision } from '@/domain/estimates/restore-revision'
 import { diffRevisions } from '@/domain/estimates/revision-diff'
 import { loadWorkingSnapshot, normaliseRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
+import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge'
+import { renameEstimateSection } from '@/domain/estimates/section-rename'
 import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { editedEstimate } from '@/tests/edited-estimate'
 import { testFirm } from '@/tests/firm'
@@ -190,6 +192,54 @@ test('a restored line has its total, its cost code and its tendered price again'
     { total: 80, tender_adjustment_for: 'Framing', cost_code_id: null },
   ])
   expect(totals.cost_ex_gst).toBe(160)
+})
+
+test('restore, change, restore: the price that was saved comes back each time, also without a row for a section', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting', original_margin_pct: 10 })
+  const line = { project_id: projectId, qty: 1, mat_rate: 1000, labour_hrs_per_unit: 2 }
+  for (const section of ['Roof', 'Fit & finish', 'Fit &amp; finish'])
+    await firm.add('estimate_items', { ...line, section })
+  const row = { project_id: projectId, organisation_id: orgId }
+  await firm.add('estimate_sections', { ...row, name: 'Fit & finish', margin_pct: 20 })
+  await firm.add('estimate_sections', { ...row, name: 'Fit &amp; finish', margin_pct: 50 })
+  const saved = await working(projectId)
+  expect(saved.totals.sell_ex_gst).toBe(1100 + 1200 + 1500)
+  const revisionId = await take(projectId)
+
+  const changes = [
+    () =>
+      firm.add('estimate_sections', { ...row, name: 'roof', margin_pct: 80, contingency_pct: 5, is_excluded: true }),
+    () => mergeDuplicateEstimateSections(db, { project_id: projectId }),
+    () => renameEstimateSection(db, { project_id: projectId, from: 'Fit & finish', to: 'Finishes' }),
+    () => firm.admin.from('estimate_sections').delete().eq('project_id', projectId),
+  ]
+  for (const change of changes) {
+    await change()
+    expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true, notes: [] })
+    const { totals, items } = await working(projectId)
+    expect(totals).toEqual({ ...saved.totals, approved_lines: 0, approved_sell_ex_gst: 0 })
+    expect(items.map((item) => item.labour_hrs_per_unit)).toEqual([2, 2, 2])
+  }
+})
+
+test.each([0, 3, 450])('two restores at once leave one estimate, where there were %i lines', async (count) => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const [one, other] = [editedEstimate(250, 20).a, editedEstimate(30, 5).a]
+  const revisions: string[] = []
+  for (const estimate of [one, other]) {
+    await write(projectId, estimate)
+    revisions.push(await take(projectId))
+  }
+  await write(projectId, { ...one, items: editedEstimate(450, 20).a.items?.slice(0, count) })
+
+  const results = await Promise.all(
+    revisions.map((revisionId) => restoreEstimateRevision(db, { orgId, projectId, revisionId })),
+  )
+  const { items, sections } = await working(projectId)
+  const winners = results.flatMap((result) => (result.ok ? result.restored_lines : []))
+  expect(winners).toContain(items.length)
+  expect(sections.length).toBeGreaterThan(0)
+  for (const result of results) if (!result.ok) expect(result.error).toMatch(/^Somebody else has replaced the estimate/)
 })
 
 test('restored lines keep their place and their lineage', () => {

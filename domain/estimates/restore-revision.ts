@@ -11,6 +11,7 @@ import {
   type RevisionSnapshot,
   type SnapshotSection,
 } from '@/domain/estimates/revision-snapshot'
+import { sectionTotalsKey } from '@/domain/estimates/section-names'
 import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { acceptedQuote } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
@@ -18,6 +19,8 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { idBatches, inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
+import { idOfPlace, newId } from '@/domain/shared/tokens'
 
 /**
  * Puts a revision back as the working estimate. The current estimate is kept as a revision first, and the revision's
@@ -106,14 +109,13 @@ export async function restoreEstimateRevision(
   const writable = rows.map((row) => (deletedCodes.has(row.cost_code_id) ? { ...row, cost_code_id: null } : row))
   const replaced = await replaceLines(db, projectId, writable, revisionTag(backup.revision.revision_number))
   if (!replaced.ok) return replaced
+  // The mark-ups belong to the lines: if others stand there by now, theirs hold.
+  if (!(await isStillThere(db, replaced.ids))) return overtaken()
   const notes = replaced.dropped.length
     ? [`Not on this database, so not restored: ${replaced.dropped.join(', ')}.`]
     : []
   if (deletedCodes.size > 0) notes.push('Cost codes that have been deleted since were not restored.')
-  for (const section of snapshot.sections) {
-    const note = await restoreSection(db, { orgId, projectId }, section)
-    if (note) notes.push(note)
-  }
+  notes.push(...(await restoreSections(db, { orgId, projectId }, snapshot)))
   const note = await restoreMarkups(db, { orgId, projectId }, snapshot)
   if (note) notes.push(note)
   return {
@@ -141,12 +143,33 @@ async function deletedCostCodes(db: Database, rows: readonly EstimateLine[]): Pr
   return codes
 }
 
+const overtaken = (): Refusal =>
+  refuse(
+    409,
+    'Somebody else has replaced the estimate at the same moment, so this revision was not restored. ' +
+      'Look at the estimate, and restore it again if you still want to.',
+    'replace_failed',
+  )
+
+async function isStillThere(db: Database, lineIds: readonly string[]): Promise<boolean> {
+  const { data, error } = await db
+    .from('estimate_items')
+    .select('id')
+    .in('id', lineIds.slice(0, REMOVED_AT_ONCE))
+    .limit(1)
+  return !!error || data.length > 0
+}
+
+/**
+ * Two restores at once may both find the same lines to replace. The one that takes them away first goes on; the other
+ * finds none left and takes its own lines back. Where there is nothing to take away, both write a line with the same id.
+ */
 async function replaceLines(
   db: Database,
   projectId: string,
   rows: readonly EstimateLine[],
   backupTag: string,
-): Promise<{ ok: true; removed: number; dropped: string[] } | Refusal> {
+): Promise<{ ok: true; removed: number; ids: string[]; dropped: string[] } | Refusal> {
   const current = await pagedById(() => db.from('estimate_items').select('id').eq('project_id', projectId))
   if (current.error) {
     const error = `Nothing was changed — could not read the current estimate: ${current.error.message}`
@@ -156,19 +179,22 @@ async function replaceLines(
     `The restore could not finish and could not be fully undone (${failure}; ${undoing}). ` +
     `Revision ${backupTag} holds the estimate as it was.`
 
-  const written = await insertEstimateLinesTolerant(db, rows)
+  const currentIds = current.data.map((line) => line.id)
+  const ownIds = rows.map((row, at) => ({ ...row, id: at === 0 ? idOfPlace(projectId, 0) : newId() }))
+  const written = await insertEstimateLinesTolerant(db, currentIds.length > 0 ? rows : ownIds)
   if (written.error !== null) {
     const undoing = await removeLines(db, written.ids)
+    if (!undoing && written.error.includes('_pkey')) return overtaken()
     const error = undoing
       ? notUndone(written.error, undoing.message)
       : `Nothing was changed — the revision's lines could not be written: ${written.error}`
     return refuse(500, error, 'write_failed')
   }
 
-  const currentIds = current.data.map((line) => line.id)
-  const failure = await removeLines(db, currentIds)
-  if (!failure) return { ok: true, removed: currentIds.length, dropped: written.dropped }
+  const failure = await removeLines(db, currentIds, true)
+  if (!failure) return { ok: true, removed: currentIds.length, ids: written.ids, dropped: written.dropped }
   const undoing = (await removeLines(db, written.ids))?.message ?? failure.notPutBack
+  if (failure.isOvertaken && !undoing) return overtaken()
   if (undoing) return refuse(409, notUndone(failure.message, undoing), 'replace_failed')
   const error =
     `Nothing was changed — the current lines could not be removed (${failure.message}). ` +
@@ -183,14 +209,22 @@ interface RemovalFailure {
   message: string
   /** Why lines that went before the failure are still missing. */
   notPutBack: string | undefined
+  isOvertaken?: boolean
 }
 
 /** All of the lines go or none: when a request fails, the lines that went before it are put back as they were. */
-async function removeLines(db: Database, lineIds: readonly string[]): Promise<RemovalFailure | null> {
+async function removeLines(
+  db: Database,
+  lineIds: readonly string[],
+  mustBeThere = false,
+): Promise<RemovalFailure | null> {
   const removed: Row<'estimate_items'>[] = []
   for (const ids of lineIds.length > 0 ? idBatches(lineIds, REMOVED_AT_ONCE) : []) {
     const { data, error } = await db.from('estimate_items').delete().in('id', ids).select('*')
     if (error) return { message: error.message, notPutBack: await putBack(db, removed) }
+    if (mustBeThere && removed.length + data.length === 0) {
+      return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
+    }
     removed.push(...data)
   }
   return null
@@ -213,32 +247,75 @@ const RESTORED_SECTION_COLUMNS = [
   'exclusion_reason',
 ] as const satisfies readonly (keyof SnapshotSection)[]
 
+/** What a section without a row of its own is priced with: nothing but the project's mark-ups. */
+const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> = {
+  margin_pct: null,
+  labour_margin_pct: null,
+  contingency_pct: 0,
+  is_excluded: false,
+  exclusion_reason: null,
+}
+
+/**
+ * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be restored
+ * comes back in sentences. A section that had no row then, but has one now, would sell at other prices than it was saved
+ * with: its row stays and says nothing.
+ */
+async function restoreSections(db: Database, scope: EstimateScope, snapshot: RevisionSnapshot): Promise<string[]> {
+  const notes: string[] = []
+  const stored = new Set<string>()
+  for (const section of snapshot.sections) {
+    if (!textOf(section.name)) continue
+    stored.add(sectionTotalsKey(section.name))
+    const note = await restoreSection(db, scope, section)
+    if (note) notes.push(note)
+  }
+
+  const used = new Set(snapshot.items.map((line) => sectionTotalsKey(sectionOfLine(line))))
+  const rows = await pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', scope.projectId))
+  if (rows.error)
+    return [...notes, `Sections that are newer than the revision keep their mark-ups: ${rows.error.message}`]
+  for (const { id, name } of rows.data) {
+    const key = sectionTotalsKey(name)
+    if (!used.has(key) || stored.has(key)) continue
+    const error = await updateSection(db, scope.projectId, id, NO_ROW)
+    if (error) notes.push(`Section "${name}" margins not restored: ${error.message}`)
+  }
+  return notes
+}
+
 /** What could not be restored of the section; null when all went well. */
 async function restoreSection(
   db: Database,
   { orgId, projectId }: EstimateScope,
   section: SnapshotSection,
 ): Promise<string | null> {
-  const name = section.name?.trim()
-  if (!name) return null
+  const name = textOf(section.name)
   const ensured = await ensureEstimateSection(db, {
     project_id: projectId,
     organisation_id: orgId,
     section_name: name,
     section_number: section.section_number,
+    as_written: true,
   })
   if (ensured.id === null) return `Section "${name}": ${ensured.reason}`
+  const error = await updateSection(db, projectId, ensured.id, pick(section, RESTORED_SECTION_COLUMNS))
+  return error && `Section "${name}" margins not restored: ${error.message}`
+}
 
-  const values = pick(section, RESTORED_SECTION_COLUMNS)
+async function updateSection(
+  db: Database,
+  projectId: string,
+  id: string,
+  values: Partial<typeof NO_ROW>,
+): Promise<{ message: string } | null> {
   if (Object.keys(values).length === 0) return null
   const update = (restored: typeof values) =>
-    db.from('estimate_sections').update(restored).eq('id', ensured.id).eq('project_id', projectId)
-  let { error } = await update(values)
-  if (isMissingColumnError(error, 'labour_margin_pct')) {
-    const { labour_margin_pct: _, ...others } = values
-    error = (await update(others)).error
-  }
-  return error && `Section "${name}" margins not restored: ${error.message}`
+    db.from('estimate_sections').update(restored).eq('id', id).eq('project_id', projectId)
+  const { error } = await update(values)
+  if (!isMissingColumnError(error, 'labour_margin_pct')) return error
+  const { labour_margin_pct: _, ...others } = values
+  return (await update(others)).error
 }
 
 async function restoreMarkups(
