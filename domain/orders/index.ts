@@ -60,6 +60,16 @@ export {
   recordPriceOverride,
 } from '@/domain/orders/price-overrides'
 export {
+  composeSendEmail,
+  type SendEmail,
+  type SendEmailInput,
+  tenderRefFromToken,
+  workOrderEmailSubject,
+  workOrderEmailText,
+} from '@/domain/orders/send-email'
+export type { SendEmailContent } from '@/domain/orders/send-email-content'
+export { renderScopeHtml, workOrderEmailHtml } from '@/domain/orders/send-email-html'
+export {
   AWAITING_REPLY_STATUSES,
   checkSendStatusChange,
   isCancelledSendStatus,
@@ -71,6 +81,7 @@ export {
   type SendStatus,
   statusAfterInboundReply,
 } from '@/domain/orders/send-statuses'
+export { tenderCancelledEmail, tenderUnsuccessfulEmail } from '@/domain/orders/tender-notice-emails'
 export {
   DEFAULT_PLACEMENT_THRESHOLD,
   filingGroupOf,
@@ -83,6 +94,7 @@ export {
   rankFilingChoices,
 } from '@/domain/orders/variation-filing'
 export { blendedMarginPct } from '@/domain/orders/variation-money'
+export { composeVariationNotice, type VariationNotice } from '@/domain/orders/variation-notice'
 export {
   derivedLineCode,
   itemsByTradeLine,

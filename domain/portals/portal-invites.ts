@@ -1,0 +1,362 @@
+import type { PortalHolder } from '@/domain/portals/portal-links'
+import type { Database } from '@/domain/shared/context'
+import { distinctIds, isOneOf } from '@/domain/shared/lists'
+import { ID_BATCH_SIZE, inIdBatches, pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import type { Row } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
+
+/**
+ * Clients and subcontractors reach their own work in the portal. They have no password: an organisation invites an e-mail
+ * address, and whoever signs in with it becomes a member. An invitation is under a hat: a client sees some of the
+ * organisation's projects, anybody else the orders and claims of one company.
+ *
+ * An invitation lives on when it was accepted. A client who is invited to a further project has the same one widened, and
+ * is let into that project at once.
+ */
+
+type Invite = Row<'portal_invites'>
+
+// Addresses and older databases ---------------------------------------------------------------------------------------
+
+const ADDRESS = /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:"]+$/
+const LONGEST_ADDRESS = 254
+
+/** Every address that is stored in or compared with a portal table has gone through here. */
+export function normalisePortalEmail(value: unknown): string | null {
+  const address = textOf(value).toLowerCase()
+  return address.length <= LONGEST_ADDRESS && ADDRESS.test(address) ? address : null
+}
+
+/** The database is older than the table or the column that was asked for. */
+export const isMissingRelation = (error: { code?: string | null; message?: string | null } | null | undefined) =>
+  isOneOf(['42P01', 'PGRST205', '42703'], error?.code) ||
+  /does not exist|schema cache|could not find the table/i.test(error?.message ?? '')
+
+// Changing an invitation only as it was read --------------------------------------------------------------------------
+
+/** Two people can share and take away jobs at once, and no job that was taken away may come back. */
+const MOST_ATTEMPTS = 5
+const KEEPS_CHANGING = 'The invitation was changed by somebody else. Try again.'
+
+/** A longer list doesn't fit into the address of a request, and is written as it is. */
+const whileSharing = <Query extends { filter(column: string, operator: string, value: string): Query }>(
+  write: Query,
+  projectIds: readonly string[],
+): Query => (projectIds.length > ID_BATCH_SIZE ? write : write.filter('project_ids', 'eq', `{${projectIds.join(',')}}`))
+
+// Inviting ------------------------------------------------------------------------------------------------------------
+
+export interface PortalInviteInput {
+  orgId: string
+  email: string
+  hat: 'client' | 'subcontractor'
+  /** What a client is to see. */
+  projectIds?: readonly (string | null | undefined)[]
+  /** Whose work a subcontractor is to see. */
+  companyId?: string | null
+  /** Who in the directory the invitation is for. */
+  contactId?: string | null
+  invitedBy?: string | null
+  /** A person invited, an order was issued, or a tender was awarded. */
+  reason?: 'invite' | 'order' | 'award'
+}
+
+export type PortalInviteResult =
+  | {
+      ok: true
+      inviteId: string
+      created: boolean
+      /** Somebody had accepted the invitation already, and was let in to what was added. */
+      granted: boolean
+    }
+  | { ok: false; reason: 'bad_email' | 'nothing_to_share' | 'not_this_org' | 'no_table' }
+  | { ok: false; reason: 'error'; message: string }
+
+type Refused = Extract<PortalInviteResult, { ok: false }>
+
+const failed = (error: ReadError | null): Refused =>
+  isMissingRelation(error)
+    ? { ok: false, reason: 'no_table' }
+    : { ok: false, reason: 'error', message: error?.message ?? 'The invitation was not written.' }
+
+/** Those of the projects that the organisation has. None when they can't be read. */
+async function ownProjects(db: Database, orgId: string, ids: readonly string[]): Promise<string[]> {
+  const { data, error } = await inIdBatches(ids, (batch) =>
+    db.from('projects').select('id').eq('organisation_id', orgId).in('id', batch),
+  )
+  if (error) return []
+  const own = new Set(data.map(({ id }) => id))
+  return ids.filter((id) => own.has(id))
+}
+
+async function isOwnCompany(db: Database, orgId: string, id: string): Promise<boolean> {
+  const { data, error } = await db
+    .from('companies')
+    .select('id')
+    .eq('id', id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  return !error && !!data
+}
+
+interface Shared {
+  ok: true
+  projectIds: string[]
+  companyId: string | null
+}
+
+async function whatToShare(db: Database, input: PortalInviteInput): Promise<Shared | Refused> {
+  const { orgId, hat } = input
+  if (hat === 'client') {
+    const wanted = distinctIds(input.projectIds ?? [])
+    if (wanted.length === 0) return { ok: false, reason: 'nothing_to_share' }
+    const projectIds = await ownProjects(db, orgId, wanted)
+    return projectIds.length > 0 ? { ok: true, projectIds, companyId: null } : { ok: false, reason: 'not_this_org' }
+  }
+  const companyId = hat === 'subcontractor' ? input.companyId : null
+  if (!companyId) return { ok: false, reason: 'nothing_to_share' }
+  return (await isOwnCompany(db, orgId, companyId))
+    ? { ok: true, projectIds: [], companyId }
+    : { ok: false, reason: 'not_this_org' }
+}
+
+async function createInvite(
+  db: Database,
+  input: PortalInviteInput,
+  email: string,
+  { projectIds, companyId }: Shared,
+): Promise<PortalInviteResult> {
+  const { data, error } = await db
+    .from('portal_invites')
+    .insert({
+      organisation_id: input.orgId,
+      email,
+      hat: input.hat,
+      project_ids: projectIds,
+      company_id: companyId,
+      contact_id: input.contactId || null,
+      invited_by: input.invitedBy || null,
+      reason: input.reason || 'invite',
+    })
+    .select('id')
+    .maybeSingle()
+  return data ? { ok: true, inviteId: data.id, created: true, granted: false } : failed(error)
+}
+
+/** Invites an address, or adds to what its invitation shares. */
+export async function upsertPortalInvite(db: Database, input: PortalInviteInput): Promise<PortalInviteResult> {
+  const { orgId, hat, contactId } = input
+  const email = normalisePortalEmail(input.email)
+  if (!email) return { ok: false, reason: 'bad_email' }
+  const shared = await whatToShare(db, input)
+  if (!shared.ok) return shared
+  const { projectIds, companyId } = shared
+
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    const live = db
+      .from('portal_invites')
+      .select('id, project_ids')
+      .eq('organisation_id', orgId)
+      .eq('email', email)
+      .eq('hat', hat)
+      .is('revoked_at', null)
+    const { data: found, error } = await (companyId ? live.eq('company_id', companyId) : live.is('company_id', null))
+      .order('created_at', { ascending: false })
+      .order('id')
+      .limit(1)
+    if (error) return failed(error)
+    const invite = found[0]
+    if (!invite) return createInvite(db, input, email, shared)
+
+    const widened = db
+      .from('portal_invites')
+      .update({
+        project_ids: distinctIds([...invite.project_ids, ...projectIds]),
+        ...(contactId && { contact_id: contactId }),
+      })
+      .eq('id', invite.id)
+      .eq('organisation_id', orgId)
+      .is('revoked_at', null)
+    const written = await whileSharing(widened, invite.project_ids).select('*').maybeSingle()
+    if (written.error) return failed(written.error)
+    if (!written.data) continue
+    // Looked at only now: the person may have signed in for the first time a moment ago.
+    const { id, accepted_at, accepted_user_id } = written.data
+    const granted = !!accepted_at && !!accepted_user_id && (await grantFromInvite(db, written.data, accepted_user_id))
+    return { ok: true, inviteId: id, created: false, granted }
+  }
+  return { ok: false, reason: 'error', message: KEEPS_CHANGING }
+}
+
+// Letting people in ---------------------------------------------------------------------------------------------------
+
+export type GrantingInvite = Pick<
+  Invite,
+  'id' | 'organisation_id' | 'hat' | 'project_ids' | 'company_id' | 'contact_id'
+>
+
+/** Makes somebody a member of what the invitation shares. True when that was written. */
+export async function grantFromInvite(db: Database, invite: GrantingInvite, userId: string): Promise<boolean> {
+  const { organisation_id, company_id, contact_id } = invite
+  if (invite.hat === 'client') {
+    const projectIds = await ownProjects(db, organisation_id, invite.project_ids)
+    if (projectIds.length === 0) return false
+    const { error } = await db.from('client_project_members').upsert(
+      projectIds.map((project_id) => ({ user_id: userId, project_id, organisation_id })),
+      { onConflict: 'user_id,project_id', ignoreDuplicates: true },
+    )
+    return !error
+  }
+  if (!company_id || !(await isOwnCompany(db, organisation_id, company_id))) return false
+  // A membership that had been revoked comes back to life.
+  const { error } = await db
+    .from('subcontractor_portal_members')
+    .upsert(
+      { user_id: userId, organisation_id, company_id, contact_id, invite_id: invite.id, revoked_at: null },
+      { onConflict: 'user_id,organisation_id,company_id' },
+    )
+  return !error
+}
+
+const MOST_ACCEPTED = 200
+
+/**
+ * At sign-in: takes up what every organisation has invited this address to. What couldn't be granted, or was widened in
+ * that moment, waits for the next sign-in.
+ */
+export async function acceptPortalInvites(
+  db: Database,
+  user: { id: string; email?: string | null },
+): Promise<{ accepted: number }> {
+  const email = normalisePortalEmail(user.email)
+  if (!email) return { accepted: 0 }
+  const { data: invites, error } = await db
+    .from('portal_invites')
+    .select('id, organisation_id, hat, project_ids, company_id, contact_id')
+    .eq('email', email)
+    .is('accepted_at', null)
+    .is('revoked_at', null)
+    .order('created_at')
+    .order('id')
+    .limit(MOST_ACCEPTED)
+  if (error) return { accepted: 0 }
+  let accepted = 0
+  for (const invite of invites) {
+    if (!(await grantFromInvite(db, invite, user.id))) continue
+    const stamp = db
+      .from('portal_invites')
+      .update({ accepted_at: new Date().toISOString(), accepted_user_id: user.id })
+      .eq('id', invite.id)
+      .is('accepted_at', null)
+    const { data, error } = await whileSharing(stamp, invite.project_ids).select('id')
+    if (!error) accepted += data.length
+  }
+  return { accepted }
+}
+
+// Taking a job away ---------------------------------------------------------------------------------------------------
+
+export interface JobRemoval {
+  orgId: string
+  projectId: string
+  email?: string | null
+  /** Also the invitations that were made for this contact, whatever address they were sent to. */
+  contactId?: string | null
+  now?: Date
+}
+
+/**
+ * Takes a job off a client's invitations, and revokes one that shares nothing else. Gives how many were changed, and
+ * throws when any might still share the job. Who is a member already stays one.
+ */
+export async function removeJobFromClientInvites(db: Database, removal: JobRemoval): Promise<number> {
+  const { orgId, projectId, contactId, now = new Date() } = removal
+  const email = normalisePortalEmail(removal.email)
+  if (!orgId || !projectId || (!email && !contactId)) return 0
+  let changed = 0
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    const { data, error } = await pagedById(() =>
+      db
+        .from('portal_invites')
+        .select('id, email, contact_id, project_ids')
+        .eq('organisation_id', orgId)
+        .eq('hat', 'client')
+        .is('revoked_at', null)
+        .contains('project_ids', [projectId]),
+    )
+    if (isMissingRelation(error)) return 0
+    if (error) throw new Error(error.message)
+    const theirs = data.filter((invite) => invite.email === email || (contactId && invite.contact_id === contactId))
+    if (theirs.length === 0) return changed
+    for (const { id, project_ids } of theirs) {
+      const left = project_ids.filter((other) => other !== projectId)
+      const write = db
+        .from('portal_invites')
+        .update(left.length > 0 ? { project_ids: left } : { revoked_at: now.toISOString() })
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+      const written = await whileSharing(write, project_ids).select('id')
+      if (written.error) throw new Error(written.error.message)
+      changed += written.data.length
+    }
+  }
+  throw new Error(KEEPS_CHANGING)
+}
+
+// Who has a subcontractor's portal ------------------------------------------------------------------------------------
+
+/** Members first, each address once. Unavailable when neither members nor invitations can be read. */
+export async function subcontractorPortalHolders(
+  db: Database,
+  { orgId, companyId }: { orgId?: string | null; companyId?: string | null },
+): Promise<{ available: boolean; holders: PortalHolder[] }> {
+  if (!orgId || !companyId) return { available: false, holders: [] }
+  const [members, invites] = await Promise.all([
+    pagedById(() =>
+      db
+        .from('subcontractor_portal_members')
+        .select('id, user_id')
+        .eq('organisation_id', orgId)
+        .eq('company_id', companyId)
+        .is('revoked_at', null),
+    ),
+    pagedById(() =>
+      db
+        .from('portal_invites')
+        .select('id, email')
+        .eq('organisation_id', orgId)
+        .eq('company_id', companyId)
+        .eq('hat', 'subcontractor')
+        .is('revoked_at', null),
+    ),
+  ])
+  if (members.error && invites.error) return { available: false, holders: [] }
+  const membersRead = members.error ? [] : members.data
+  const people = await pagedByIdIn(distinctIds(membersRead.map(({ user_id }) => user_id)), (ids) =>
+    db.from('profiles').select('id, email').in('id', ids),
+  )
+  const addresses = new Map(people.error ? [] : people.data.map(({ id, email }) => [id, email]))
+  const holders = new Map<string, PortalHolder>()
+  const add = (address: unknown, grant_id: string | null) => {
+    const email = normalisePortalEmail(address)
+    if (email && !holders.has(email)) holders.set(email, { email, grant_id })
+  }
+  for (const { id, user_id } of membersRead) add(addresses.get(user_id), id)
+  for (const { email } of invites.error ? [] : invites.data) add(email, null)
+  return { available: true, holders: [...holders.values()] }
+}
+
+/** The companies whose portal somebody has, at every organisation. */
+export async function subcontractorGrantsFor(
+  db: Database,
+  userId: string,
+): Promise<Pick<Row<'subcontractor_portal_members'>, 'id' | 'organisation_id' | 'company_id' | 'contact_id'>[]> {
+  const { data, error } = await pagedById(() =>
+    db
+      .from('subcontractor_portal_members')
+      .select('id, organisation_id, company_id, contact_id')
+      .eq('user_id', userId)
+      .is('revoked_at', null),
+  )
+  return error ? [] : data
+}

@@ -1,0 +1,63 @@
+import type { DomainContext } from '@/domain/shared/context'
+
+/** The domain sends no e-mail itself: who calls it passes in how a message is delivered. */
+
+export interface MailMessage {
+  to: string
+  subject: string
+  /** Two forms of the same body. */
+  html: string
+  text: string
+  /** Where an answer goes: the address of the acting person, if they have one. */
+  replyTo?: string[]
+  /** The reply token of a send. Answers are filed against the send that carries it. */
+  captureToken?: string
+  captureEntityType?: 'work_order' | 'tender'
+  project_id?: string
+  /** At most 8 documents. */
+  attachment_document_ids?: string[]
+}
+
+/** Without `ok` it is a failure. */
+export interface MailResult {
+  ok?: boolean
+  /** A sentence that says why it didn't go. */
+  error?: string | null
+  /** How it went. */
+  sent_via?: string | null
+  note?: string | null
+}
+
+/** May throw. */
+export type SendMail = (message: MailMessage) => Promise<MailResult>
+
+export type MailTemplateKey = 'work_order_issued' | 'tender_invitation'
+
+export interface RenderedMail {
+  html: string
+  text: string
+  subject?: string | null
+}
+
+/** An organisation's own e-mail of that kind, if it has one. */
+export type RenderTemplate = (
+  key: MailTemplateKey,
+  variables: Record<string, string>,
+  names: string[],
+) => Promise<RenderedMail | null | undefined>
+
+/** Who acts, as far as an e-mail names them and takes their answers. */
+export interface MailActor {
+  userId: string
+  name: string
+  email?: string | null
+}
+
+/** What operations are given that write to people outside the firm. */
+export interface MailContext extends DomainContext {
+  actor: MailActor
+  /** The web app's origin: the paths of links are appended to it. */
+  origin: string
+  sendMail: SendMail
+  renderTemplate?: RenderTemplate
+}
