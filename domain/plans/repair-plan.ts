@@ -1,0 +1,203 @@
+import { add, dist, dot, norm, projectOnSegment, scale, sub } from '@/domain/plans/geometry'
+import type { NormalisedPlan } from '@/domain/plans/normalise-plan'
+import { MAX_NODES, MAX_WALLS, MIN_WALL_LENGTH, TEE_TOLERANCE, WELD_TOLERANCE } from '@/domain/plans/plan-limits'
+import { nodeMap, pruneOrphanNodes } from '@/domain/plans/plan-readers'
+import type { FloorPlan, PlanOpening, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
+import {
+  type CutWalls,
+  cutWalls,
+  findSplits,
+  type Splits,
+  type WallGraph,
+  wallLength,
+  weldWalls,
+  withoutRepeats,
+  withWalls,
+} from '@/domain/plans/wall-graph'
+
+/**
+ * The clean wall graph of `normalisePlan` for a plan that is stored or measured: one that can be read again, and that
+ * doesn't change when it is repaired again.
+ *
+ * Beyond normalising, no opening loses its wall when that was drawn twice, a new wall goes before the old one that it
+ * replaces, and the ends of a sliver are joined, so that a room it closed stays closed. What one repair moves can bring
+ * about the next, so it is repeated until nothing changes. A plan that never comes to rest stays as it was drawn, and a
+ * plan that would become too large keeps its walls whole.
+ */
+
+const MOST_REPAIRS = 20
+
+/** With the counts of the first repair: the later ones only follow from it. */
+export function repairPlan(plan: FloorPlan): NormalisedPlan {
+  const first = repairOnce(plan)
+  let before = plan
+  let after = first.plan
+  for (let repairs = 1; repairs < MOST_REPAIRS; repairs++) {
+    if (haveSameWalls(before, after)) return { ...first, plan: after }
+    before = after
+    after = repairOnce(before).plan
+  }
+  const used = pruneOrphanNodes(plan)
+  return used === plan ? { plan, welded: 0, splitAtCrossings: 0, splitAtTees: 0, dropped: 0 } : repairPlan(used)
+}
+
+export const normaliseForStorage = (plan: FloorPlan): FloorPlan => pruneOrphanNodes(repairPlan(plan).plan)
+
+const haveSameWalls = (one: FloorPlan, other: FloorPlan): boolean =>
+  one.walls.length === other.walls.length &&
+  one.walls.every(({ id, a, b }, index) => {
+    const wall = other.walls[index]
+    return wall !== undefined && wall.id === id && wall.a === a && wall.b === b
+  })
+
+function repairOnce(drawn: FloorPlan): NormalisedPlan {
+  const plan = withoutNodesInOpenings(drawn)
+  const graph = weldWalls(plan, isNewForOld)
+  const splits = findSplits(graph, MAX_NODES)
+  const whole: CutWalls = { walls: graph.walls, pieces: new Map() }
+  let cut = splits.crossings > MAX_NODES ? whole : cutWalls(plan, graph, splits)
+  let joined = joinSlivers(graph, cut.walls, nodesAtEnds(splits))
+  const isTooLarge = joined.walls.length > MAX_WALLS || countNodes(joined.walls) > MAX_NODES
+  if (isTooLarge) {
+    cut = whole
+    joined = joinSlivers(graph, whole.walls, [])
+  }
+  const { walls, nodeFor } = joined
+  const repaired = withWalls(plan, graph, { ...cut, walls }, (id) => nodeFor(graph.weldedInto.get(id) ?? id))
+  return {
+    plan: { ...repaired, ...(repaired.openings && { openings: settledOpenings(plan, repaired) }) },
+    welded: graph.welded,
+    splitAtCrossings: cut === whole ? 0 : splits.crossings,
+    splitAtTees: cut === whole ? 0 : splits.tees,
+    dropped: plan.walls.length - graph.walls.length + cut.walls.length - walls.length,
+  }
+}
+
+const countNodes = (walls: readonly PlanWall[]): number => new Set(walls.flatMap(({ a, b }) => [a, b])).size
+
+const isToGo = ({ type, phase }: PlanWall): boolean => type === 'demolish' || phase === 'demolish'
+
+const isNewForOld = (later: PlanWall, first: PlanWall): boolean => isToGo(first) && !isToGo(later)
+
+interface Ends {
+  a: string
+  b: string
+}
+
+/** A node that stands in a wall, but next to its end, doesn't split it: it is joined with that end. */
+const nodesAtEnds = (splits: Splits): Ends[] =>
+  splits.walls.flatMap(({ wall, inside }) => inside.flatMap((id) => [wall.a, wall.b].map((a) => ({ a, b: id }))))
+
+/**
+ * Where a sliver was, its two ends become one: the one at which more walls meet stays, so that little moves. Each is
+ * measured between what its ends have become, so that a curve of short pieces gets longer ones and doesn't shrink.
+ */
+function joinSlivers(graph: WallGraph, walls: readonly PlanWall[], others: readonly Ends[]) {
+  const joinedInto = new Map<string, string>()
+  const nodeFor = (id: string): string => {
+    let node = id
+    for (let next = joinedInto.get(node); next !== undefined; next = joinedInto.get(node)) node = next
+    return node
+  }
+  const meeting = new Map<string, number>()
+  for (const id of walls.flatMap(({ a, b }) => [a, b])) meeting.set(id, (meeting.get(id) ?? 0) + 1)
+
+  for (const ends of [...walls, ...others]) {
+    const a = nodeFor(ends.a)
+    const b = nodeFor(ends.b)
+    if (a === b || wallLength(graph, { a, b }) >= MIN_WALL_LENGTH) continue
+    const [atA, atB] = [meeting.get(a) ?? 0, meeting.get(b) ?? 0]
+    const [stays, goes] = atA >= atB ? [a, b] : [b, a]
+    joinedInto.set(goes, stays)
+    meeting.set(stays, atA + atB)
+  }
+  const left = walls.map((wall) => ({ ...wall, a: nodeFor(wall.a), b: nodeFor(wall.b) })).filter(({ a, b }) => a !== b)
+  return { walls: withoutRepeats(left, isNewForOld), nodeFor }
+}
+
+// Openings
+
+interface Line {
+  a: PlanPoint
+  b: PlanPoint
+}
+
+const lineOf = (nodes: Map<string, PlanPoint>, wall: PlanWall | undefined): Line | null => {
+  const a = wall && nodes.get(wall.a)
+  const b = wall && nodes.get(wall.b)
+  return a && b ? { a, b } : null
+}
+
+/** The two edges of an opening. */
+function edgesOf({ offset, w }: PlanOpening, { a, b }: Line): Line {
+  const direction = norm(sub(b, a))
+  return { a: add(a, scale(direction, offset)), b: add(a, scale(direction, offset + w)) }
+}
+
+/** A node that no wall uses would still split the wall that it stands in: not in the middle of a door. */
+function withoutNodesInOpenings(plan: FloorPlan): FloorPlan {
+  const used = new Set(plan.walls.flatMap(({ a, b }) => [a, b]))
+  if (!plan.openings || plan.nodes.every(({ id }) => used.has(id))) return plan
+  const points = nodeMap(plan)
+  const walls = new Map(plan.walls.map((wall) => [wall.id, wall]))
+  const openings = plan.openings.flatMap((opening) => {
+    const line = lineOf(points, walls.get(opening.wall))
+    return line ? [{ ...edgesOf(opening, line), reach: opening.w + TEE_TOLERANCE }] : []
+  })
+  const isInOpening = (p: PlanPoint): boolean =>
+    openings.some(({ a, b, reach }) => {
+      if (Math.abs(p[0] - a[0]) > reach || Math.abs(p[1] - a[1]) > reach) return false
+      const { d, t } = projectOnSegment(p, a, b)
+      return d <= TEE_TOLERANCE && t > 0 && t < 1
+    })
+  return { ...plan, nodes: plan.nodes.filter(({ id, p }) => used.has(id) || !isInOpening(p)) }
+}
+
+/**
+ * An opening whose wall is gone moves to the wall that now stands there, and goes with it when none does. One that
+ * names a wall that never was stays as it is, for the checks to tell.
+ */
+function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {
+  const standing = new Set(after.walls.map(({ id }) => id))
+  const walls = new Map(before.walls.map((wall) => [wall.id, wall]))
+  const pointsBefore = nodeMap(before)
+  const points = nodeMap(after)
+  return (after.openings ?? []).flatMap((opening, index) => {
+    if (standing.has(opening.wall)) return opening.offset < 0 ? { ...opening, offset: 0 } : opening
+    const drawn = before.openings?.[index] ?? opening
+    const wall = walls.get(drawn.wall)
+    if (!wall) return opening
+    const line = lineOf(pointsBefore, wall)
+    if (!line || dist(line.a, line.b) < MIN_WALL_LENGTH) return []
+    const candidates = after.walls.filter((other) => isToGo(other) === isToGo(wall))
+    return openingInPlace(drawn, line, candidates, points) ?? []
+  })
+}
+
+/** Mirrored on a wall that runs the other way: it stays where it is. */
+function openingInPlace(
+  opening: PlanOpening,
+  line: Line,
+  walls: readonly PlanWall[],
+  points: Map<string, PlanPoint>,
+): PlanOpening | null {
+  const edges = edgesOf(opening, line)
+  const centre = projectOnSegment(scale(add(edges.a, edges.b), 0.5), line.a, line.b).at
+  const direction = norm(sub(line.b, line.a))
+  let nearest: { wall: string; offset: number; distance: number } | null = null
+  for (const wall of walls) {
+    const other = lineOf(points, wall)
+    if (!other) continue
+    const distance = projectOnSegment(centre, other.a, other.b).d
+    if (distance > WELD_TOLERANCE + TEE_TOLERANCE || (nearest && distance >= nearest.distance)) continue
+    const along = norm(sub(other.b, other.a))
+    const turn = dot(direction, along)
+    if (Math.abs(turn) < SAME_LINE) continue
+    const offset = Math.max(0, dot(sub(turn > 0 ? edges.a : edges.b, other.a), along))
+    nearest = { wall: wall.id, offset, distance }
+  }
+  return nearest && { ...opening, wall: nearest.wall, offset: nearest.offset }
+}
+
+/** Cosine of the angle up to which two short walls still run along the same line. */
+const SAME_LINE = 0.7
