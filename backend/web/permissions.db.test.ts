@@ -87,5 +87,11 @@ test('who owes the code of their authenticator only signs in', async () => {
     'POST /api/auth/oauth/complete',
     'POST /api/presence',
     'POST /api/profile/two-step/attempt',
+    'POST /api/push/devices',
   ])
+  const device = { kind: 'expo', token: 'ExponentPushToken[x]', platform: 'android' }
+  expect(await ask('owner', 'POST', '/api/push/devices', device)).toEqual({
+    status: 403,
+    code: 'two_step_signin_setup_required',
+  })
 })

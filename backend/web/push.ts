@@ -1,7 +1,7 @@
 import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
 import { maybe } from '@/backend/web/bodies'
-import { loadPerson } from '@/backend/web/caller'
+import { loadPerson, signInRefusal } from '@/backend/web/caller'
 import { forSignedIn, forSigningIn, type Route } from '@/backend/web/route'
 import {
   isRelayPushToken,
@@ -58,7 +58,7 @@ async function deliver(backend: Backend, sql: Sql, devices: Device[], body: stri
   return devices.length
 }
 
-const register = forSignedIn('POST /api/push/devices', async ({ backend, session, json }) => {
+const register = forSigningIn('POST /api/push/devices', async ({ backend, session, json }) => {
   const device = await json({
     kind: oneOf(['expo']),
     token: text(),
@@ -69,6 +69,18 @@ const register = forSignedIn('POST /api/push/devices', async ({ backend, session
   })
   if (!isRelayPushToken(device.token)) return refuse(400, 'This is not a push token.')
   const { kind, token, platform, label, app_version, turn_on } = device
+  const person = await loadPerson(backend, session.userId)
+  const codeDue = person && signInRefusal(session, person)
+  if (codeDue) {
+    // A phone asks for its id here when somebody signs out, also before the code. It gets no alerts by asking.
+    const { rows } = await backend.asService((sql) =>
+      sql.query<{ id: string }>(
+        'select id, turned_off from platform.push_devices where kind = $1 and token = $2 and user_id = $3',
+        [kind, token, session.userId],
+      ),
+    )
+    return rows[0] ?? codeDue
+  }
   return backend.asService(async (sql) => {
     // A phone that somebody else signs in on is theirs from now on, whatever the one before had turned off.
     const { rows } = await sql.query<{ id: string; turned_off: boolean }>(

@@ -44,6 +44,20 @@ test('whoever is not signed in meets the sign-in screen, and a failure keeps wha
   await tabs()
 })
 
+test('whoever signs in without belonging to a business is told so, and comes in once they are added', async () => {
+  await addAccount()
+  const firm = currentFirm()
+  const { data: profile } = await firm.admin.from('profiles').select('*').eq('email', ACCOUNT.email).single()
+  await firm.admin.from('profiles').delete().eq('email', ACCOUNT.email)
+  await openApp('/')
+  await signIn()
+  await screen.findByText('No business yet', undefined, { timeout: 8_000 })
+  screen.getByText(new RegExp(`signed in as ${ACCOUNT.email}`))
+  await firm.admin.from('profiles').insert(profile as never)
+  press('Look again')
+  await tabs()
+})
+
 test('a new account is checked field by field, and its confirmation link signs in once', async () => {
   await openApp('/')
   await screen.findByText('Welcome back.')

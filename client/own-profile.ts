@@ -1,0 +1,43 @@
+import { useCallback, useEffect, useState } from 'react'
+import { supabase } from '@/client/supabase'
+
+/** After the first sign-in through a provider the web app may still be making the person's business. */
+const SECOND_LOOK_MS = 3_000
+
+/** Only a clear answer counts: without a connection nobody is told that they belong nowhere. */
+async function isMissing(userId: string): Promise<boolean> {
+  try {
+    const { data, error } = await supabase.from('profiles').select('id').eq('id', userId).maybeSingle()
+    return !error && data === null
+  } catch {
+    return false
+  }
+}
+
+/**
+ * For the root layout: whether the signed-in person has no profile, which only a business or its first admin gets. The
+ * app would show them an empty firm.
+ */
+export function useMissingProfile(userId: string | undefined): { missing: boolean; lookAgain: () => Promise<void> } {
+  const [missingFor, setMissingFor] = useState<string | null>(null)
+  useEffect(() => {
+    if (!userId) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let isLatest = true
+    isMissing(userId).then((missing) => {
+      if (!missing || !isLatest) return
+      timer = setTimeout(async () => {
+        const stillMissing = await isMissing(userId)
+        if (isLatest && stillMissing) setMissingFor(userId)
+      }, SECOND_LOOK_MS)
+    })
+    return () => {
+      isLatest = false
+      clearTimeout(timer)
+    }
+  }, [userId])
+  const lookAgain = useCallback(async () => {
+    if (userId && !(await isMissing(userId))) setMissingFor(null)
+  }, [userId])
+  return { missing: userId !== undefined && missingFor === userId, lookAgain }
+}
