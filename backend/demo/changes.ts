@@ -173,18 +173,18 @@ export function changes(): DemoRows {
 const ROUNDS = tableOf(
   ['job', 'section', 'asked', 'due'],
   `
-  15 | 4. Plumbing         | Tidemark:quoted:18640, Copperline:quoted:17980            | 3
-  15 | 5. Electrical       | Boreal:quoted:29350, Sparrowhawk:opened:                  | 3
+  15 | 4. Plumbing         | Tidemark:quoted:9240, Copperline:quoted:8580              | 3
+  15 | 5. Electrical       | Boreal:quoted:14950, Sparrowhawk:opened:                  | 3
   15 | 12. Painting        | Fernleaf:sent:                                            | 5
-  16 | 1. Concrete         | Kerb & Castle:quoted:96400, Mangrove:declined:            | -2
+  16 | 1. Concrete         | Kerb & Castle:quoted:78400, Mangrove:declined:            | -2
   16 | 2. Carpentry        | Pitch & Purlin:opened:                                    | 1
-  18 | 5. Electrical       | Boreal:responded:, Sparrowhawk:quoted:31200               | 2
-  18 | 13. Stainless steel and equipment | Tusk:quoted:38650                           | 2
+  18 | 5. Electrical       | Boreal:responded:, Sparrowhawk:quoted:13650               | 2
+  18 | 13. Stainless steel and equipment | Tusk:quoted:26850                           | 2
   19 | 4. Plumbing         | Copperline:sent:, Tidemark:not_sent:                      | 6
-  11 | 5. Electrical       | Boreal:accepted:41870, Sparrowhawk:declined:              | -12
-  12 | 3. Concrete         | Kerb & Castle:quoted:74200, Mangrove:quoted:79950         | 1
+  11 | 5. Electrical       | Boreal:accepted:20870, Sparrowhawk:declined:              | -12
+  12 | 3. Concrete         | Kerb & Castle:quoted:43600, Mangrove:quoted:46950         | 1
   12 | 10. Roofing         | Skylark:opened:                                           | 4
-  14 | 6. Air conditioning | Polar Gum:quoted:36480                                    | 0`,
+  14 | 6. Air conditioning | Polar Gum:quoted:15480                                    | 0`,
 )
 
 const ANSWERED = ['responded', 'quoted', 'accepted', 'declined']
@@ -240,5 +240,29 @@ function tenders(): DemoRows {
             },
           ],
     ),
+    tender_reviews: [
+      {
+        work_order_send_id: demoId('work_order_sends', 2),
+        summary: 'Priced as drawn, with the hot water unit and all fittings.',
+        strengths: ['Includes core holes', 'Can start next week'],
+        concerns: ['No allowance for after-hours work in the arcade'],
+      },
+    ],
+    tender_group_reports: [
+      {
+        tender_group_id: demoId('tender_groups', 1),
+        recommendation: {
+          recommended: [
+            {
+              work_order_send_id: demoId('work_order_sends', 2),
+              company: 'Copperline',
+              reason: 'lowest, and complete',
+            },
+          ],
+          caveats: ['Ask whether the grease trap is in the price'],
+        },
+        updated_at: demoTime(demoDay(-1), '19:10'),
+      },
+    ],
   }
 }

@@ -17,7 +17,7 @@ const NOTICES = tableOf(
   olive | 0  | finance.bill.held             | attention | 7         | A bill looks like one that you already have    | Same number and amount as a Skylark bill from last month.
   olive | 1  | programme.task.late           | attention | 4         | Wynnum: the windows aren't ordered             | Marlin needs nine weeks. They are due on site in ten.
   olive | 1  | crm.lead.created              | info      | /crm      | New enquiry: kitchen for the Reids             | From Callum at Brightwater.
-  olive | 1  | project.tender.submitted      | info      | 15/tenders | Copperline priced the plumbing for Pocketful  | 17,980 ex GST, 660 below Tidemark.
+  olive | 1  | project.tender.submitted      | info      | 15/tenders | Copperline priced the plumbing for Pocketful  | 8,580 ex GST, 660 below Tidemark.
   olive | 2  | integration.bank.disconnected | broken    | /settings/integrations | The bank feed has stopped         | The bank asks for a new sign-in every 90 days.
   olive | 2  | project.rfi.overdue           | attention | 3         | No answer about the X-ray room lining          | Four days over. The wall can't be closed without it.
   olive | 3  | project.defect.critical       | attention | 9         | Critical defect at Northbrook                  | Hot water at 58 degrees in the treatment room.
@@ -27,7 +27,7 @@ const NOTICES = tableOf(
   olive | 5  | automation.report.ready       | info      | /reports  | Your week is ready to read                     | Eight live jobs, four things to decide.
   olive | 6  | finance.payment_run.ready     | info      | /finance  | Payment run of 11 bills is ready               |
   olive | 7  | compliance.certificate.expiring | attention | /compliance | Three certificates of currency run out      | Drywell, Lantana and Bluetongue.
-  olive | 7  | project.tender.submitted      | info      | 18/tenders | Tusk priced the stainless steel                | 38,650 ex GST.
+  olive | 7  | project.tender.submitted      | info      | 18/tenders | Tusk priced the stainless steel                | 26,850 ex GST.
   olive | 8  | closeout.practical_completion | info      | 8         | Saffron & Sage is handed over                  | Eight defects are open.
   olive | 9  | crm.lead.won                  | info      | 11        | Quillfeather said yes                          | Contract to sign.
   olive | 11 | project.variation.submitted   | info      | 7         | Butler's pantry went to the client             |

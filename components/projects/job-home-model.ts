@@ -17,11 +17,11 @@ const PLACES = {
   documents: { screen: '/project/[id]/documents' },
   site: { screen: '/project/[id]/site' },
   variations: { screen: '/project/[id]/variations' },
+  tenders: { screen: '/project/[id]/tenders' },
   tasks: { screen: '/tasks' },
   comms: { screen: '/comms' },
 
   estimate: { page: '' },
-  tenders: { page: '/tenders' },
   orders: { page: '?section=work_orders' },
   rfis: { page: '/drawings?tab=rfis' },
 

@@ -1,0 +1,95 @@
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { Row } from '@/domain/shared/tables'
+import { failNext, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
+
+async function addTenders(...sends: Partial<Row<'work_order_sends'>>[]) {
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Hill Street' })
+  for (const [at, values] of sends.entries()) {
+    await firm.add('work_order_sends', {
+      project_id: job.id,
+      reply_token: `token ${at}`,
+      send_type: 'tender',
+      status: 'sent',
+      section: '4. Plumbing',
+      tender_group_id: job.id,
+      created_at: daysAgo(9),
+      due_date: daysAgo(-2).slice(0, 10),
+      ...values,
+    })
+  }
+  return job
+}
+
+test('a job without tenders says where they begin; a failure can be tried again', async () => {
+  const job = await addTenders({ status: 'cancelled' })
+  failNext('/rest/v1/work_order_sends', 400)
+  await openApp(`/project/${job.id}/tenders`, { as: 'owner' })
+  await screen.findByText("Couldn't load this")
+  press('Retry')
+  await screen.findByText('Nothing out to tender')
+  screen.getByText('Hill Street')
+  expect(screen.queryByText(/subs invited/)).toBeNull()
+})
+
+test('whoever has gone quiet is chased, one or all, and counted only when they were reached', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const job = await addTenders(
+    { recipient_name: 'Acme', recipient_email: 'office@acme.example' },
+    { recipient_name: 'Boreal', created_at: daysAgo(8) },
+    { recipient_name: 'Copperline', recipient_email: 'a@copperline.example', status: 'quoted', quoted_amount: 8580 },
+  )
+  await openApp(`/project/${job.id}/tenders`, { as: 'owner' })
+  await screen.findByText('3 subs invited across 1 package')
+  for (const text of ['Plumbing', '1/3 priced', 'due in 2d', 'Acme · 4. Plumbing']) screen.getByText(text)
+
+  press(/^Boreal/)
+  press('Chase — text + email')
+  press('Chase')
+  await screen.findByText("Couldn't chase Boreal")
+  screen.getByText('No text went: no mobile on file. No email went: no email address on file.')
+  press('OK')
+
+  press('Text + email all 2')
+  screen.getByText('Chase 2 subs?')
+  press('Chase all')
+  await screen.findByText('Chased 1 of 2')
+  press('OK')
+  await screen.findByRole('button', { name: 'Text + email all 1' })
+
+  press(/^Awarded/)
+  screen.getByText('No packages under this filter')
+  expect(screen.queryByText('Chase today')).toBeNull()
+})
+
+test('a chase that comes too soon can be left or sent anyway', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  // Whoever was chased today has no button, so somebody else does it while the screen is open.
+  const job = await addTenders({ recipient_name: 'Acme', recipient_email: 'office@acme.example' })
+  const firm = currentFirm()
+  await openApp(`/project/${job.id}/tenders`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: /^Acme/ }))
+  await firm.admin
+    .from('work_order_sends')
+    .update({ last_chased_at: daysAgo(0) })
+    .eq('project_id', job.id)
+  const chase = async () => {
+    press('Chase — text + email')
+    press('Chase')
+    await screen.findByText('Chased recently')
+  }
+  await chase()
+  press('Leave it')
+  await waitFor(() => expect(screen.queryByText('Chased recently')).toBeNull())
+  await chase()
+  press('Chase anyway')
+  await screen.findByText('Chased Acme by email')
+  press('OK')
+  const row = await screen.findByRole('button', { name: /^Acme/ })
+  await waitFor(() => expect(within(row.parentElement as HTMLElement).getByText(/chased 1×/)).toBeDefined())
+})
