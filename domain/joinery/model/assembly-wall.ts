@@ -14,6 +14,7 @@ import type { FrameOpening, FrameParams } from '@/domain/joinery/model/build-mod
 import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/build-part'
 import { MAX_FRAME_OPENINGS } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
+import { numberOrZero } from '@/domain/shared/numbers'
 
 /**
  * A wall panel: studs between plates, framed around its openings, lined on both faces. x runs along the panel, y up from
@@ -48,7 +49,7 @@ function fitOpening({ w: panelW, memberT, studL }: WallFrame, opening: FrameOpen
   const wantedSill = numericSetting(opening.sill ?? 0, [0, Math.max(0, studL - SMALLEST_OPENING)], 0)
   const isTooLow = wantedSill > 0 && wantedSill < memberT // no room for a trimmer: down to the floor then
   const sill = isTooLow ? 0 : wantedSill
-  const wantedH = opening.h + (isTooLow ? wantedSill : 0)
+  const wantedH = numberOrZero(opening.h) + (isTooLow ? wantedSill : 0)
 
   const leastX = 2 * memberT
   const x = numericSetting(opening.x, [leastX, Math.max(leastX, panelW - leastX - SMALLEST_OPENING)], leastX)
@@ -61,9 +62,9 @@ function fitOpening({ w: panelW, memberT, studL }: WallFrame, opening: FrameOpen
 /** As deep as the frame, and of its material. */
 function addMember(
   { depth, liningB, member, add }: WallFrame,
-  { x, y, ...part }: Pick<BuildPart, 'label' | 'role' | 'step' | 'w' | 'h'> & { x: number; y: number },
+  { label, role, step, w, h, x, y }: Pick<BuildPart, 'label' | 'role' | 'step' | 'w' | 'h'> & { x: number; y: number },
 ): void {
-  add({ ...part, d: depth, pos: [x, y, liningB], material: member, group: 'frame' })
+  add({ label, w, h, d: depth, pos: [x, y, liningB], material: member, step, group: 'frame', role })
 }
 
 function addPlates(wall: WallFrame, bottomPlates: number, topPlates: number): void {

@@ -1,7 +1,9 @@
-import type { CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
+import type { BuildModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
 import type { BuildExpansion, BuildPart, PartFacing, PartPosition } from '@/domain/joinery/model/build-part'
+import { countExplicitParts } from '@/domain/joinery/model/expand-explicit'
 import { MAX_COMPOSITE_CHILDREN, MAX_COMPOSITE_DEPTH, MAX_COMPOSITE_PARTS } from '@/domain/joinery/model/model-limits'
-import { numberOrZero } from '@/domain/shared/numbers'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
+import { asRecord } from '@/domain/shared/schema'
 import { typedText } from '@/domain/shared/texts'
 
 /**
@@ -103,14 +105,29 @@ function moveToOrigin(parts: BuildPart[]): BuildExpansion['bounding'] {
   return bounding
 }
 
+/** How many parts a model comes to, at whatever depth. What has no room is counted, but not built. */
+function countParts(given: unknown, depth: number, expand: ExpandModel): number {
+  const model = asRecord(given) as Partial<BuildModel>
+  if (model.kind === 'explicit' && Array.isArray(model.parts)) return countExplicitParts({ parts: model.parts })
+  if (model.kind !== 'composite') return expand(given, depth)?.parts.length ?? 0
+  if (!Array.isArray(model.children) || depth > MAX_COMPOSITE_DEPTH) return 0
+  return sum(
+    model.children.slice(0, MAX_COMPOSITE_CHILDREN).map((child) => countParts(child?.model, depth + 1, expand)),
+  )
+}
+
 export function expandComposite(model: CompositeModel, depth: number, expand: ExpandModel): BuildExpansion | null {
   if (depth > MAX_COMPOSITE_DEPTH) return null
   const parts: BuildPart[] = []
   let truncated = 0
   for (const [index, child] of model.children.slice(0, MAX_COMPOSITE_CHILDREN).entries()) {
+    const room = MAX_COMPOSITE_PARTS - parts.length
+    if (room === 0) {
+      truncated += countParts(child?.model, depth + 1, expand)
+      continue
+    }
     const expansion = child?.model ? expand(child.model, depth + 1) : null
     if (!expansion) continue
-    const room = MAX_COMPOSITE_PARTS - parts.length
     truncated += (expansion.truncated ?? 0) + Math.max(0, expansion.parts.length - room)
     for (const part of expansion.parts.slice(0, room)) parts.push(placeChildPart(part, child, index))
   }

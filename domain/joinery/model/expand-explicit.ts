@@ -6,7 +6,8 @@ import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { type Band, numericSetting } from '@/domain/joinery/numeric-setting'
 import { isOneOf } from '@/domain/shared/lists'
-import { isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { isAbsent, numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
+import { asText } from '@/domain/shared/texts'
 
 /** A model that lists its parts one by one. What a part has in common with those beside a run of cabinets is here too. */
 
@@ -23,17 +24,27 @@ export const partSize = ({ w, h, d }: Pick<PartSpec, 'w' | 'h' | 'd'>): Pick<Bui
   d: numericSetting(d, SIZE, 1),
 })
 
+const copiesOf = ({ repeat }: Pick<PartSpec, 'repeat'>): number =>
+  repeat ? Math.round(numericSetting(repeat.count, [1, MAX_REPEAT_COUNT], 1)) : 1
+
 /** How far each copy of a part stands from the first. */
-export function repeatOffsets({ repeat }: Pick<PartSpec, 'repeat'>): PartPosition[] {
-  const count = repeat ? Math.round(numericSetting(repeat.count, [1, MAX_REPEAT_COUNT], 1)) : 1
-  const [x, y, z] = repeat?.step ?? []
-  return Array.from({ length: count }, (_, k) => [k * numberOrZero(x), k * numberOrZero(y), k * numberOrZero(z)])
+export function repeatOffsets(spec: Pick<PartSpec, 'repeat'>): PartPosition[] {
+  const [x, y, z] = spec.repeat?.step ?? []
+  return Array.from({ length: copiesOf(spec) }, (_, k) => [
+    k * numberOrZero(x),
+    k * numberOrZero(y),
+    k * numberOrZero(z),
+  ])
 }
 
 export const partStep = ({ step }: Pick<PartSpec, 'step'>, byDefault: number): number =>
   Math.max(1, Math.round(numberOrNull(step) ?? byDefault))
 
-const idOf = (id: string | undefined, copy: number, standing: number): string => {
+/** How many parts the model comes to, without making them. */
+export const countExplicitParts = ({ parts }: Pick<ExplicitModel, 'parts'>): number =>
+  Math.min(MAX_EXPLICIT_PARTS, sum(parts.map(copiesOf)))
+
+const idOf = (id: string, copy: number, standing: number): string => {
   if (!id) return `p${standing + 1}`
   return copy === 0 ? id : `${id}-${copy + 1}`
 }
@@ -58,12 +69,12 @@ export function expandExplicit(model: ExplicitModel): BuildExpansion {
     if (parts.length >= MAX_EXPLICIT_PARTS) break
     const size = partSize(spec)
     const { pos, unresolvedRef } = resolvePartPos(size, spec.pos, { bounding: envelope, bays: [], parts })
-    const label = spec.label || `Part ${place + 1}`
+    const label = asText(spec.label) || `Part ${place + 1}`
     const shape = shapeFields(spec)
     const offsets = repeatOffsets(spec)
     offsets.slice(0, MAX_EXPLICIT_PARTS - parts.length).forEach(([x, y, z], copy) => {
       parts.push({
-        id: idOf(spec.id, copy, parts.length),
+        id: idOf(asText(spec.id), copy, parts.length),
         label: offsets.length > 1 ? `${label} ${copy + 1}` : label,
         ...size,
         pos: [pos[0] + x, pos[1] + y, pos[2] + z],

@@ -2,7 +2,7 @@ import { resolveMaterialDef, resolveMaterialKey } from '@/domain/joinery/materia
 import { expandDeck } from '@/domain/joinery/model/assembly-deck'
 import type { PanelFrame } from '@/domain/joinery/model/assembly-members'
 import { expandWall, plateCount } from '@/domain/joinery/model/assembly-wall'
-import type { FrameParams } from '@/domain/joinery/model/build-model'
+import type { FrameParams, LiningLayer } from '@/domain/joinery/model/build-model'
 import type { BuildExpansion } from '@/domain/joinery/model/build-part'
 import {
   MAX_FRAME_DEPTH_MM,
@@ -13,7 +13,7 @@ import {
   MIN_MEMBER_SPACING_MM,
 } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
-import { sum } from '@/domain/shared/numbers'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
 
 /**
  * A framed panel from a handful of numbers: a wall, or the joists of a floor or a ceiling. Every wall of a house frame
@@ -34,14 +34,17 @@ const memberThickness = (member: string): number => resolveMaterialDef(member).s
 export const bottomPlateStack = ({ member, plates }: Pick<FrameParams, 'member' | 'plates'>): number =>
   memberThickness(member) * plateCount(plates?.bottom)
 
+const readLayers = (layers: readonly LiningLayer[] | null | undefined): LiningLayer[] =>
+  (layers ?? []).map(({ material, t }) => ({ material, t: numberOrZero(t) }))
+
 /** The rules are the same for every version of the model. */
 export function expandFrameAssembly(params: FrameParams, _version?: number): BuildExpansion {
   const isWall = (params.plane ?? 'wall') === 'wall'
   const mostH = isWall ? MAX_FRAME_PANEL_H_MM : MAX_FRAME_PANEL_W_MM
   const member = resolveMaterialKey(params.member)
   const spacing = params.spacing ?? defaultSpacing(member)
-  const layersA = params.linings?.a ?? []
-  const layersB = params.linings?.b ?? []
+  const layersA = readLayers(params.linings?.a)
+  const layersB = readLayers(params.linings?.b)
   const frame: PanelFrame = {
     w: numericSetting(params.w, [SMALLEST_PANEL, MAX_FRAME_PANEL_W_MM], SMALLEST_PANEL),
     h: numericSetting(params.h, [SMALLEST_PANEL, mostH], SMALLEST_PANEL),

@@ -18,11 +18,13 @@ const axisOf = ({ axis }: Pick<PartSpec, 'axis'>): 'x' | 'y' | 'z' => (axis === 
 
 /** Points that are none are left out. */
 function readOutline(points: unknown): OutlinePoint[] {
-  return (Array.isArray(points) ? points : []).flatMap((point): OutlinePoint[] => {
-    if (!Array.isArray(point) || !Number.isFinite(point[0]) || !Number.isFinite(point[1])) return []
+  const outline: OutlinePoint[] = []
+  for (const point of Array.isArray(points) ? points : []) {
+    if (!Array.isArray(point) || !Number.isFinite(point[0]) || !Number.isFinite(point[1])) continue
     const bulge = Math.min(MAX_BULGE, Math.max(-MAX_BULGE, bulgeOf(point)))
-    return [bulge === 0 ? [point[0], point[1]] : [point[0], point[1], bulge]]
-  })
+    outline.push(bulge === 0 ? [point[0], point[1]] : [point[0], point[1], bulge])
+  }
+  return outline
 }
 
 function profileShape(spec: PartSpec): Shape {
