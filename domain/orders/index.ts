@@ -83,6 +83,29 @@ export {
 } from '@/domain/orders/send-statuses'
 export { tenderCancelledEmail, tenderUnsuccessfulEmail } from '@/domain/orders/tender-notice-emails'
 export {
+  currentRevision,
+  defaultRevisionNote,
+  describeRevisionChanges,
+  quoteRevisionStatus,
+  type RevisionChanges,
+  revisionPricedOn,
+  summariseTenderRevision,
+} from '@/domain/orders/tender-revisions'
+export {
+  type CancelCheck,
+  checkCancelRound,
+  checkCancelSend,
+  describeTenderDuplicate,
+  findTenderDuplicates,
+  groupTenderRounds,
+  groupTenderSections,
+  sameTenderRecipient,
+  type TenderDuplicate,
+  type TenderRound,
+  type TenderSection,
+  tenderSectionKey,
+} from '@/domain/orders/tender-rounds'
+export {
   DEFAULT_PLACEMENT_THRESHOLD,
   filingGroupOf,
   type PlacementQuestion,
@@ -153,3 +176,16 @@ export {
   type WorkOrderPatch,
 } from '@/domain/orders/work-order-rules'
 export { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+export {
+  chaseDueDate,
+  chaseEmailBody,
+  chaseSmsText,
+  chaseSubject,
+  DOUBLE_CHASE_HOURS,
+  firstName,
+  greetingName,
+  reissueDrawingsEmail,
+  tooSoonToChase,
+} from '@/domain/tenders/chase-texts'
+export { stampFirstResponse } from '@/domain/tenders/first-response'
+export { awardedCarryPrice, computeTenderCarry } from '@/domain/tenders/tender-carry'
