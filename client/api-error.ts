@@ -21,13 +21,48 @@ export const NO_CONNECTION = 'Network error — check your connection.'
 export const fieldOf = (value: unknown, name: string): unknown =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[name] : undefined
 
-/** The sentence a screen shows for any failure. */
+const NO_ACCESS = "You don't have access to this."
+const OUR_FAULT = 'Something went wrong on our side. Try again in a minute.'
+const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
+
+/** What databases, parsers and engines say to developers, and what it means to a person. The first that fits counts. */
+const TECHNICAL: readonly (readonly [RegExp, string])[] = [
+  [/duplicate key value/i, 'This is there already.'],
+  [/row-level security|permission denied for|insufficient_privilege/i, NO_ACCESS],
+  [/coerce the result to a single JSON|\(or no\) rows returned/i, "This isn't here any more, or you can't see it."],
+  [
+    /violates foreign key constraint/i,
+    'This belongs to something that has changed since. Load it again, then try once more.',
+  ],
+  [
+    /violates .*constraint|invalid input (syntax|value)|value too long|out of range for type/i,
+    'Something in this does not fit. Check what you entered.',
+  ],
+  [/JWT (has )?expired|invalid JWT|JWSError|PGRST30\d/i, 'Your session has expired — sign in again.'],
+  [/canceling statement|statement timeout/i, TOO_SLOW],
+  [/^(TypeError: )?(Failed to fetch|fetch failed|Load failed|Network request failed)\b.+/i, NO_CONNECTION],
+  [
+    /JSON Parse error|Unexpected (token|end of|identifier|character|non-whitespace)|is not valid JSON|^\s*<(!doctype|html)/i,
+    UNREADABLE,
+  ],
+  [/\bPGRST\d|schema cache|relation ".*"|column .* does not exist|syntax error at|function .*\(.*\)/i, OUR_FAULT],
+  [
+    /is not a function|Cannot read propert|undefined is not|null is not|is not defined|is not iterable|ECONN|ETIMEDOUT|ENOTFOUND/i,
+    OUR_FAULT,
+  ],
+]
+
+/** A sentence stays as it is; what was written for developers becomes one. */
+export const plainSentence = (message: string): string =>
+  TECHNICAL.find(([words]) => words.test(message))?.[1] ?? message
+
+/** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
 export function errorMessage(failure: unknown): string {
-  if (failure instanceof ApiError && failure.status === 403) return failure.message || "You don't have access to this."
+  if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS
   // A failed database call gives a plain record, and puts the name of the error before its message.
   const message = fieldOf(failure, 'message')
-  if (typeof message !== 'string') return String(failure)
-  return [TOO_SLOW, NO_CONNECTION].find((sentence) => message.endsWith(sentence)) ?? message
+  if (typeof message !== 'string') return plainSentence(String(failure))
+  return [TOO_SLOW, NO_CONNECTION].find((sentence) => message.endsWith(sentence)) ?? plainSentence(message)
 }
 
 /** The sentence in the body of a refusal of the API service. */

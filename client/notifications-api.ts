@@ -6,10 +6,12 @@ export { NOTIFICATION_CATEGORY_LABELS } from '@/domain/inbox/notification-catego
 
 export type Notification = NotificationRow
 
+export const NOTICES_LISTED = 60
+
 /** The signed-in person's notices. The row access rules keep everybody else's out. */
 export const notificationsApi = {
   /** Newest first. */
-  async list({ limit = 60, unreadOnly = false } = {}): Promise<Notification[]> {
+  async list({ limit = NOTICES_LISTED, unreadOnly = false } = {}): Promise<Notification[]> {
     const read = supabase
       .from('user_notifications')
       .select('id, type, category, severity, title, body, link, thread_id, read_at, created_at')
@@ -24,6 +26,19 @@ export const notificationsApi = {
   /** 0 when it can't be counted, so that a badge never shows an error. */
   unreadCount: async (): Promise<number> =>
     (await countOf(supabase.from('user_notifications').select('id', COUNT_ONLY).is('read_at', null))) ?? 0,
+
+  /** Also those that are not listed, but none that has come since. Never fails. */
+  async markAllRead(until: string): Promise<void> {
+    try {
+      await supabase
+        .from('user_notifications')
+        .update({ read_at: new Date().toISOString() })
+        .lte('created_at', until)
+        .is('read_at', null)
+    } catch {
+      // As below.
+    }
+  },
 
   /** What was read before keeps its time. Never fails: the next load shows what became of it. */
   async markRead(ids: readonly string[]): Promise<void> {

@@ -173,10 +173,23 @@ describe('web and api', () => {
     expect(errorMessage(new ApiError('', 403))).toBe("You don't have access to this.")
     expect(errorMessage(new ApiError('Closed.', 403))).toBe('Closed.')
     expect(errorMessage(new TypeError('Failed to fetch'))).toBe('Failed to fetch')
-    expect(errorMessage({ message: 'duplicate key', code: '23505' })).toBe('duplicate key')
+    expect(errorMessage({ message: 'It is closed', code: '23505' })).toBe('It is closed')
     expect(errorMessage('as it is')).toBe('as it is')
     expect(apiErrorMessage(undefined, 0)).toBe('Request failed')
     expect(apiErrorMessage({ message: '', error: 'No' }, 400)).toBe('No')
+  })
+
+  test.each([
+    ['Cannot coerce the result to a single JSON object', "This isn't here any more, or you can't see it."],
+    ['Unexpected token \'<\', "<!DOCTYPE "... is not valid JSON', /could not read/],
+    ['duplicate key value violates unique constraint "crew_pkey"', 'This is there already.'],
+    ['new row violates row-level security policy for table "shifts"', "You don't have access to this."],
+    ['null value in column "name" violates not-null constraint', /does not fit/],
+    ["Cannot read properties of undefined (reading 'id')", /on our side/],
+    ['Check the form: Supplier is needed.', 'Check the form: Supplier is needed.'],
+  ])('what was written for developers becomes a sentence: %s', (message, sentence) => {
+    expect(errorMessage(new ApiError(message, 500))).toMatch(sentence)
+    expect(errorMessage({ message })).toMatch(sentence)
   })
 
   test('the client of the API service fills paths, and its data is unwrapped', async () => {

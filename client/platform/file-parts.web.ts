@@ -4,6 +4,10 @@ import type { FilePart } from '@/client/platform/file-parts'
 export type { FilePart }
 
 export async function sendablePart({ uri, name, type }: FilePart): Promise<Blob> {
-  const file = await (await fetch(uri)).blob()
+  const file = await fetch(uri)
+    .then((answer) => answer.blob())
+    .catch((cause) => {
+      throw new Error(`"${name}" can't be read any more. Take it out, and add it again.`, { cause })
+    })
   return new File([file], name, { type })
 }

@@ -127,6 +127,22 @@ function openReply() {
 
 const shown = () => talk.now().messages.map(({ role, content, mark }) => [role, content, ...(mark ? [mark] : [])])
 
+test('the answer to a question whose connection broke is found in the conversation', async () => {
+  answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
+  await talk.send({ suggestion: 'Is the crane booked?' })
+  expect(shown().at(-1)).toEqual(['assistant', NO_CONNECTION, 'error'])
+  const send = globalThis.fetch
+  const messages = [{ id: '1', role: 'user', content: 'Is the crane booked?' }]
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const address = input instanceof Request ? input.url : input
+    return address.endsWith('/chat/threads/new') ? Response.json({ thread: THREAD, messages }) : send(input, init)
+  })
+  await settled(3_100)
+  expect(shown()).toHaveLength(2)
+  messages.push({ id: '2', role: 'assistant', content: 'For six.' })
+  await vi.waitFor(() => expect(shown().at(-1)).toEqual(['assistant', 'For six.']), 5_000)
+})
+
 test('a connection that breaks at any byte leaves what has come, once, and the next message goes out', async () => {
   const pieces = ['Grüße', ' an **alle**. <phone-card kind="project" ids="', '1"/> End.'].map(line)
   const whole = new Uint8Array(pieces.flatMap((piece) => [...piece]))

@@ -1,8 +1,9 @@
 import { ensureAiConsent } from '@/client/ai-consent'
-import { errorMessage } from '@/client/api-error'
+import { ApiError, errorMessage } from '@/client/api-error'
 import {
   CHAT_MODES,
   type ChatAttachment,
+  type ChatMessage,
   type ChatMode,
   type ChatThread,
   chatApi,
@@ -101,6 +102,12 @@ const quietly = (request: Promise<unknown>): void => {
   request.catch(() => undefined)
 }
 
+const messagesOf = (messages: readonly ChatMessage[]): Message[] =>
+  messages.flatMap(({ role, content }) => (role === 'user' || role === 'assistant' ? [{ role, content }] : []))
+
+const LOOK_AGAIN_MS = 3_000
+const LONGEST_ANSWER_MS = 600_000
+
 let openings = 0
 
 export function conversation({ files, voice, nearest, refreshNudges }: Surroundings): Conversation {
@@ -190,15 +197,36 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       thread,
       mode: thread.mode || 'chat',
       project: thread.project_id ? { id: thread.project_id, name: null } : null,
-      messages: messages.flatMap(({ role, content }) =>
-        role === 'user' || role === 'assistant' ? [{ role, content }] : [],
-      ),
+      messages: messagesOf(messages),
       answers: new Map(),
       opening: ++openings,
     })
     if ((unread_count ?? thread.unread_count ?? 0) > 0) {
       quietly(chatApi.markRead(id))
       change({ threads: now().threads.map((one) => (one.id === id ? { ...one, unread_count: 0 } : one)) })
+    }
+  }
+
+  /**
+   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
+   * to no one. It stands in the conversation once it has been written.
+   */
+  async function lookForAnswer(threadId: string, question: string): Promise<void> {
+    const mine = moves
+    const isWanted = () => mine === moves && !isReplying()
+    const until = Date.now() + LONGEST_ANSWER_MS
+    while (Date.now() < until) {
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
+      if (!isWanted()) return
+      const opened = await chatApi.getThread(threadId).catch(() => null)
+      if (!isWanted()) return
+      if (!opened) continue
+      const messages = messagesOf(opened.messages)
+      if (!messages.some(({ role, content }) => role === 'user' && content === question)) return
+      if (opened.thread.running || messages.at(-1)?.role !== 'assistant') continue
+      change({ messages })
+      quietly(chatApi.markRead(threadId))
+      return
     }
   }
 
@@ -293,6 +321,8 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     if (!isMine()) return
     running = null
     voice.endReply()
+    const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && mine.reply === '' : end.queued
+    if (isLost) quietly(lookForAnswer(thread.id, content || '(attachment)'))
   }
 
   const errorRow = (failure: unknown): Message => ({

@@ -1,6 +1,8 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { errorMessage } from '@/client/api-error'
+import { onFrontChange } from '@/client/platform/app-state'
+import { localDay } from '@/domain/shared/days'
 
 /**
  * How every screen gets its data:
@@ -8,7 +10,7 @@ import { errorMessage } from '@/client/api-error'
  *   const job = useLoad(() => projectsApi.get(id), [id])
  *   return <LoadedScroll from={job}>{(project) => …}</LoadedScroll>
  *
- * It loads whenever the screen comes into focus, on a pull, and after `reload()`. What was shown stays shown while it
+ * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back on another day. What was shown stays shown while it
  * loads, and when that fails. Loads may overlap: an answer is dropped when one that was asked for later is on screen.
  */
 export interface Load<T> {
@@ -58,7 +60,7 @@ export function useLoad<T>(
     latest.current = { load, once, current }
   })
   // Loads are numbered as they begin; `shown` is the number of the one on screen.
-  const loads = useRef({ begun: 0, shown: 0, running: 0 })
+  const loads = useRef({ begun: 0, shown: 0, running: 0, day: '' })
 
   const { run, actions } = useMemo(() => {
     const isCurrent = () => latest.current.current.subject === subject
@@ -75,6 +77,7 @@ export function useLoad<T>(
       if (!ask || !isCurrent()) return
       const count = loads.current
       const mine = ++count.begun
+      count.day = localDay()
       count.running++
       change(({ refreshing }) => ({ error: null, refreshing: refreshing || pulled }))
       try {
@@ -105,6 +108,9 @@ export function useLoad<T>(
   useFocusEffect(
     useCallback(() => {
       if (!latest.current.once || latest.current.current.data === undefined) run(false)
+      return onFrontChange((inFront) => {
+        if (inFront && loads.current.day !== localDay()) run(false)
+      })
     }, [run]),
   )
 

@@ -93,13 +93,13 @@ export default function LoginScreen() {
   const resetPassword = async (address: string): Promise<Outcome> => {
     const redirectTo = webLink('/update-password')
     const sent = await supabase.auth.resetPasswordForEmail(address, redirectTo ? { redirectTo } : {})
-    return sent.error ? { error: sent.error.message } : { notice: 'Password reset link sent! Check your email.' }
+    return sent.error ? { error: errorMessage(sent.error) } : { notice: 'Password reset link sent! Check your email.' }
   }
 
   /** The root layout moves on by itself once there is a session. */
   const signIn = async (address: string): Promise<Outcome> => {
     const answer = await supabase.auth.signInWithPassword({ email: address, password })
-    return answer.error ? { error: answer.error.message } : {}
+    return answer.error ? { error: errorMessage(answer.error) } : {}
   }
 
   const signUp = async (address: string): Promise<Outcome> => {

@@ -1,6 +1,7 @@
 import { type Href, router } from 'expo-router'
 import { type ReactNode, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native'
+import { ApiError } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
 import { moneyApi } from '@/client/money-api'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
@@ -25,6 +26,7 @@ import {
 } from '@/components/today/today-model'
 import {
   Badge,
+  Button,
   Eyebrow,
   Group,
   glassSurface,
@@ -42,7 +44,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
-import { useLoad } from '@/components/ui/use-load'
+import { type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
@@ -85,14 +87,21 @@ async function loadTasksDue(): Promise<PhoneTask[]> {
 
 const go = (href: string) => router.push(href as Href)
 
-/** Each part reads for itself and falls back for itself: no failure here stops the day. */
+/** Somebody whose account has no money decisions has none to make. */
+const loadMoney = () =>
+  moneyApi.pending().catch((failure) => {
+    if (failure instanceof ApiError && failure.status === 403) return null
+    throw failure
+  })
+
+/** Each part reads for itself, and no failure stops the day. What could not be read is not "none": it says so. */
 export default function HomeScreen() {
   const profile = useLoad(loadProfile)
-  const money = useLoad(() => moneyApi.pending().catch(() => null))
-  const needs = useLoad(() => needsYouApi.list().catch(() => []))
-  const tasks = useLoad(() => loadTasksDue().catch(() => []))
-  const projects = useLoad(() => projectsApi.list().catch(() => []))
-  const leads = useLoad(() => crmApi.listLeads().catch(() => []))
+  const money = useLoad(loadMoney)
+  const needs = useLoad(needsYouApi.list)
+  const tasks = useLoad(loadTasksDue)
+  const projects = useLoad(projectsApi.list)
+  const leads = useLoad(() => crmApi.listLeads())
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
@@ -101,11 +110,17 @@ export default function HomeScreen() {
   const tasksDue = tasks.data ?? []
   const now = new Date()
 
+  const parts = [profile, money, needs, tasks, projects, leads]
+  const failure = parts.find(({ error }) => error !== null)?.error
+  const reload = () => {
+    for (const part of parts) if (part.error !== null) part.reload()
+  }
+
   return (
     <Screen>
       <ScrollView
         keyboardShouldPersistTaps="handled"
-        refreshControl={<PullToRefresh of={[profile, money, needs, tasks, projects, leads]} />}
+        refreshControl={<PullToRefresh of={parts} />}
         contentContainerStyle={styles.page}
       >
         <View style={styles.top}>
@@ -126,6 +141,14 @@ export default function HomeScreen() {
                 : ' '}
             </Text>
           </View>
+          {failure && (
+            <View style={styles.failure}>
+              <Notice tone="amber" icon="cloud-offline-outline">
+                {`Not all of today could be read. ${failure}`}
+              </Notice>
+              <Button compact variant="secondary" label="Retry" onPress={reload} />
+            </View>
+          )}
           {!onboarding && (
             <SetupNotice
               tone="amber"
@@ -145,9 +168,9 @@ export default function HomeScreen() {
           <AlertsCard />
           <AskBox />
         </View>
-        {projects.data ? (
+        {projects.data || projects.error !== null ? (
           <>
-            {live.length > 0 && (
+            {(live.length > 0 || !projects.data) && (
               <View style={styles.actions}>
                 <QuickAction icon="camera-outline" label="Site photo" onPress={() => go('/capture?shoot=1')} />
                 <QuickAction
@@ -163,7 +186,9 @@ export default function HomeScreen() {
             />
 
             <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
-            {tasksDue.length === 0 ? (
+            {isMissing(tasks) ? (
+              <NotRead />
+            ) : tasksDue.length === 0 ? (
               <Text style={type.bodySmall}>Nothing due in the next seven days.</Text>
             ) : (
               <Group>
@@ -174,9 +199,11 @@ export default function HomeScreen() {
             )}
 
             <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
-              {liveJobsLabel(live.length, projects.data)}
+              {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
             </SectionLabel>
-            {live.length === 0 ? (
+            {!projects.data ? (
+              <NotRead />
+            ) : live.length === 0 ? (
               <Text style={type.bodySmall}>No jobs on site right now.</Text>
             ) : (
               <Group>
@@ -187,7 +214,7 @@ export default function HomeScreen() {
             )}
 
             <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
-            <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />
+            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
           </>
         ) : (
           <Loading />
@@ -196,6 +223,10 @@ export default function HomeScreen() {
     </Screen>
   )
 }
+
+const isMissing = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => data === undefined && error !== null
+
+const NotRead = () => <Text style={type.bodySmall}>This could not be read.</Text>
 
 interface SetupNoticeProps {
   tone: 'amber' | 'blue'
@@ -359,6 +390,7 @@ const styles = StyleSheet.create({
   page: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },
   top: { gap: spacing.md },
   greeting: { gap: 4 },
+  failure: { gap: 8, alignItems: 'flex-start' },
   ask: {
     ...glassSurface,
     flexDirection: 'row',

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { ApiError } from '@/client/api-error'
 import { moneyApi } from '@/client/money-api'
-import { type Notification, notificationsApi } from '@/client/notifications-api'
+import { NOTICES_LISTED, type Notification, notificationsApi } from '@/client/notifications-api'
 import { DecisionCard } from '@/components/inbox/decision-card'
 import { isUnread, markedRead, noticeTarget, totalOf } from '@/components/inbox/inbox-model'
 import { NotificationRow } from '@/components/inbox/notification-row'
@@ -42,6 +42,24 @@ async function loadDecisions(): Promise<Decisions> {
   }
 }
 
+interface Notices {
+  listed: Notification[]
+  /** Older ones that are unread too. */
+  moreUnread: number
+}
+
+async function loadNotices(): Promise<Notices> {
+  const listed = await notificationsApi.list()
+  if (listed.length < NOTICES_LISTED) return { listed, moreUnread: 0 }
+  const unread = await notificationsApi.unreadCount()
+  return { listed, moreUnread: Math.max(0, unread - listed.filter(isUnread).length) }
+}
+
+const unreadIn = ({ listed, moreUnread }: Notices): number => listed.filter(isUnread).length + moreUnread
+
+/** Those that this person can decide, as Today and the tab's badge count them. */
+const waitingIn = ({ proposals }: Decisions): MoneyProposal[] => proposals.filter((one) => !one.decision_gate)
+
 type Side = 'decide' | 'updates'
 type Item = { id: string; proposal: MoneyProposal } | { id: string; notice: Notification }
 
@@ -49,19 +67,30 @@ const isWaiting = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => da
 
 export default function InboxScreen() {
   const decisions = useLoad(loadDecisions)
-  const notices = useLoad(() => notificationsApi.list())
+  const notices = useLoad(loadNotices)
   const [filter, setFilter] = useState<'all' | Side>('all')
 
   const proposals = decisions.data?.proposals
-  const unread = notices.data?.filter(isUnread)
+  const unread = notices.data && unreadIn(notices.data)
 
-  const markRead = (read: readonly Notification[]) => {
-    const ids = read.map(({ id }) => id)
-    notificationsApi.markRead(ids)
-    notices.show((shown = []) => markedRead(shown, ids, new Date()))
+  const showRead = (ids: readonly string[], moreUnread?: number) =>
+    notices.show((shown = { listed: [], moreUnread: 0 }) => ({
+      listed: markedRead(shown.listed, ids, new Date()),
+      moreUnread: moreUnread ?? shown.moreUnread,
+    }))
+  const markAllRead = async ({ listed }: Notices) => {
+    const [newest] = listed
+    if (newest) await notificationsApi.markAllRead(newest.created_at)
+    showRead(
+      listed.map(({ id }) => id),
+      0,
+    )
   }
   const openNotice = (notice: Notification) => {
-    if (isUnread(notice)) markRead([notice])
+    if (isUnread(notice)) {
+      notificationsApi.markRead([notice.id])
+      showRead([notice.id])
+    }
     follow(notice)
   }
   const onDecided = (id: string) =>
@@ -72,7 +101,7 @@ export default function InboxScreen() {
 
   const sections: { side: Side; data: Item[] }[] = [
     { side: 'decide', data: (proposals ?? []).map((proposal) => ({ id: proposal.id, proposal })) },
-    { side: 'updates', data: (notices.data ?? []).map((notice) => ({ id: notice.id, notice })) },
+    { side: 'updates', data: (notices.data?.listed ?? []).map((notice) => ({ id: notice.id, notice })) },
   ]
   const hasNothing = decisions.data === undefined && notices.data === undefined
   // Only the first look waits for both: one side that is tried again leaves the other where it is.
@@ -85,8 +114,12 @@ export default function InboxScreen() {
         title="Inbox"
         brand
         right={
-          unread && unread.length > 0 ? (
-            <IconButton icon="checkmark-done-outline" label="Mark all read" onPress={() => markRead(unread)} />
+          notices.data && unread ? (
+            <IconButton
+              icon="checkmark-done-outline"
+              label="Mark all read"
+              onPress={() => notices.data && markAllRead(notices.data)}
+            />
           ) : null
         }
       />
@@ -94,8 +127,8 @@ export default function InboxScreen() {
         <UnderlineTabs
           tabs={[
             { id: 'all', label: 'All' },
-            { id: 'decide', label: 'Decide', count: proposals?.length },
-            { id: 'updates', label: 'Updates', count: unread?.length },
+            { id: 'decide', label: 'Decide', count: decisions.data && waitingIn(decisions.data).length },
+            { id: 'updates', label: 'Updates', count: unread },
           ]}
           value={filter}
           onChange={setFilter}
@@ -155,10 +188,11 @@ function DecideHead({ from }: { from: Load<Decisions> }) {
     )
   }
   const { proposals, gate } = from.data
+  const waiting = waitingIn(from.data)
   return (
     <>
-      <SectionLabel right={proposals.length > 0 && <Num>{money(totalOf(proposals))}</Num>}>
-        {`decide · ${proposals.length}`}
+      <SectionLabel right={waiting.length > 0 && <Num>{money(totalOf(waiting))}</Num>}>
+        {`decide · ${waiting.length}`}
       </SectionLabel>
       {gate !== null && <Notice icon="information-circle-outline">{gate}</Notice>}
       {gate === null && proposals.length === 0 && <Text style={type.bodySmall}>Nothing waiting on you.</Text>}
@@ -166,7 +200,7 @@ function DecideHead({ from }: { from: Load<Decisions> }) {
   )
 }
 
-function UpdatesHead({ from }: { from: Load<Notification[]> }) {
+function UpdatesHead({ from }: { from: Load<Notices> }) {
   if (!from.data) {
     return (
       <>
@@ -177,8 +211,8 @@ function UpdatesHead({ from }: { from: Load<Notification[]> }) {
   }
   return (
     <>
-      <SectionLabel>{`updates · ${from.data.filter(isUnread).length} unread`}</SectionLabel>
-      {from.data.length === 0 && (
+      <SectionLabel>{`updates · ${unreadIn(from.data)} unread`}</SectionLabel>
+      {from.data.listed.length === 0 && (
         <EmptyState
           icon="notifications-off-outline"
           title="All quiet"
