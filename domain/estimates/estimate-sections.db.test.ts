@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ensureEstimateSection, resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
+import { estimateTotalsForProject } from '@/domain/estimates/estimate-totals'
 import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge'
 import { renameEstimateSection, restoreExcludedEstimateSection } from '@/domain/estimates/section-rename'
 import type { Row } from '@/domain/shared/tables'
@@ -175,6 +176,21 @@ test('rows of one name become one; an empty row goes only when nothing needs it'
     removed_empty: ['Empty'],
     errors: [],
   })
+})
+
+test.each(['merge', 'rename'])('a %s of one section written in two ways keeps its price', async (way) => {
+  const { id: project_id } = await firm.add('projects', { name: 'House', original_margin_pct: 10 })
+  for (const name of ['Fit & finish', 'Fit &amp; finish']) {
+    await section(project_id, name, { margin_pct: 50 })
+    await line(project_id, name, { qty: 1, mat_rate: 1000 })
+  }
+  await section(project_id, 'Painting', { margin_pct: 50 })
+  const sell = async () => (await estimateTotalsForProject(db, project_id)).sell_ex_gst
+  expect(await sell()).toBe(3000)
+  if (way === 'merge') expect(await mergeDuplicateEstimateSections(db, { project_id })).toMatchObject({ errors: [] })
+  else await renameEstimateSection(db, { project_id, from: 'Painting', to: 'fit & finish' })
+  expect(await sell()).toBe(3000)
+  expect((await sectionsOf(project_id)).filter(({ name }) => name?.startsWith('Fit'))).toHaveLength(1)
 })
 
 test('a joinery job keeps its links when one of them could not be moved', async () => {

@@ -1,7 +1,7 @@
-import { plainSectionName } from '@/domain/estimates/section-names'
+import { isSameSectionName, plainSectionName, sectionTotalsKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
-import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -42,11 +42,15 @@ export interface MergedSection {
 export const realFailure = (error: ReadError | null): string | null =>
   error && !/does not exist|schema cache|relation/i.test(error.message) ? error.message : null
 
-/** Writes what failed to `errors`. Null when the rows could not be made one; then none of them is removed. */
+/**
+ * Writes what failed to `errors`. Null when the rows could not be made one; then none of them is removed. `beforeRemoval`
+ * gets the name that stays, and says what failed.
+ */
 export async function foldSections(
   db: Database,
   rows: readonly SectionRow[],
   errors: string[],
+  beforeRemoval?: (name: string) => Promise<string[]>,
 ): Promise<MergedSection | null> {
   const newestFirst = [...rows].sort((one, other) => compareCodes(other.created_at, one.created_at))
   const survivor = newestFirst.find((row) => row.margin_pct !== null) ?? newestFirst.at(-1)
@@ -70,6 +74,7 @@ export async function foldSections(
   const failures = [
     ...(await moveReferences(db, survivor.id, removed_ids)),
     ...(await moveLinks(db, survivor.id, removed_ids)),
+    ...((await beforeRemoval?.(survivor.name ?? '')) ?? []),
   ]
   errors.push(...failures)
   if (failures.length > 0) return null
@@ -146,11 +151,44 @@ export async function mergeDuplicateEstimateSections(
 
   const byName = groupBy(sections.data, (row) => plainSectionName(row.name))
   for (const rows of byName.values()) {
-    const merged = rows.length > 1 ? await foldSections(db, rows, result.errors) : null
+    const merged =
+      rows.length > 1
+        ? await foldSections(db, rows, result.errors, (name) => nameLinesAlike(db, project_id, name))
+        : null
     if (merged) result.merged.push(merged)
   }
   if (remove_empty) await removeEmptySections(db, project_id, result)
   return result
+}
+
+/** Lines find their mark-ups by the very name of the row, so those of a row that goes take the name of the one that stays. */
+export async function nameLinesAlike(db: Database, projectId: string, name: string): Promise<string[]> {
+  const lines = await pagedById(() =>
+    db.from('estimate_items').select('id, section, tender_adjustment_for').eq('project_id', projectId),
+  )
+  if (lines.error) {
+    const failure = realFailure(lines.error)
+    return failure ? [`estimate_items: ${failure}`] : []
+  }
+  const failures: string[] = []
+  for (const column of ['section', 'tender_adjustment_for'] as const) {
+    const others = lines.data.filter(
+      (line) => isSameSectionName(line[column], name) && sectionTotalsKey(line[column]) !== sectionTotalsKey(name),
+    )
+    if (others.length === 0) continue
+    const { error } = await inIdBatches(
+      others.map((line) => line.id),
+      (ids) =>
+        db
+          .from('estimate_items')
+          .update({ [column]: name } as { section?: string })
+          .eq('project_id', projectId)
+          .in('id', ids)
+          .select('id'),
+    )
+    if (error) failures.push(`estimate_items: ${error.message}`)
+  }
+  return failures
 }
 
 async function removeEmptySections(db: Database, projectId: string, result: MergeResult): Promise<void> {
