@@ -175,6 +175,23 @@ export const findTrade = (scope: ScopeSnapshot, sectionName: unknown): ScopeTrad
   return scope.trades.find((trade) => scopeSectionKey(trade.section_name) === key)
 }
 
+/**
+ * A version with the names that its sections have today: a trade whose section was renamed since is still agreed. The
+ * names are by the id of a section, or of a trade in the draft.
+ */
+export function withNamesOfToday(version: ScopeSnapshot, names: ReadonlyMap<string, string>): ScopeSnapshot {
+  const current = new Set([...names.values()].map(scopeSectionKey))
+  const taken = new Set(listOf(version.trades).map((trade) => scopeSectionKey(trade.section_name)))
+  const trades = listOf(version.trades).map((trade) => {
+    const name = names.get(trade.estimate_section_id ?? '') ?? names.get(trade.id)
+    const key = scopeSectionKey(name)
+    if (!key || taken.has(key) || current.has(scopeSectionKey(trade.section_name))) return trade
+    taken.add(key)
+    return { ...trade, section_name: scopeSectionLabel(name) }
+  })
+  return { ...version, trades }
+}
+
 const isIncluded = ({ kind, decision }: ScopeItem): boolean =>
   kind === 'priced' ||
   kind === 'implied' ||

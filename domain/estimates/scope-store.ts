@@ -11,6 +11,7 @@ import {
   type ScopeTrade,
   type SupplySplit,
   tradesInOrder,
+  withNamesOfToday,
 } from '@/domain/estimates/scope-model'
 import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
 import type { DomainContext } from '@/domain/shared/context'
@@ -143,8 +144,20 @@ export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
   }
 }
 
-async function loadApproved({ db, orgId }: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
+/** The snapshot of a version, its trades under the names of today. Names that can't be read stay as they were agreed. */
+export async function readSnapshot({ db, projectId }: ScopeContext, stored: unknown): Promise<ScopeSnapshot> {
+  const snapshot = stored as ScopeSnapshot
+  const [sections, trades] = await Promise.all([
+    pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
+    pagedById(() => db.from('project_scope_trades').select('id, name:section_name').eq('project_id', projectId)),
+  ])
+  if (sections.error || trades.error) return snapshot
+  return withNamesOfToday(snapshot, new Map([...trades.data, ...sections.data].map(({ id, name }) => [id, name ?? ''])))
+}
+
+async function loadApproved(ctx: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
   if (!versionId) return null
+  const { db, orgId } = ctx
   const version = checked(
     'load approved version',
     await db
@@ -154,7 +167,7 @@ async function loadApproved({ db, orgId }: ScopeContext, versionId: string | nul
       .eq('id', versionId)
       .maybeSingle(),
   )
-  return version && { ...version, snapshot: version.snapshot as ScopeSnapshot }
+  return version && { ...version, snapshot: await readSnapshot(ctx, version.snapshot) }
 }
 
 export const itemFromRow = (row: ItemRow): ScopeItem => ({

@@ -5,6 +5,7 @@ import { resolveScopeForSend } from '@/domain/estimates/scope-for-sending'
 import { currentEvidence, refreshScopeStaleness } from '@/domain/estimates/scope-staleness'
 import { loadScope, type ScopeContext } from '@/domain/estimates/scope-store'
 import { approvedScopeSnapshot, approveScopeVersion, restoreScopeVersion } from '@/domain/estimates/scope-versions'
+import { renameEstimateSection } from '@/domain/estimates/section-rename'
 import type { DomainEvent } from '@/domain/shared/events'
 import { testFirm } from '@/tests/firm'
 
@@ -77,9 +78,35 @@ test('a scope is approved in versions, and an older one is taken back', async ()
   expect(draft.trades[1]).toMatchObject({
     status: 'confirmed',
     estimate_section_id: null,
-    items: [{ text: 'Roofing work' }, { text: 'Bins', decision: 'exclude', decision_note: null }],
+    items: [{ text: 'Roofing work' }, { text: 'Bins', decision: 'exclude', decision_note: 'by hand' }],
   })
   await expect(restoreScopeVersion(ctx, ctx.projectId)).rejects.toMatchObject({ code: 'not_found' })
+})
+
+test('a section keeps its scope, agreed and drafted, when it is renamed there and back, and restored in between', async () => {
+  const { ctx, lines } = await job('Roofing', 'Tiling')
+  const { db, projectId: project_id } = ctx
+  await writeTrade(ctx, 'Roofing', lines[0])
+  await writeTrade(ctx, 'Tiling', lines[1])
+  const version = await approveScopeVersion(ctx)
+  const rename = (from: string, to: string) => renameEstimateSection(db, { project_id, from, to })
+  const agreed = async (name: string) => (await resolveScopeForSend(ctx, name, 'tender')).level
+
+  for (const [from, to] of [
+    ['Roofing', 'Roof & gutters'],
+    ['Roof & gutters', 'Gutters'],
+    ['Gutters', 'Roofing'],
+    ['Roofing', 'Tin roof'],
+  ] as const) {
+    expect(await rename(from, to)).toMatchObject({ ok: true, errors: [] })
+    expect([await agreed(to), await agreed(from), await agreed('Tiling')]).toEqual(['approved', 'none', 'approved'])
+    expect((await approveScopeVersion(ctx)).ok).toBe(true)
+    await restoreScopeVersion(ctx, version.ok ? version.versionId : '')
+    expect((await loadScope(ctx)).draft.trades.map((trade) => trade.section_name).sort()).toEqual([to, 'Tiling'].sort())
+  }
+  // Merged into a section with a scope of its own, that one holds.
+  expect(await rename('Tin roof', 'Tiling')).toMatchObject({ ok: true, merged_into_existing: true, errors: [] })
+  expect(await resolveScopeForSend(ctx, 'Tiling')).toMatchObject({ text: expect.stringContaining('Tiling work') })
 })
 
 test('a restore that fails half way puts the draft back', async () => {

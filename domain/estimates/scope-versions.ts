@@ -11,8 +11,10 @@ import {
   checked,
   ensureScope,
   estimateForScope,
+  lacksNotes,
   loadScope,
   raiseScopeEvent,
+  readSnapshot,
   type ScopeContext,
   ScopeError,
   stamp,
@@ -39,14 +41,21 @@ export async function approveScopeVersion(
     const detail = 'There is no scope on this project yet.'
     return { ok: false, problems: [{ code: 'section_without_trade', detail }] }
   }
-  const { ok, problems } = validateScope(draft, await estimateForScope(ctx))
+  const estimate = await estimateForScope(ctx)
+  const { ok, problems } = validateScope(draft, estimate)
   if (!ok) return { ok, problems }
 
   const changeSummary = scopeChangeSummary(approved?.snapshot, draft)
+  // By its section's id a trade is found again when the section has another name.
+  const sectionIds = new Map(estimate.sections.map(({ id, name }) => [scopeSectionKey(name), id]))
+  const trades = draft.trades.map((trade) => ({
+    ...trade,
+    estimate_section_id: trade.estimate_section_id ?? sectionIds.get(scopeSectionKey(trade.section_name)) ?? null,
+  }))
   const note = options.note || null
   const { id: versionId, version } = await insertVersion(ctx, {
     scope_id: scope.id,
-    snapshot: draft,
+    snapshot: { ...draft, trades },
     change_summary: changeSummary,
     note,
   })
@@ -139,8 +148,9 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
     .eq('project_id', ctx.projectId)
     .eq('id', versionId)
     .maybeSingle()
-  const snapshot = checked('find version', found)?.snapshot as ScopeSnapshot | null | undefined
-  if (!snapshot) throw new ScopeError('That version was not found on this project.', 'not_found')
+  const stored = checked('find version', found)?.snapshot
+  if (!stored) throw new ScopeError('That version was not found on this project.', 'not_found')
+  const snapshot = await readSnapshot(ctx, stored)
 
   const putBack = await takeDraft(ctx, scope.id)
   try {
@@ -218,12 +228,18 @@ async function writeDraft(ctx: ScopeContext, scopeId: string, snapshot: ScopeSna
       page_refs: item.page_refs ?? [],
       rationale: item.rationale ?? null,
       decision: (item.kind === 'gap' && item.decision) || null,
+      decision_note: (item.kind === 'gap' && item.decision && item.decision_note) || null,
       source: item.source ?? 'ai',
       edited: !!item.edited,
       origin_text: item.origin_text ?? null,
       sort_order: item.sort_order ?? position,
     }))
-    if (items.length > 0) checked('restore items', await db.from('project_scope_items').insert(items))
+    if (items.length === 0) continue
+    let written = await db.from('project_scope_items').insert(items)
+    if (lacksNotes(written.error)) {
+      written = await db.from('project_scope_items').insert(items.map(({ decision_note: _, ...item }) => item))
+    }
+    checked('restore items', written)
   }
   for (const section of listOf(snapshot.sections)) {
     const values = {
@@ -265,7 +281,8 @@ export interface ApprovedScope {
 }
 
 /** The version in force. Null when there is none, and also when it can't be read. */
-export async function approvedScopeSnapshot({ db, orgId, projectId }: ScopeContext): Promise<ApprovedScope | null> {
+export async function approvedScopeSnapshot(ctx: ScopeContext): Promise<ApprovedScope | null> {
+  const { db, orgId, projectId } = ctx
   try {
     const scope = await db
       .from('project_scopes')
@@ -281,7 +298,8 @@ export async function approvedScopeSnapshot({ db, orgId, projectId }: ScopeConte
       .eq('organisation_id', orgId)
       .eq('id', versionId)
       .maybeSingle()
-    return data && { versionId: data.id, version: Number(data.version), snapshot: data.snapshot as ScopeSnapshot }
+    if (!data) return null
+    return { versionId: data.id, version: Number(data.version), snapshot: await readSnapshot(ctx, data.snapshot) }
   } catch {
     return null
   }

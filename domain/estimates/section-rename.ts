@@ -1,5 +1,6 @@
 import { resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
-import { foldSections, realFailure } from '@/domain/estimates/section-merge'
+import { scopeSectionKey, scopeSectionLabel } from '@/domain/estimates/scope-model'
+import { foldSections, nameLinesAlike, realFailure } from '@/domain/estimates/section-merge'
 import { isSameSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
@@ -88,6 +89,7 @@ const NAMING_COLUMNS = [
   ['estimate_proposals', 'section_name'],
   ['work_order_sends', 'section'],
   ['work_orders', 'section'],
+  ['variations', 'linked_scope_section'],
 ] as const
 
 const LONGEST_NAME = 200
@@ -156,6 +158,8 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
     const error = `The section row was renamed but its lines were not: ${moved.error.message}. Run the rename again.`
     return reject(error)
   }
+  // Lines of the other section may write its name in another way than its row now does.
+  if (target !== undefined) errors.push(...(await nameLinesAlike(db, projectId, to)))
   const adjusted = state.lines.filter((line) => isSameSectionName(line.tender_adjustment_for, from))
   const carried = await updateRows(db, 'estimate_items', projectId, ids(adjusted), { tender_adjustment_for: to })
   if (carried.error) errors.push(`tender adjustment: ${carried.error.message}`)
@@ -163,6 +167,8 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
     const failure = await renameIn(db, projectId, table, column, from, to)
     if (failure) errors.push(`${table}: ${failure}`)
   }
+  const scope = await renameScopeTrade(db, projectId, from, to)
+  if (scope) errors.push(`project_scope_trades: ${scope}`)
   return {
     ok: true,
     from,
@@ -196,6 +202,22 @@ function mergeBlocked({ lines, sections }: SectionState, from: string, target: s
     `"${excluded.name}" is excluded and "${included.name}" is not — ` +
     'restore the excluded one first (restore:true), then merge.'
   )
+}
+
+/** The section's trade in the scope follows, unless the section that it is merged into has one of its own. */
+async function renameScopeTrade(db: Database, projectId: string, from: string, to: string): Promise<string | null> {
+  const section_key = scopeSectionKey(to)
+  const trades = await pagedById(() =>
+    db.from('project_scope_trades').select('id, section_key').eq('project_id', projectId),
+  )
+  if (trades.error) return realFailure(trades.error)
+  const trade = trades.data.find((one) => one.section_key === scopeSectionKey(from))
+  if (!trade || trades.data.some((one) => one !== trade && one.section_key === section_key)) return null
+  const { error } = await updateRows(db, 'project_scope_trades', projectId, [trade.id], {
+    section_key,
+    section_name: scopeSectionLabel(to),
+  })
+  return realFailure(error)
 }
 
 async function renameIn(
