@@ -1,4 +1,5 @@
 import { add, dist, dot, norm, projectOnSegment, scale, sub } from '@/domain/plans/geometry'
+import { boxAround, nodeSearch } from '@/domain/plans/node-search'
 import type { NormalisedPlan } from '@/domain/plans/normalise-plan'
 import { MAX_NODES, MAX_WALLS, MIN_WALL_LENGTH, TEE_TOLERANCE, WELD_TOLERANCE } from '@/domain/plans/plan-limits'
 import { nodeMap, pruneOrphanNodes } from '@/domain/plans/plan-readers'
@@ -54,21 +55,28 @@ function repairOnce(drawn: FloorPlan): NormalisedPlan {
   const plan = withoutNodesInOpenings(drawn)
   const graph = weldWalls(plan, isNewForOld)
   const splits = findSplits(graph, MAX_NODES)
-  const whole: CutWalls = { walls: graph.walls, pieces: new Map() }
-  let cut = splits.crossings > MAX_NODES ? whole : cutWalls(plan, graph, splits)
-  let joined = joinSlivers(graph, cut.walls, nodesAtEnds(splits))
-  const isTooLarge = joined.walls.length > MAX_WALLS || countNodes(joined.walls) > MAX_NODES
-  if (isTooLarge) {
-    cut = whole
-    joined = joinSlivers(graph, whole.walls, [])
+  const cut = splits.crossings > MAX_NODES ? null : cutWalls(plan, graph, splits)
+  const joined = cut && joinSlivers(graph, cut.walls, nodesAtEnds(splits))
+  if (cut && joined && joined.walls.length <= MAX_WALLS && countNodes(joined.walls) <= MAX_NODES) {
+    return repairedPlan(plan, graph, cut, joined, splits)
   }
-  const { walls, nodeFor } = joined
+  const whole: CutWalls = { walls: graph.walls, pieces: new Map() }
+  return repairedPlan(plan, graph, whole, joinSlivers(graph, whole.walls, []), { crossings: 0, tees: 0 })
+}
+
+function repairedPlan(
+  plan: FloorPlan,
+  graph: WallGraph,
+  cut: CutWalls,
+  { walls, nodeFor }: JoinedWalls,
+  { crossings, tees }: Pick<Splits, 'crossings' | 'tees'>,
+): NormalisedPlan {
   const repaired = withWalls(plan, graph, { ...cut, walls }, (id) => nodeFor(graph.weldedInto.get(id) ?? id))
   return {
     plan: { ...repaired, ...(repaired.openings && { openings: settledOpenings(plan, repaired) }) },
     welded: graph.welded,
-    splitAtCrossings: cut === whole ? 0 : splits.crossings,
-    splitAtTees: cut === whole ? 0 : splits.tees,
+    splitAtCrossings: crossings,
+    splitAtTees: tees,
     dropped: plan.walls.length - graph.walls.length + cut.walls.length - walls.length,
   }
 }
@@ -84,6 +92,12 @@ interface Ends {
   b: string
 }
 
+interface JoinedWalls {
+  walls: PlanWall[]
+  /** What a node became. */
+  nodeFor: (id: string) => string
+}
+
 /** A node that stands in a wall, but next to its end, doesn't split it: it is joined with that end. */
 const nodesAtEnds = (splits: Splits): Ends[] =>
   splits.walls.flatMap(({ wall, inside }) => inside.flatMap((id) => [wall.a, wall.b].map((a) => ({ a, b: id }))))
@@ -92,7 +106,7 @@ const nodesAtEnds = (splits: Splits): Ends[] =>
  * Where a sliver was, its two ends become one: the one at which more walls meet stays, so that little moves. Each is
  * measured between what its ends have become, so that a curve of short pieces gets longer ones and doesn't shrink.
  */
-function joinSlivers(graph: WallGraph, walls: readonly PlanWall[], others: readonly Ends[]) {
+function joinSlivers(graph: WallGraph, walls: readonly PlanWall[], others: readonly Ends[]): JoinedWalls {
   const joinedInto = new Map<string, string>()
   const nodeFor = (id: string): string => {
     let node = id
@@ -137,24 +151,25 @@ function edgesOf({ offset, w }: PlanOpening, { a, b }: Line): Line {
 /** A node that no wall uses would still split the wall that it stands in: not in the middle of a door. */
 function withoutNodesInOpenings(plan: FloorPlan): FloorPlan {
   const used = new Set(plan.walls.flatMap(({ a, b }) => [a, b]))
-  if (!plan.openings || plan.nodes.every(({ id }) => used.has(id))) return plan
+  const nodesIn = nodeSearch(plan.nodes.filter(({ id }) => !used.has(id)))
   const points = nodeMap(plan)
   const walls = new Map(plan.walls.map((wall) => [wall.id, wall]))
-  const openings = plan.openings.flatMap((opening) => {
+  const inOpenings = new Set<string>()
+  for (const opening of plan.openings ?? []) {
     const line = lineOf(points, walls.get(opening.wall))
-    return line ? [{ ...edgesOf(opening, line), reach: opening.w + TEE_TOLERANCE }] : []
-  })
-  const isInOpening = (p: PlanPoint): boolean =>
-    openings.some(({ a, b, reach }) => {
-      if (Math.abs(p[0] - a[0]) > reach || Math.abs(p[1] - a[1]) > reach) return false
+    if (!line) continue
+    const { a, b } = edgesOf(opening, line)
+    for (const { id, p } of nodesIn(boxAround(a, b, TEE_TOLERANCE))) {
       const { d, t } = projectOnSegment(p, a, b)
-      return d <= TEE_TOLERANCE && t > 0 && t < 1
-    })
-  return { ...plan, nodes: plan.nodes.filter(({ id, p }) => used.has(id) || !isInOpening(p)) }
+      if (d <= TEE_TOLERANCE && t > 0 && t < 1) inOpenings.add(id)
+    }
+  }
+  return inOpenings.size === 0 ? plan : { ...plan, nodes: plan.nodes.filter(({ id }) => !inOpenings.has(id)) }
 }
 
 /**
- * An opening whose wall is gone moves to the wall that now stands there, and goes with it when none does. One that
+ * An opening whose wall is gone moves to the wall that now stands there, and goes with it when none does: a new wall
+ * doesn't take over the door of the old one that it replaces. One that
  * names a wall that never was stays as it is, for the checks to tell.
  */
 function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {

@@ -66,18 +66,23 @@ export interface RoomFace {
   netDegenerate?: true
 }
 
-/** Regions from the largest to the smallest, the outer rims of the clusters of walls, and the open ends. */
-export function extractFaces(plan: FloorPlan): {
+interface TracedFaces {
+  /** Regions, from the largest to the smallest. */
   faces: TracedFace[]
+  /** The outer rims of the clusters of walls. */
   boundaries: TracedFace[]
-  dangling: DanglingEnd[]
-} {
+}
+
+export function extractFaces(plan: FloorPlan): TracedFaces & { dangling: DanglingEnd[] } {
   const points = nodeMap(plan)
+  return { ...traceFaces(plan, points), dangling: danglingEnds(plan, points) }
+}
+
+function traceFaces(plan: FloorPlan, points: Map<string, PlanPoint>): TracedFaces {
   const traced = walkWalls(plan, points)
   return {
     faces: traced.filter(({ area }) => area >= MIN_FACE_AREA_MM2).sort((one, other) => other.area - one.area),
     boundaries: traced.filter(({ area }) => area <= -MIN_FACE_AREA_MM2),
-    dangling: danglingEnds(plan, points),
   }
 }
 
@@ -146,7 +151,10 @@ function danglingEnds(plan: FloorPlan, points: Map<string, PlanPoint>): Dangling
   })
 }
 
-/** Each open end looks at every node and wall, so these stand in flat lists, and what is farther off is passed over. */
+/**
+ * Each open end looks at every node and every wall: millions of them. So their numbers stand in flat lists, and what is
+ * farther off than the nearest so far, a wall by the line that it runs along, is passed over.
+ */
 function gapsIn(plan: FloorPlan, points: Map<string, PlanPoint>) {
   const nodes = Array.from(points, ([id, p]) => ({ id, p }))
   const walls = plan.walls.flatMap((wall) => {
@@ -156,8 +164,7 @@ function gapsIn(plan: FloorPlan, points: Map<string, PlanPoint>) {
   })
   const xs = Float64Array.from(nodes, ({ p }) => p[0])
   const ys = Float64Array.from(nodes, ({ p }) => p[1])
-  const lefts = Float64Array.from(walls, ({ a, b }) => Math.min(a[0], b[0]))
-  const rights = Float64Array.from(walls, ({ a, b }) => Math.max(a[0], b[0]))
+  const lines = Float64Array.from(walls.flatMap(({ a, b }) => [...a, ...norm(sub(b, a))]))
 
   return (node: string, at: PlanPoint): number | null => {
     const [x, y] = at
@@ -174,7 +181,10 @@ function gapsIn(plan: FloorPlan, points: Map<string, PlanPoint>) {
       if (other && other.id !== node) measure(dist(other.p, at))
     }
     for (let index = 0; index < walls.length; index++) {
-      if ((lefts[index] as number) - x > reach || x - (rights[index] as number) > reach) continue
+      const right = x - (lines[4 * index] as number)
+      const down = y - (lines[4 * index + 1] as number)
+      const aside = right * (lines[4 * index + 3] as number) - down * (lines[4 * index + 2] as number)
+      if (Math.abs(aside) > reach + 1) continue
       const other = walls[index]
       if (!other || other.wall.a === node || other.wall.b === node) continue
       measure(projectOnSegment(at, other.a, other.b).d)
@@ -232,8 +242,8 @@ const outlineOf = (poly: PlanPoint[]): FaceOutline => ({
 
 /** The regions of the plan, the largest first, each with its room. */
 export function roomFaces(plan: FloorPlan): RoomFace[] {
-  const { faces, boundaries } = extractFaces(plan)
   const lookup = lookupOf(plan)
+  const { faces, boundaries } = traceFaces(plan, lookup.points)
 
   const holes = new Map<TracedFace, FaceOutline[]>()
   for (const boundary of boundaries) {

@@ -1,4 +1,5 @@
 import { dist, projectOnSegment, segmentCrossing } from '@/domain/plans/geometry'
+import { type Box, boxAround, nodeSearch } from '@/domain/plans/node-search'
 import { TEE_TOLERANCE, WELD_TOLERANCE } from '@/domain/plans/plan-limits'
 import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanDevice, PlanDimension, PlanOpening, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
@@ -77,7 +78,7 @@ export interface SplitWall {
   wall: PlanWall
   a: PlanPoint
   b: PlanPoint
-  box: { left: number; right: number; top: number; bottom: number }
+  box: Box
   places: number[]
   inside: string[]
   near: { id: string; p: PlanPoint }[]
@@ -94,13 +95,7 @@ export function findSplits(graph: WallGraph, mostCrossings = Number.POSITIVE_INF
   const walls = graph.walls.map((wall) => {
     const a = pointOf(graph, wall.a)
     const b = pointOf(graph, wall.b)
-    const box = {
-      left: Math.min(a[0], b[0]) - REACH,
-      right: Math.max(a[0], b[0]) + REACH,
-      top: Math.min(a[1], b[1]) - REACH,
-      bottom: Math.max(a[1], b[1]) + REACH,
-    }
-    return { wall, a, b, box, places: [], inside: [], near: [] }
+    return { wall, a, b, box: boxAround(a, b, REACH), places: [], inside: [], near: [] }
   })
   const crossings = findCrossings(graph, walls, mostCrossings)
   return { walls, crossings, tees: crossings > mostCrossings ? 0 : findTees(graph, walls) }
@@ -132,7 +127,7 @@ function findCrossings(graph: WallGraph, walls: SplitWall[], mostCrossings: numb
   return crossings
 }
 
-const overlap = (one: SplitWall['box'], other: SplitWall['box']): boolean =>
+const overlap = (one: Box, other: Box): boolean =>
   one.left <= other.right && other.left <= one.right && one.top <= other.bottom && other.top <= one.bottom
 
 const meet = (one: PlanWall, other: PlanWall): boolean =>
@@ -147,17 +142,10 @@ function nodeAt({ nodes }: WallGraph, p: PlanPoint): string {
 }
 
 function findTees(graph: WallGraph, walls: SplitWall[]): number {
-  const nodes = Array.from(graph.nodes, ([id, p]) => ({ id, p }))
-  const xs = Float64Array.from(nodes, ({ p }) => p[0]) // every wall looks at every node: millions of them
-  const ys = Float64Array.from(nodes, ({ p }) => p[1])
+  const nodesIn = nodeSearch(Array.from(graph.nodes, ([id, p]) => ({ id, p })))
   let tees = 0
   for (const { wall, a, b, box, places, inside, near } of walls) {
-    const { left, right, top, bottom } = box
-    for (let index = 0; index < xs.length; index++) {
-      const x = xs[index] as number
-      const y = ys[index] as number
-      if (x < left || x > right || y < top || y > bottom) continue
-      const node = nodes[index] as (typeof nodes)[number]
+    for (const node of nodesIn(box)) {
       const { d, t } = projectOnSegment(node.p, a, b)
       if (d <= REACH) near.push(node)
       if (d > TEE_TOLERANCE || t <= 0 || t >= 1 || node.id === wall.a || node.id === wall.b) continue
