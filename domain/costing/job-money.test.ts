@@ -79,6 +79,16 @@ describe('the money of a job', () => {
     expect(money).toMatchObject({ unassigned: { spent: amount, absorbed }, still_to_buy, expected_final })
   })
 
+  test('orders on no line are taken as part of what the lines buy as well', () => {
+    const orders = [order({ budget_line_id: null }), order({ id: 'gone', budget_line_id: 'gone', value: 1000 })]
+    const money = moneyOf({ lines: [line()], orders, entries: [{ amount: 2000 }] })
+    expect(money).toMatchObject({
+      unassigned: { spent: 2000, owed: 5000, absorbed: 7000 },
+      still_to_buy: 3000,
+      expected_final: 10_000,
+    })
+  })
+
   test('a credit line ends at its forecast, whatever was spent on it', () => {
     const credit = line({ id: 'credit', estimated_cost: -5000, forecast_cost: -5000, forecast_basis: 'manual' })
     const lines = [line({ forecast_cost: 0, estimated_cost: 6000 }), credit]

@@ -80,6 +80,12 @@ describe('a line is found again', () => {
     expect(pairsOf([upper, ground], [line('Wall frames ground')])).toEqual(['1-0 fuzzy 0.76'])
   })
 
+  test('so a line that fits two takes the better one, and leaves the other to the next', () => {
+    const before = [line('Wall frames ground floor'), line('Wall frames ground floor garage')]
+    const after = [line('Wall frames ground floor garage rear'), line('Wall frames ground')]
+    expect(pairsOf(before, after).map((pair) => pair.slice(0, 3))).toEqual(['1-0', '0-1'])
+  })
+
   test('in another section only when it is nearly the same, unless asked for less', () => {
     const before = [line('Wall frames ground floor')]
     const after = [line('Wall frames ground', { section: 'Roofing' })]

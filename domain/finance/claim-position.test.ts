@@ -60,6 +60,18 @@ describe('retention that may be asked back', () => {
       closedOut,
       { draft_final: 60, outstanding: 70, releasable_pc: 0, releasable_final: 0, final_raised: true },
     ],
+    [
+      'never more than is left, whatever share was agreed',
+      [half],
+      { ...closedOut, pcReleasePct: 150 },
+      { releasable_pc: 70, releasable_final: 70 },
+    ],
+    [
+      'more released than is held',
+      [half, { ...half, subtotal: 90 }],
+      closedOut,
+      { outstanding: -20, releasable_pc: 0, releasable_final: 0 },
+    ],
     ['defects period running', [], { ...closedOut, dlpEnded: false }, { releasable_pc: 50, releasable_final: 0 }],
     [
       'not closed out',

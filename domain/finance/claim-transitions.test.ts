@@ -127,6 +127,7 @@ describe('a change that is refused', () => {
     ['tomorrow', sent, { ...paid, paid_date: '2026-03-11' }, 400, 'The paid date cannot be in the future.'],
     ['no amount', sent, { ...paid, amount_paid: '' }, 400, 'needs the amount received (inc GST).'],
     ['a part payment', sent, { ...paid, amount_paid: 109.99 }, 400, '$109.99 is less than the $110.00 owed'],
+    ['a cent too much', sent, { ...paid, amount_paid: 110.01 }, 400, '$110.01 is more than the $110.00 owed'],
     ['too much', sent, { ...paid, amount_paid: 1100 }, 400, '$1,100.00 is more than the $110.00 owed on this claim.'],
     ['voiding without a reason', inXero, { to: 'voided', void_reason: ' ' }, 400, 'Voiding a claim needs a reason'],
     ['voiding in Xero', inXero, { to: 'voided', void_reason: 'x' }, 409, 'void the invoice in Xero and the payment'],

@@ -40,6 +40,12 @@ describe('what counts, and when', () => {
       { claims: [{ ...claim, amount_paid: 5_500, last_payment_date: '2026-03-01', paid_date: '2026-01-01' }] },
       [{ date: '2026-03-01', ex_gst: 5_000, gst: 500 }],
     ],
+    [
+      'an overpaid claim, which owes no more GST',
+      'cash',
+      { claims: [{ ...claim, amount_paid: 12_000, last_payment_date: '2026-03-01' }] },
+      [{ ex_gst: 10_000, gst: 1_000 }],
+    ],
     ['a payment on no day', 'cash', { claims: [{ ...claim, amount_paid: 5_500 }] }, [{ date: null, gst: 500 }]],
     [
       'a claim marked paid, after retention',
