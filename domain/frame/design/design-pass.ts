@@ -22,9 +22,9 @@ import type {
   WallSettings,
 } from '@/domain/frame/house-frame-design'
 import type { SiteWind } from '@/domain/frame/resolve-site-wind'
-import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import type { RollFormer } from '@/domain/joinery/roll-forming'
-import type { FloorPlan } from '@/domain/plans/plan-record'
+import type { FloorPlan, PlanSite } from '@/domain/plans/plan-record'
 
 /** A storey whose joists must start at a deeper section, and why: a wall above stands across them. */
 export interface JoistUpsize {
@@ -32,6 +32,18 @@ export interface JoistUpsize {
   /** Its place on the storey's ladder. */
   step: number
   why: string
+}
+
+/** What a wall weighs, by elevation and by its run. A masonry veneer stands on a support of its own. */
+export interface WallLineWeight {
+  kPa: number
+  veneerKPa: number
+  /** How the weight was reached. */
+  detail: string
+  /** Null: unknown, and the wall takes the flat allowance. */
+  height: number | null
+  kNm: number
+  veneerKNm: number
 }
 
 /**
@@ -45,7 +57,10 @@ export interface DesignPass {
   spec: FrameSpec
   /** As wall framing takes them, with the machine's wall types. */
   wallSettings: WallSettings
+  /** Of all storeys, also of those without stud walls, the lowest first. */
   plans: FloorPlan[]
+  /** Of the lowest plan that says something of the wind. */
+  planSite: PlanSite | null
   machine: RollFormer | null
   loads: DesignLoads
   limits: DesignLimits
@@ -62,11 +77,14 @@ export interface DesignPass {
   joistRequests: Map<number, JoistUpsize> | null
 
   // Storeys, and what they carry
+  /** After the walls are framed, those with stud walls only. */
   storeys: FrameStorey[]
   rlw: Map<string, number>
   flw: Map<string, number>
   wallsAbove: Map<string, number>
   storeysAbove: Map<string, number>
+  /** Each wall is weighed once. */
+  wallWeights: Map<string, WallLineWeight>
   girders: { key: string; p: PlanPoint; kN: number }[]
   postLoads: FoundationInputs['posts']
   transfers: NonNullable<FoundationInputs['transfers']>
@@ -111,4 +129,11 @@ export function lookup<Setting>(
   const key = frameKey(level, id)
   if (Object.hasOwn(table, key)) return table[key] ?? null
   return level === 0 && Object.hasOwn(table, id) ? (table[id] ?? null) : null
+}
+
+/** Of a member that the design can't do without: a key that names no section ends it. */
+export function requiredSection({ spec }: Pick<DesignPass, 'spec'>, key: string): FrameSection {
+  const section = sectionByKey(key, spec.sections)
+  if (!section) throw new Error(`Unknown frame section '${key}'`)
+  return section
 }

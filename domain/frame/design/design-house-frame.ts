@@ -1,0 +1,91 @@
+import { beamAndPostStage } from '@/domain/frame/design/beams-and-posts'
+import { bracingStage } from '@/domain/frame/design/bracing-stage'
+import { ceilingStage } from '@/domain/frame/design/ceiling-framing'
+import type { DesignPass, JoistUpsize } from '@/domain/frame/design/design-pass'
+import { empty } from '@/domain/frame/design/empty-design'
+import { floorStage } from '@/domain/frame/design/floor-levels'
+import { lintelStage, lintelStatement } from '@/domain/frame/design/lintels'
+import { reframeStage } from '@/domain/frame/design/reframe-walls'
+import { assembleResult } from '@/domain/frame/design/result-assembly'
+import { roofLoadWidths } from '@/domain/frame/design/roof-load-widths'
+import { roofStage } from '@/domain/frame/design/roof-stage'
+import { specialRoofLoads } from '@/domain/frame/design/special-roof-loads'
+import { stackedLoads } from '@/domain/frame/design/stacked-loads'
+import { startPass } from '@/domain/frame/design/start-pass'
+import { storeyStage } from '@/domain/frame/design/storeys'
+import { tieDownStage } from '@/domain/frame/design/tie-down-stage'
+import { transferStage } from '@/domain/frame/design/transfer-beams'
+import { windStatement } from '@/domain/frame/design/wind-statement'
+import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { normalisePlan } from '@/domain/plans/normalise-plan'
+import { pruneOrphanNodes } from '@/domain/plans/plan-readers'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+
+/**
+ * A house frame from the floor plans of its storeys and a brief. The stages run one after the other over one record of
+ * shared state, the pass: walls, floors, roof, what each carries, then the members that carry it, and what holds the
+ * frame down and upright. Whatever can't be framed is left out and named in the warnings.
+ *
+ * Floors are framed before it is known what stands on them. Where a wall across the joists asks for deeper ones, the
+ * storeys above move up, so the design starts again with those joists.
+ */
+
+function tidied(plan: FloorPlan): FloorPlan {
+  try {
+    return pruneOrphanNodes(normalisePlan(plan).plan)
+  } catch {
+    return plan
+  }
+}
+
+/** From here on only storeys with stud walls count. They keep their numbers. */
+function keepFramedStoreys(pass: DesignPass): void {
+  const framed = pass.storeys.filter(({ walls }) => walls.panels.length > 0)
+  if (framed.length > 0 && framed.length < pass.storeys.length) {
+    pass.warnings.push('A storey with no stud walls is skipped.')
+  }
+  pass.storeys = framed
+}
+
+function placePanels({ storeys }: DesignPass): void {
+  for (const { index, baseY, walls, fp } of storeys) {
+    for (const panel of walls.panels) Object.assign(panel, { baseY, level: index })
+    fp.plateLevel = baseY + Math.max(...walls.panels.map(({ height }) => height))
+  }
+}
+
+/** Up to where it is known whether the floors can stay as they are. */
+function frameStoreys(pass: DesignPass): DesignPass {
+  storeyStage(pass)
+  keepFramedStoreys(pass)
+  if (pass.storeys.length === 0) return pass
+  floorStage(pass)
+  placePanels(pass)
+  roofStage(pass)
+  roofLoadWidths(pass)
+  stackedLoads(pass)
+  beamAndPostStage(pass)
+  transferStage(pass)
+  return pass
+}
+
+function finish(pass: DesignPass): HouseFrameDesign {
+  lintelStage(pass)
+  windStatement(pass)
+  lintelStatement(pass)
+  reframeStage(pass)
+  bracingStage(pass)
+  tieDownStage(pass)
+  ceilingStage(pass)
+  specialRoofLoads(pass)
+  return assembleResult(pass)
+}
+
+/** Plans in any order. A roof chord, roof web or ceiling batten that names no section is an error. */
+export function designHouseFrame(plans: FloorPlan | readonly FloorPlan[], spec: FrameSpec): HouseFrameDesign {
+  const tidy = [plans].flat().map(tidied)
+  const deeperJoists = new Map<number, JoistUpsize>()
+  const first = frameStoreys(startPass(tidy, spec, new Map(), deeperJoists))
+  const pass = deeperJoists.size === 0 ? first : frameStoreys(startPass(tidy, spec, deeperJoists, null))
+  return pass.storeys.length === 0 ? empty(pass.spec, pass.wind, pass.warnings) : finish(pass)
+}
