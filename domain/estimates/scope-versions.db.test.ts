@@ -109,6 +109,22 @@ test('a section keeps its scope, agreed and drafted, when it is renamed there an
   expect(await resolveScopeForSend(ctx, 'Tiling')).toMatchObject({ text: expect.stringContaining('Tiling work') })
 })
 
+test('of two restores of a scope at once one is done, whole', async () => {
+  const { ctx, lines } = await job('Roofing', 'Tiling')
+  await writeTrade(ctx, 'Roofing', lines[0])
+  await writeTrade(ctx, 'Tiling', lines[1])
+  const version = await approveScopeVersion(ctx)
+  await saveTrade(ctx, { section_name: 'Roofing', items: [], source: 'user' })
+  const restore = () => restoreScopeVersion(ctx, version.ok ? version.versionId : '')
+  const results = await Promise.allSettled([restore(), restore()])
+  expect(results.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  const { draft } = await loadScope(ctx)
+  expect(draft.trades.map(({ section_name, items }) => [section_name, items.length])).toEqual([
+    ['Roofing', 2],
+    ['Tiling', 2],
+  ])
+})
+
 test('a restore that fails half way puts the draft back', async () => {
   const { ctx, lines } = await job('Roofing')
   await writeTrade(ctx, 'Roofing', lines[0])

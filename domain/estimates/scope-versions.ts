@@ -17,6 +17,7 @@ import {
   readSnapshot,
   type ScopeContext,
   ScopeError,
+  type ScopeRow,
   stamp,
   touchScope,
 } from '@/domain/estimates/scope-store'
@@ -153,6 +154,7 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
   const snapshot = await readSnapshot(ctx, stored)
 
   const putBack = await takeDraft(ctx, scope.id)
+  await claimScope(ctx, scope)
   try {
     await clearDraft(ctx, scope.id)
     await writeDraft(ctx, scope.id, snapshot)
@@ -161,6 +163,21 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
     throw error
   }
   await touchScope(ctx, scope)
+}
+
+/** Two restores at once would clear and write through each other: only one finds the scope as it was read. */
+async function claimScope(ctx: ScopeContext, { id, updated_at }: ScopeRow): Promise<void> {
+  const claim = ctx.db
+    .from('project_scopes')
+    .update({ updated_at: new Date().toISOString() })
+    .eq('organisation_id', ctx.orgId)
+    .eq('id', id)
+    .eq('updated_at', updated_at)
+    .select('id')
+  if (!checked('claim scope', await claim)?.length) {
+    const message = 'Somebody else has changed this scope at the same moment. Reload it before you restore a version.'
+    throw new ScopeError(message, 'invalid')
+  }
 }
 
 async function clearDraft({ db, orgId }: ScopeContext, scopeId: string): Promise<void> {
