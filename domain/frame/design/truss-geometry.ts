@@ -189,7 +189,7 @@ export function trussGeometry(
     ],
     height: whole(apex[1] + low / Math.cos(pitch)),
     members: [
-      topChord('Top chord L', -overhang),
+      topChord('Top chord L', 0 - overhang),
       topChord('Top chord R', span + overhang),
       bottomChord(span, chord),
       ...webs,
