@@ -5,6 +5,7 @@ import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/docu
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { findCompanyMatch } from '@/domain/finance/companies'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
+import { afterCostChange } from '@/domain/orders'
 import { nameKey } from '@/domain/shared/company-keys'
 import { raiseEvent } from '@/domain/shared/events'
 import { money } from '@/domain/shared/format'
@@ -106,6 +107,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     created_at: now().toISOString(),
   }
   wrote(await db.from('cost_entries').insert(cost))
+  await afterCostChange(call.context, [cost])
   const total = money(Number(values.total_inc_gst), { cents: true })
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
 }

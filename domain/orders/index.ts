@@ -4,7 +4,19 @@
  */
 
 export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+export {
+  ADJUSTMENT_LINE_DESCRIPTION,
+  type AppendedLine,
+  appendWorkOrderLine,
+  type ChangedLines,
+  type ReconciledLines,
+  reconcileLinesToValue,
+  removeWorkOrderLine,
+  setWorkOrderLines,
+} from '@/domain/orders/change-order-lines'
+export { afterCostChange, type CompletionCost, syncWorkOrderCompletionCost } from '@/domain/orders/completion-cost'
 export { type CostCode, resolveCostCode } from '@/domain/orders/cost-code-match'
+export { type CreatedWorkOrder, createWorkOrder, type NewWorkOrder } from '@/domain/orders/create-work-order'
 export {
   type DayworkLine,
   type DayworkShift,
@@ -25,6 +37,7 @@ export {
   rateLinesOf,
   receivedRateValue,
 } from '@/domain/orders/daywork-pricing'
+export { deleteWorkOrder } from '@/domain/orders/delete-work-order'
 export {
   type ContractLine,
   type EstimateChange,
@@ -50,6 +63,7 @@ export {
   variationBudgetGroups,
   variationLineColumns,
 } from '@/domain/orders/plan-variation-lines'
+export { generatePoNumber } from '@/domain/orders/po-number'
 export {
   assertPriceOverrideAllowed,
   detectPriceOverride,
@@ -105,6 +119,13 @@ export {
   type TenderSection,
   tenderSectionKey,
 } from '@/domain/orders/tender-rounds'
+export { type TransitionedWorkOrder, transitionWorkOrder } from '@/domain/orders/transition-work-order'
+export {
+  type UpdatedWorkOrder,
+  type UpdateWorkOrderOptions,
+  updateWorkOrder,
+  type ValueChange,
+} from '@/domain/orders/update-work-order'
 export {
   DEFAULT_PLACEMENT_THRESHOLD,
   filingGroupOf,
