@@ -133,6 +133,15 @@ describe('the money of a job', () => {
     })
   })
 
+  test('without a contract nothing is earned, however much is done', () => {
+    expect(moneyOf({ lines: [line({ pct_complete: 40 })] })).toMatchObject({
+      percent_complete: 40,
+      earned: null,
+      margin_to_date: null,
+      margin_at_completion: null,
+    })
+  })
+
   test('labour and plant that nobody billed yet', () => {
     const share = (amount: number) => ({ amount, hours: 1, shifts: 1 })
     const provisional: ProvisionalLabour = {
@@ -191,7 +200,7 @@ describe('gaps', () => {
 })
 
 test('one job out of the rows of many', () => {
-  const labour = { amount: 100, hours: 2, shifts: 1 }
+  const labour = { amount: 100, hours: 2, shifts: 1, no_rate_shifts: 3, no_rate_hours: 24 }
   const rows = {
     cost_entries: [
       { project_id: 'job', amount: 5 },
@@ -202,7 +211,7 @@ test('one job out of the rows of many', () => {
   }
   const money = jobMoneyFromPositionRows(rows, { id: 'job', contract_sum: 1000 }, [line()], 50)
   expect(money).toMatchObject({ revised: 1050, spent: 8 })
-  expect(money.gaps[0]).toMatchObject({ kind: 'unapproved_shifts', amount: 100 })
+  expect(money.gaps.slice(0, 2)).toMatchObject([{ kind: 'unapproved_shifts', amount: 100 }, { count: 3 }])
   expect(jobMoneyFromPositionRows(rows, { id: 'job', contract_sum: 0 }, [], 50).revised).toBeNull()
 })
 
