@@ -1,6 +1,7 @@
 import { beamAndPostStage } from '@/domain/frame/design/beams-and-posts'
 import { bracingStage } from '@/domain/frame/design/bracing-stage'
 import { ceilingStage } from '@/domain/frame/design/ceiling-framing'
+import { designGaps } from '@/domain/frame/design/design-gaps'
 import type { DesignPass, JoistUpsize } from '@/domain/frame/design/design-pass'
 import { empty } from '@/domain/frame/design/empty-design'
 import { floorStage } from '@/domain/frame/design/floor-levels'
@@ -78,6 +79,7 @@ function finish(pass: DesignPass): HouseFrameDesign {
   tieDownStage(pass)
   ceilingStage(pass)
   specialRoofLoads(pass)
+  pass.warnings.push(...designGaps(pass))
   return assembleResult(pass)
 }
 

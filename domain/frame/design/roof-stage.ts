@@ -1,5 +1,7 @@
 import { type DesignPass, requiredSection } from '@/domain/frame/design/design-pass'
+import type { RoofContext } from '@/domain/frame/design/roof-blocks'
 import { roofBlockStage } from '@/domain/frame/design/storey-roof-blocks'
+import { layoutRoof } from '@/domain/frame/design/truss-layout'
 import { gaugeAtLeast, machineSectionKey } from '@/domain/joinery/roll-formers'
 
 const CHORD_BMT = 0.95
@@ -21,10 +23,29 @@ function trussSections({ machine, spec }: DesignPass): { chord: string; web: str
 
 /** The roof of all storeys: its blocks, and the trusses on them. */
 export function roofStage(pass: DesignPass): void {
-  const { roof } = pass
-  if (!roof) return
+  const { roof: spec, storeys, loads, warnings, assumptions } = pass
+  if (!spec) return
   const usual = trussSections(pass)
-  pass.chord = requiredSection(pass, roof.chord ?? usual.chord)
-  pass.web = requiredSection(pass, roof.web ?? usual.web)
-  roofBlockStage(pass)
+  const chord = requiredSection(pass, spec.chord ?? usual.chord)
+  const web = requiredSection(pass, spec.web ?? usual.web)
+  const loadKPa = loads.roofG[spec.cladding] + loads.roofQ
+  const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof }
+  roofBlockStage(pass, context)
+
+  const layout = layoutRoof(
+    pass.roofBlocks,
+    storeys.map(({ fp }) => fp),
+    context,
+  )
+  Object.assign(pass, {
+    ...{ chord, web, trussTypes: layout.types, placements: layout.placements },
+    ...{ loose: layout.loose, battenAreas: layout.battens },
+  } satisfies Partial<DesignPass>)
+  warnings.push(...layout.warnings)
+  assumptions.push(...layout.assumptions)
+  if (pass.roofBlocks.length === 0) return
+  const blocks = pass.roofBlocks.map(({ id, kind, pitchDeg }) => `${id} ${kind} ${pitchDeg}°`).join(', ')
+  assumptions.push(
+    `Roof: ${blocks}; ${spec.overhang}mm eaves, trusses at ≤ ${spec.spacing}mm centres. Member and plate design, and each truss's own tie-down detail, are the truss plant's.`,
+  )
 }

@@ -1,0 +1,170 @@
+import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
+import { distToSeg } from '@/domain/frame/design/segment-distance'
+import { frameKey } from '@/domain/frame/frame-key'
+import type { BearingLine, FrameMember, FramePanel, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
+import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { resolveMaterialKey } from '@/domain/joinery/materials'
+import { MAX_FRAME_PANEL_H_MM } from '@/domain/joinery/model/model-limits'
+import { cross, sub } from '@/domain/plans/geometry'
+
+/**
+ * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
+ * but an engineer signs the design, and has to know which members it does not cover. So each gap is one warning that
+ * names them, and the floor framing plan prints these warnings as its last note.
+ */
+
+/** Every such warning starts with it. */
+const FOR_THE_ENGINEER = 'For the engineer: '
+
+export const designGapsIn = (warnings: readonly string[]): string[] =>
+  warnings.filter((warning) => warning.startsWith(FOR_THE_ENGINEER))
+
+/** What stands no farther from a point on the plan counts as under it. */
+const UNDER = 150
+/** The same for the end of a joist. */
+const JOIST_END = 120
+
+const isNear = (point: PlanPoint, { a, b, ft }: BearingLine, reach: number): boolean =>
+  distToSeg(point, a, b) - ft / 2 <= reach
+
+const isBearer = ({ planRole }: FrameMember): boolean => planRole === 'floor-bearer'
+
+const bearersOf = ({ beams }: FrameStorey): BearingLine[] =>
+  beams.filter(({ role }) => role === 'floor-bearer').map(({ id, a, b }) => ({ wallId: `beam:${id}`, a, b, ft: 0 }))
+
+/** Where joists come from both sides, only those of the wider side are counted. */
+function halfFloors({ storeys, floors, flw }: DesignPass): string[] {
+  const names: string[] = []
+  for (const [at, storey] of storeys.entries()) {
+    const joists = floors.filter(({ role, level }) => role === 'floor-joist' && level === storey.index)
+    const below = storeys[at - 1]
+    const carriers = [storey, ...(below ? [below] : [])].flatMap((on) =>
+      (on === storey ? bearersOf(on) : on.fp.walls).map((line) => ({ on, line })),
+    )
+    for (const { on, line } of carriers) {
+      if (!flw.get(frameKey(on.index, line.wallId))) continue
+      const sides = joists.flatMap(({ a, b }) => [
+        ...(isNear(a, line, JOIST_END) ? [sideOf(line, b)] : []),
+        ...(isNear(b, line, JOIST_END) ? [sideOf(line, a)] : []),
+      ])
+      if (sides.includes(1) && sides.includes(-1)) names.push(`${on.prefix}${line.wallId.replace(/^beam:/, 'bearer ')}`)
+    }
+  }
+  return [...new Set(names)]
+}
+
+const sideOf = ({ a, b }: BearingLine, point: PlanPoint): number => Math.sign(cross(sub(b, a), sub(point, a)))
+
+const openingNames = (panel: FramePanel): string[] =>
+  panel.openingIds.map((_, index) => `${panel.label} opening ${index + 1}`)
+
+const underWalls = ({ panels, wallsAbove }: DesignPass): string[] =>
+  panels.filter(({ level, wallId }) => wallsAbove.get(frameKey(level ?? 0, wallId))).flatMap(openingNames)
+
+/** The ends of drawn beams under which neither a post nor a wall is drawn. */
+function looseBeamEnds({ storeys, beams }: DesignPass): string[] {
+  return storeys.flatMap((storey, at) =>
+    storey.beams.flatMap(({ id, role, a, b }) => {
+      const member = beams.find((beam) => beam.id === `beam:${storey.index}:${id}`)
+      const lines = role === 'floor-bearer' ? (storeys[at - 1]?.fp.walls ?? []) : storey.fp.walls
+      const isHeld = (end: PlanPoint) =>
+        storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER) ||
+        lines.some((line) => line.wallId !== `beam:${id}` && isNear(end, line, UNDER))
+      return member && !(isHeld(a) && isHeld(b)) ? [member.label] : []
+    }),
+  )
+}
+
+/** They are cut in equal pieces, wherever the posts stand. */
+function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
+  const isJoinedInTheAir = ({ section, length, level, a, b }: FrameMember): boolean => {
+    const stock = sectionByKey(section, spec.sections)?.stock
+    const pieces = stock && stock !== 'coil' ? Math.ceil(length / Math.max(...stock)) : 1
+    return Array.from({ length: pieces - 1 }, (_, index) => (index + 1) / pieces).some((share) => {
+      const join: PlanPoint = [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share]
+      return !posts.some((post) => post.level === level && distToSeg(join, post.a, post.b) <= UNDER)
+    })
+  }
+  return beams.filter(isJoinedInTheAir).map(({ label }) => label)
+}
+
+/** Under a bearer, only the stumps of the lowest floor have the length that they are given. */
+function shortPosts({ storeys, beams, posts }: DesignPass): string[] {
+  const lowest = storeys[0]?.index
+  return posts
+    .filter(({ level, planRole, transfer }) => !transfer && !(level === lowest && planRole === 'subfloor'))
+    .filter((post) => beams.some((beam) => isBearer(beam) && beam.level === post.level && distToSeg(post.a, beam.a, beam.b) <= UNDER)) // biome-ignore format: a row
+    .map(({ label }) => label)
+}
+
+/** Lintels that a person chose and the frame was not made with. */
+function otherLintels({ panels, choices }: DesignPass): string[] {
+  return panels.flatMap((panel) =>
+    panel.openingIds.flatMap((id, index) => {
+      const choice = choices.lintels[frameKey(panel.level ?? 0, id)]
+      const lintel = panel.parts.find(
+        ({ role, label }) => role === 'lintel' && label.endsWith(` — opening ${index + 1}`),
+      )
+      const isOther = choice && !choice.auto && lintel && lintel.material !== resolveMaterialKey(choice.section)
+      return isOther
+        ? [`${panel.label} opening ${index + 1} (${choice.section} chosen, ${lintel.material} framed)`]
+        : []
+    }),
+  )
+}
+
+/** Pieces of a split wall that lack what was set for the wall. A piece is named after its wall: "w1:2". */
+function unsetPieces({ spec, storeys }: DesignPass): string[] {
+  return storeys.flatMap(({ index, prefix, plan, wallTypeByWall, externalByWall }) => {
+    const isSet = (id: string) =>
+      lookup(spec.overrides?.walls, index, id) !== null ||
+      Object.hasOwn(wallTypeByWall, id) ||
+      Object.hasOwn(externalByWall, id)
+    return plan.walls
+      .filter(({ id }) => !isSet(id) && [...id.matchAll(/:/g)].some(({ index: end }) => isSet(id.slice(0, end))))
+      .map(({ id }) => `${prefix}${id}`)
+  })
+}
+
+export function designGaps(pass: DesignPass): string[] {
+  const gaps: [text: string, members: string[]][] = [
+    [
+      'Walls and bearers on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both',
+      halfFloors(pass),
+    ],
+    [
+      'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them',
+      pass.beams.filter(isBearer).map(({ label }) => label),
+    ],
+    [
+      'Lintels are sized without the weight of the walls that stand on the wall over them — the engineer checks them',
+      underWalls(pass),
+    ],
+    [
+      'The ends of beams count as supported, also where neither a post nor a wall is drawn under them — the engineer confirms what carries them',
+      looseBeamEnds(pass),
+    ],
+    [
+      'Beams longer than their stock are cut in equal pieces, joined where no post stands — the engineer details the joins, or the beams are bought in one length',
+      joinedBeams(pass),
+    ],
+    [
+      `Members of frames higher than ${MAX_FRAME_PANEL_H_MM}mm are cut for ${MAX_FRAME_PANEL_H_MM}mm, so they are too short — measure them before cutting`,
+      pass.panels.filter(({ height }) => height > MAX_FRAME_PANEL_H_MM).map(({ label }) => label),
+    ],
+    ['Posts under bearers are listed shorter than they have to be — measure them before cutting', shortPosts(pass)],
+    [
+      'Lintels were chosen by hand, but the frame is made with another section — the frame is checked before it is made',
+      otherLintels(pass),
+    ],
+    [
+      'Walls are split where another wall meets them, and what was set for such a wall holds for its first piece only — check and set the others',
+      unsetPieces(pass),
+    ],
+  ]
+  return [
+    ...gaps.filter(([, members]) => members.length > 0).map(([text, members]) => `${text}: ${members.join(', ')}.`),
+    ...memberCheckGaps(pass.checks, pass.flw),
+  ].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
+}

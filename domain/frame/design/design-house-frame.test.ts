@@ -1,0 +1,223 @@
+import { describe, expect, test } from 'vitest'
+import { designGaps, designGapsIn } from '@/domain/frame/design/design-gaps'
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { frameWalls } from '@/domain/frame/design/frame-walls'
+import { roofStage } from '@/domain/frame/design/roof-stage'
+import { stackedLoads } from '@/domain/frame/design/stacked-loads'
+import { startPass } from '@/domain/frame/design/start-pass'
+import { windStatement } from '@/domain/frame/design/wind-statement'
+import type { FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
+import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import { FRAMETEC_SFS_CC75_250 } from '@/domain/joinery/roll-formers'
+import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
+
+type Line = [x0: number, y0: number, x1: number, y1: number]
+
+/** Each wall with nodes of its own. */
+const planOf = (lines: Record<string, Line>, wall: Partial<PlanWall> = {}): FloorPlan => ({
+  level: { name: '', ffl: 0, ceilingH: 2400 },
+  nodes: Object.entries(lines).flatMap(([id, [x0, y0, x1, y1]]) => [
+    { id: `${id}a`, p: [x0, y0] as PlanPoint },
+    { id: `${id}b`, p: [x1, y1] as PlanPoint },
+  ]),
+  walls: Object.keys(lines).map((id) => ({ id, a: `${id}a`, b: `${id}b`, t: 90, type: 'stud' as const, ...wall })),
+})
+
+const start = (spec: Partial<FrameSpec> = {}, ...plans: FloorPlan[]): DesignPass =>
+  startPass(plans, { material: 'timber', ...spec }, new Map(), null)
+
+const storeyOf = (index: number, plan: FloorPlan, more: Partial<FrameStorey> = {}): FrameStorey => ({
+  ...{ index, plan, name: `Level ${index}`, prefix: `L${index}.`, baseY: 0, floorDepth: 0 },
+  walls: frameWalls(plan, { material: 'timber', labelPrefix: `L${index}.` }),
+  fp: { level: index, plateLevel: 2440, inside: () => true, xs: [], ys: [], walls: [], skew: false },
+  ...{ extSegs: [], supportSegs: [], outside: () => false, byWall: {}, wallTypeByWall: {}, externalByWall: {} },
+  ...{ beams: [], posts: [], voids: [] },
+  ...more,
+})
+
+describe('what a design starts from', () => {
+  test.each<[string, Partial<FrameSpec>, number | undefined, string | undefined]>([
+    [
+      'Darwin',
+      { site: { latitudeDeg: -12.4 } },
+      0.9,
+      'Timber strength × k6 0.9 (AS 1720.1, north of 16°S, site -12.4°).',
+    ],
+    ['Brisbane', { site: { latitudeDeg: -27.5 } }, undefined, undefined],
+    [
+      'the Top End by its cyclones',
+      { site: { jurisdiction: 'AU-NT', windClass: 'C2' } },
+      0.9,
+      'Timber strength × k6 0.9 (AS 1720.1, north of 16°S, Top End assumed from the NT cyclonic class).',
+    ],
+    ['Alice Springs', { site: { jurisdiction: 'AU-NT', windClass: 'N2' } }, undefined, undefined],
+    ['an engineer who entered it', { site: { latitudeDeg: -12.4 }, limits: { k6: 1 } }, 1, undefined],
+    ['steel', { material: 'steel', site: { latitudeDeg: -12.4 } }, undefined, undefined],
+  ])('timber in the tropics: %s', (_, spec, k6, assumption) => {
+    const pass = start(spec)
+    expect([pass.limits.k6, pass.assumptions[0]]).toEqual([k6, assumption])
+  })
+
+  test('settings lie over the defaults, one by one', () => {
+    const pass = start({ roof: { pitchDeg: 10 }, loads: { roofG: { tile: 1 }, floorQ: 3 }, floor: { sheet: 22 } })
+    expect(pass.roof).toEqual({ kind: 'gable-truss', pitchDeg: 10, overhang: 450, spacing: 900, cladding: 'sheet' })
+    expect(pass.loads).toMatchObject({ roofG: { sheet: 0.4, tile: 1 }, floorG: 0.5, floorQ: 3 })
+    expect([pass.floorSpacing, pass.flooring, start({ roof: null }).roof]).toEqual([450, 22, null])
+  })
+
+  test("a firm's own copy of a machine brings its sections, the built-in one is known", () => {
+    const own = { ...FRAMETEC_SFS_CC75_250, gauges: [1] }
+    const [builtIn, copied] = [[], [own]].map((machines) =>
+      start({ material: 'steel', machine: own.key, machines, walls: { internalType: 'steel-fire-92' } }),
+    )
+    expect(builtIn?.spec.sections).toBeUndefined()
+    expect(copied?.spec.sections).toHaveLength(10)
+    expect(copied?.wallSettings).toMatchObject({
+      ...{ externalType: `${own.key}-external-89`, internalType: 'steel-fire-92' },
+    })
+  })
+
+  test('plans in any order, and the wind of the lowest that knows it', () => {
+    const ground = { ...planOf({}), level: { name: 'G', ffl: 0, ceilingH: 2400, storey: 0 } }
+    const upper = { ...planOf({}), level: { ...ground.level, storey: 1 }, site: { windClass: 'N3' as const } }
+    const pass = start({}, upper, ground)
+    expect([pass.plans, pass.wind.windClass]).toEqual([[ground, upper], 'N3'])
+    windStatement(pass)
+    expect(pass.assumptions).toEqual([
+      "Wind: N3 (AS 4055), qu 1.5 kPa / qs 0.614 kPa; walls 1.35 kPa ultimate; Cpi 0.2. Class from the floor plan's site record — confirm it for the site (region, terrain, shielding, topography) before issue.",
+    ])
+  })
+})
+
+test('a house without stud walls gets an empty design that nobody may issue', () => {
+  const design = designHouseFrame(planOf({ A: [0, 0, 4000, 0] }, { type: 'existing' }), { material: 'timber' })
+  expect([design.panels, design.checks, design.foundationInputs.groundPlan]).toEqual([[], [], null])
+  expect(design.compliance).toMatchObject({ route: 'engineer', issuable: false, engineerDesign: false })
+})
+
+describe('walls pass down what they carry', () => {
+  const carried = (uppers: Record<string, Line>, wall?: Partial<PlanWall>) => {
+    const pass = start()
+    pass.storeys = [storeyOf(0, planOf({ A: [0, 0, 4000, 0] })), storeyOf(1, planOf(uppers, wall))]
+    for (const [index, id] of Object.keys(uppers).entries()) {
+      pass.rlw.set(`1/${id}`, 1000)
+      pass.wallWeights.set(`1/${id}`, {
+        ...{ kPa: 0, veneerKPa: 0, detail: '', height: 2440 },
+        kNm: 1 + index,
+        veneerKNm: 0,
+      })
+    }
+    stackedLoads(pass)
+    return [pass.wallsAbove, pass.rlw, pass.storeysAbove].map((table) => table.get('0/A'))
+  }
+  test.each<[string, Record<string, Line>, (number | undefined)[]]>([
+    ['150 off its line', { U: [0, 150, 4000, 150] }, [1, 1000, 1]],
+    ['200 off its line', { U: [0, 200, 4000, 200] }, [undefined, undefined, undefined]],
+    ['300 of it over the wall', { U: [6000, 0, 3700, 0] }, [1, 1000, 1]],
+    ['250 of it over the wall', { U: [6000, 0, 3750, 0] }, [undefined, undefined, undefined]],
+    ['across it', { U: [2000, 0, 2000, 3000] }, [undefined, undefined, undefined]],
+    [
+      'two of them: the heavier wall, and the roof of both',
+      { U: [0, 0, 2000, 0], V: [2000, 0, 4000, 0] },
+      [2, 2000, 1],
+    ],
+  ])('%s', (_, uppers, expected) => {
+    expect(carried(uppers)).toEqual(expected)
+  })
+
+  test('of masonry above only the weight comes down, and from the third storey all of it', () => {
+    const storey = planOf({ A: [0, 0, 4000, 0] })
+    const pass = start()
+    pass.storeys = [0, 2, 3].map((index) => storeyOf(index, storey))
+    pass.rlw.set('3/A', 3000)
+    stackedLoads(pass)
+    expect([pass.wallsAbove.get('0/A'), pass.rlw.get('0/A'), pass.storeysAbove.get('0/A')]).toEqual([0.8, 3000, 2])
+    const brick = { A: [0, 3000, 4000, 3000] satisfies Line }
+    const masonry = { ...planOf({ ...brick, S: [0, 0, 100, 0] }) }
+    masonry.walls = masonry.walls.map((wall) => (wall.id === 'A' ? { ...wall, type: 'existing' } : wall))
+    const under = start()
+    under.storeys = [storeyOf(0, planOf(brick)), storeyOf(1, masonry)]
+    under.rlw.set('1/A', 3000)
+    stackedLoads(under)
+    expect([under.wallsAbove.get('0/A'), under.rlw.get('0/A'), under.storeysAbove.get('0/A')]).toEqual([0.4, undefined, undefined]) // biome-ignore format: a row
+  })
+})
+
+test('the roof is laid with known sections only', () => {
+  const pass = start({ roof: { chord: 'Oak 90' } })
+  expect(() => roofStage(pass)).toThrow("Unknown frame section 'Oak 90'")
+  const steel = start({ material: 'steel', machine: FRAMETEC_SFS_CC75_250.key })
+  roofStage(steel)
+  expect([steel.chord?.key, steel.web?.key, steel.assumptions]).toEqual(['lgs-c89x415-095', 'lgs-c89x415-075', []])
+})
+
+describe('what the design leaves out is said, with the members', () => {
+  const member = (given: Partial<FrameMember> & Pick<FrameMember, 'id' | 'role' | 'a' | 'b'>): FrameMember => ({
+    ...{ label: given.id, section: 'mgp10-190x45', y: 0, length: 3000, level: 0 },
+    ...given,
+  })
+  const gapsOf = (change: (pass: DesignPass) => void) => {
+    const pass = start({ overrides: { walls: { A: { spacing: 300 } } } })
+    const plan = planOf({ A: [0, 0, 4000, 0] })
+    pass.storeys = [storeyOf(0, plan, { prefix: '' })]
+    change(pass)
+    const gaps = designGaps(pass)
+    expect(designGapsIn(['Another warning.', ...gaps])).toEqual(gaps)
+    return gaps.map((gap) => gap.replace(/^For the engineer: (\w+ \w+).* — .*: (.*)\.$/, '$1: $2'))
+  }
+
+  test('a sound design says nothing', () => {
+    expect(gapsOf(() => {})).toEqual([])
+  })
+
+  test('bearers under joists from both sides, with loose ends, joins in the air and short posts', () => {
+    const gaps = gapsOf((pass) => {
+      const [storey] = pass.storeys
+      const line = (y: number) => ({ a: [0, y] as PlanPoint, b: [9000, y] as PlanPoint })
+      if (storey) {
+        storey.beams = [
+          { id: 'B1', ...line(0), role: 'floor-bearer' },
+          { id: 'B2', ...line(3000), role: 'floor-bearer' },
+        ]
+        storey.posts = [0, 9000].map((x) => ({ id: `P${x}`, p: [x, 0], role: 'subfloor' }))
+      }
+      pass.beams = [0, 3000].map((y, index) =>
+        member({ id: `beam:0:B${index + 1}`, role: 'beam', planRole: 'floor-bearer', length: 9000, ...line(y) }),
+      )
+      pass.posts = [
+        member({ id: 'stump', role: 'post', planRole: 'subfloor', a: [4500, 0], b: [4500, 0] }),
+        member({ id: 'post', role: 'post', planRole: 'general', a: [0, 0], b: [0, 0] }),
+      ]
+      pass.floors = [0, 3000].map((y) =>
+        member({ id: `floor${y}`, role: 'floor-joist', a: [500, y], b: [500, y + 3000] }),
+      )
+      for (const key of ['0/beam:B1', '0/beam:B2']) pass.flw.set(key, 1500)
+    })
+    expect(gaps).toEqual([
+      'Walls and: bearer B2',
+      'Bearers are: beam:0:B1, beam:0:B2',
+      'The ends: beam:0:B2',
+      'Beams longer: beam:0:B2',
+      'Posts under: post',
+    ])
+  })
+
+  test('lintels under walls or framed with another section, tall frames, and pieces of a split wall', () => {
+    const gaps = gapsOf((pass) => {
+      const plan = planOf({ A: [0, 0, 4000, 0], 'A:2': [4000, 0, 8000, 0] })
+      plan.level.ceilingH = 4300
+      plan.openings = [{ id: 'o1', wall: 'A', offset: 1000, w: 900, h: 2040, sill: 0, kind: 'door' }]
+      pass.storeys = [storeyOf(0, plan, { prefix: '' })]
+      pass.panels = pass.storeys.flatMap(({ walls }) => walls.panels).filter(({ wallId }) => wallId === 'A')
+      pass.wallsAbove.set('0/A', 1)
+      pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
+    })
+    expect(gaps).toEqual([
+      'Lintels are: L0.A opening 1',
+      'Members of: L0.A',
+      'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
+      'Walls are: A:2',
+    ])
+  })
+})
