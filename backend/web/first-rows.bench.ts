@@ -18,7 +18,7 @@ async function firmWith({ jobs, notices, companies }: { jobs: number; notices: n
     await sql.query(`insert into organisations (id, name) values ('${FIRM}', 'Harbour Build')`)
     await sql.query(`insert into auth.users (id, email) values ('${PERSON}', 'olive@firm.test')`)
     await sql.query(
-      `insert into profiles (id, organisation_id, role, email) values ('${PERSON}', '${FIRM}', 'admin', 'olive@firm.test')`,
+      `insert into profiles (id, organisation_id, role, email) values ('${PERSON}', '${FIRM}', 'team', 'olive@firm.test')`,
     )
     await sql.query(
       `insert into projects (organisation_id, name, status, created_at)
@@ -32,6 +32,16 @@ async function firmWith({ jobs, notices, companies }: { jobs: number; notices: n
     await sql.query(
       `insert into companies (organisation_id, name) select '${FIRM}', 'Company ' || n from generate_series(1, ${companies}) n`,
     )
+    // Ten tasks and forty lines of an estimate a job.
+    await sql.query(
+      `insert into project_tasks (organisation_id, project_id, title, status, assignee_user_id, due_date)
+       select '${FIRM}', id, 'Task ' || n, 'todo', case when n = 1 then '${PERSON}'::uuid end, current_date + n
+       from projects, generate_series(1, 10) n`,
+    )
+    await sql.query(
+      `insert into estimate_items (project_id, section, description)
+       select id, '1. Framing', 'Line ' || n from projects, generate_series(1, 40) n`,
+    )
     await sql.query('analyze')
   })
   const token = await signToken(backend, { sub: PERSON, role: 'authenticated', email: 'olive@firm.test', aal: 'aal1' })
@@ -41,6 +51,28 @@ async function firmWith({ jobs, notices, companies }: { jobs: number; notices: n
 type Firm = Awaited<ReturnType<typeof firmWith>>
 
 const TABS: Record<string, (firm: Firm) => PromiseLike<{ error?: unknown }>> = {
+  Today: ({ db }) =>
+    db
+      .from('project_tasks')
+      .select('id, title, due_date, project:projects!project_id(id, name, status), team:teams!team_id(id, name)')
+      .eq('assignee_user_id', PERSON)
+      .order('due_date')
+      .order('id')
+      .limit(24),
+  'a job': async ({ db }) => {
+    const job = await db
+      .from('projects')
+      .select('*, company:companies!company_id(id, name)')
+      .eq('name', 'House 7')
+      .single()
+    if (job.error) return job
+    const { id } = job.data
+    const [lines, tasks] = await Promise.all([
+      db.from('estimate_items').select('*').eq('project_id', id).order('sort_order').order('id').limit(1000),
+      db.from('project_tasks').select('id', { count: 'exact', head: true }).eq('project_id', id),
+    ])
+    return { error: lines.error ?? tasks.error }
+  },
   Projects: ({ db }) =>
     db
       .from('projects')
