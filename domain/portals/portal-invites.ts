@@ -1,6 +1,7 @@
 import type { PortalHolder } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
+import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { ID_BATCH_SIZE, inIdBatches, pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
@@ -183,6 +184,7 @@ export async function upsertPortalInvite(db: Database, input: PortalInviteInput)
     // Looked at only now: the person may have signed in for the first time a moment ago.
     const { id, accepted_at, accepted_user_id } = written.data
     const granted = !!accepted_at && !!accepted_user_id && (await grantFromInvite(db, written.data, accepted_user_id))
+    if (granted) await letOutOfRemovedJobs(db, written.data, accepted_user_id)
     return { ok: true, inviteId: id, created: false, granted }
   }
   return { ok: false, reason: 'error', message: KEEPS_CHANGING }
@@ -218,6 +220,34 @@ export async function grantFromInvite(db: Database, invite: GrantingInvite, user
   return !error
 }
 
+/**
+ * Whoever takes a job off an invitation also lets those out who accepted it: but not somebody who is only being let in,
+ * so that is looked at once it's done.
+ */
+async function letOutOfRemovedJobs(db: Database, invite: GrantingInvite, userId: string): Promise<void> {
+  if (invite.hat !== 'client') return
+  const { data: now, error } = await db
+    .from('portal_invites')
+    .select('project_ids, revoked_at')
+    .eq('id', invite.id)
+    .maybeSingle()
+  if (error) return
+  const shared = now && !now.revoked_at ? now.project_ids : []
+  const removed = invite.project_ids.filter((id) => !shared.includes(id))
+  if (removed.length === 0) return
+  // With an `access_id`, the person is let in as a contact of the job too.
+  await inIdBatches(removed, (ids) =>
+    db
+      .from('client_project_members')
+      .delete()
+      .eq('user_id', userId)
+      .eq('organisation_id', invite.organisation_id)
+      .in('project_id', ids)
+      .is('access_id', null)
+      .select('id'),
+  )
+}
+
 const MOST_ACCEPTED = 200
 
 /**
@@ -250,6 +280,7 @@ export async function acceptPortalInvites(
       .is('accepted_at', null)
     const { data, error } = await whileSharing(stamp, invite.project_ids).select('id')
     if (!error) accepted += data.length
+    await letOutOfRemovedJobs(db, invite, user.id)
   }
   return { accepted }
 }
@@ -284,7 +315,8 @@ export async function removeJobFromClientInvites(db: Database, removal: JobRemov
         .is('revoked_at', null)
         .contains('project_ids', [projectId]),
     )
-    if (isMissingRelation(error)) return 0
+    // By its code alone: a server that can't be reached for a moment says "schema cache" too.
+    if (isMissingSchemaError(error)) return 0
     if (error) throw new Error(error.message)
     const theirs = data.filter((invite) => invite.email === email || (contactId && invite.contact_id === contactId))
     if (theirs.length === 0) return changed

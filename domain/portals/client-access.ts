@@ -1,0 +1,225 @@
+import { isMissingRelation, normalisePortalEmail, removeJobFromClientInvites } from '@/domain/portals/portal-invites'
+import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { isMissingSchemaError } from '@/domain/shared/missing-schema'
+import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import type { Row } from '@/domain/shared/tables'
+import { isId } from '@/domain/shared/tokens'
+
+/**
+ * A contact that is listed on a job may see it in the portal, until the firm removes that access or it expires. The
+ * listing is the permission; the memberships that people get by it when they sign in are what lets them in.
+ *
+ * A removal first closes the ways in, the listing and then the invitations, and only then takes the memberships away: so
+ * nobody who signs in meanwhile gets a new one. It goes as far as it can, and says so when anything is left. Every step
+ * can be done again.
+ */
+
+export type ClientAccess = Pick<Row<'client_project_access'>, 'portal_revoked_at' | 'portal_expires_at'>
+
+/** An expiry that can't be read is none. */
+export function isLiveClientAccess(access: Partial<ClientAccess> | null | undefined, now = new Date()): boolean {
+  if (!access || access.portal_revoked_at) return false
+  return !(Date.parse(access.portal_expires_at ?? '') <= now.getTime())
+}
+
+/** For `ilike`: finds the address itself in any letter case. Look at what comes: "*" still stands for anything. */
+export const inAnyCase = (email: string): string => email.replace(/[\\%_]/g, '\\$&')
+
+// Which listing is meant ----------------------------------------------------------------------------------------------
+
+export interface AccessScope {
+  orgId: string
+  projectId: string
+  accessId: string
+}
+
+export interface AccessRefusal {
+  ok: false
+  reason: 'not_found' | 'unavailable' | 'error'
+  message: string
+}
+
+const NOT_FOUND: AccessRefusal = { ok: false, reason: 'not_found', message: 'That contact is not on this job.' }
+
+interface Wording {
+  gerund: string
+  verb: string
+}
+
+const REMOVE: Wording = { gerund: 'Removing access', verb: 'remove' }
+const ALLOW: Wording = { gerund: 'Allowing access again', verb: 'allow' }
+
+const failed = ({ verb }: Wording): AccessRefusal => ({
+  ok: false,
+  reason: 'error',
+  message: `Could not ${verb} their access. Try again.`,
+})
+
+const notWritten = (wording: Wording, error: ReadError): AccessRefusal =>
+  isMissingRelation(error) || /column/i.test(error.message)
+    ? { ok: false, reason: 'unavailable', message: `${wording.gerund} needs migration 20261059 applied.` }
+    : failed(wording)
+
+interface ListedContact {
+  ok: true
+  contactId: string | null
+  email: string | null
+}
+
+async function findListing(
+  db: Database,
+  { orgId, projectId, accessId }: AccessScope,
+  wording: Wording,
+): Promise<ListedContact | AccessRefusal> {
+  if (![orgId, projectId, accessId].every(isId)) return NOT_FOUND
+  const { data, error } = await db
+    .from('client_project_access')
+    .select('contact_id, contacts(email), projects(organisation_id)')
+    .eq('id', accessId)
+    .eq('project_id', projectId)
+    .maybeSingle()
+  if (error) return failed(wording)
+  if (data?.projects?.organisation_id !== orgId) return NOT_FOUND
+  return { ok: true, contactId: data.contact_id, email: normalisePortalEmail(data.contacts?.email) }
+}
+
+/** The refusal, or null when it was written. */
+async function writeListing(
+  db: Database,
+  { projectId, accessId }: AccessScope,
+  values: Partial<ClientAccess>,
+  wording: Wording,
+): Promise<AccessRefusal | null> {
+  const { data, error } = await db
+    .from('client_project_access')
+    .update(values)
+    .eq('id', accessId)
+    .eq('project_id', projectId)
+    .select('id')
+  if (error) return notWritten(wording, error)
+  return data.length > 0 ? null : NOT_FOUND
+}
+
+// Removing ------------------------------------------------------------------------------------------------------------
+
+export type RemovedAccess = { ok: true; grants_removed: number; invites_changed: number } | AccessRefusal
+
+export async function removeClientContactAccess(
+  db: Database,
+  { now = new Date(), ...scope }: AccessScope & { now?: Date },
+): Promise<RemovedAccess> {
+  const listed = await findListing(db, scope, REMOVE)
+  if (!listed.ok) return listed
+  const refusal = await writeListing(db, scope, { portal_revoked_at: now.toISOString() }, REMOVE)
+  if (refusal) return refusal
+
+  const { orgId, projectId } = scope
+  const { email, contactId } = listed
+  const [invites] = await Promise.allSettled([
+    removeJobFromClientInvites(db, { orgId, projectId, email, contactId, now }),
+  ])
+  const [granted, others] = await Promise.allSettled([
+    dropMemberships(db, scope, 'access_id', [scope.accessId]),
+    peopleOf(db, scope, listed).then((userIds) => dropMemberships(db, scope, 'user_id', userIds)),
+  ])
+  const [sessions] = await Promise.allSettled([closeDecisionSessions(db, scope)])
+  if (
+    invites.status === 'rejected' ||
+    granted.status === 'rejected' ||
+    others.status === 'rejected' ||
+    sessions.status === 'rejected'
+  ) {
+    return failed(REMOVE)
+  }
+  return { ok: true, grants_removed: granted.value + others.value, invites_changed: invites.value }
+}
+
+/** Throws, unless the database has no such memberships at all. */
+async function dropMemberships(
+  db: Database,
+  { orgId, projectId }: AccessScope,
+  column: 'access_id' | 'user_id',
+  ids: readonly string[],
+): Promise<number> {
+  if (ids.length === 0) return 0
+  const { data, error } = await inIdBatches(ids, (batch) =>
+    db
+      .from('client_project_members')
+      .delete()
+      .eq('organisation_id', orgId)
+      .eq('project_id', projectId)
+      .in(column, batch)
+      .select('id'),
+  )
+  if (!error) return data.length
+  if (isMissingSchemaError(error)) return 0
+  throw new Error(error.message)
+}
+
+/**
+ * Whoever may have got in as this contact: by the contact's address, or by an invitation that went to another one, before
+ * the address was corrected. Invitations that are revoked count too, for an earlier try may have revoked them.
+ */
+async function peopleOf(db: Database, { orgId }: AccessScope, { email, contactId }: ListedContact): Promise<string[]> {
+  const invitations = () =>
+    db.from('portal_invites').select('id, email, accepted_user_id').eq('organisation_id', orgId).eq('hat', 'client')
+  const reads = await Promise.all([
+    email ? pagedById(() => invitations().eq('email', email)) : null,
+    contactId ? pagedById(() => invitations().eq('contact_id', contactId)) : null,
+  ])
+  const invites = reads.flatMap((read) => {
+    if (read?.error && !isMissingSchemaError(read.error)) throw new Error(read.error.message)
+    return read?.data ?? []
+  })
+  const addresses = distinctIds([email, ...invites.map((invite) => normalisePortalEmail(invite.email))])
+  const profiles = await Promise.all(addresses.map((address) => profilesWith(db, address)))
+  return distinctIds([...invites.map(({ accepted_user_id }) => accepted_user_id), ...profiles.flat()])
+}
+
+const MOST_PROFILES = 20
+
+async function profilesWith(db: Database, address: string): Promise<string[]> {
+  const { data, error } = await db
+    .from('profiles')
+    .select('id, email')
+    .ilike('email', inAnyCase(address))
+    .limit(MOST_PROFILES)
+  if (error) throw new Error(error.message)
+  return data.filter(({ email }) => normalisePortalEmail(email) === address).map(({ id }) => id)
+}
+
+/** Sessions in which a client decides without signing in. */
+async function closeDecisionSessions(
+  db: Database,
+  { projectId, accessId }: { projectId: string; accessId?: string | null },
+): Promise<void> {
+  const open = db
+    .from('portal_decision_sessions')
+    .update({ revoked_at: new Date().toISOString() })
+    .eq('project_id', projectId)
+    .is('revoked_at', null)
+  const { error } = await (accessId ? open.eq('access_id', accessId) : open)
+  if (error && !isMissingSchemaError(error)) throw new Error(error.message)
+}
+
+/** All of the job, or those of one contact. A failure is left alone. */
+export async function revokeDecisionSessions(
+  db: Database,
+  input: { projectId: string; accessId?: string | null },
+): Promise<void> {
+  await closeDecisionSessions(db, input).catch(() => {})
+}
+
+// Allowing again ------------------------------------------------------------------------------------------------------
+
+/** Memberships come back by themselves when the person signs in. */
+export async function allowClientContactAccess(
+  db: Database,
+  scope: AccessScope,
+): Promise<{ ok: true } | AccessRefusal> {
+  const listed = await findListing(db, scope, ALLOW)
+  if (!listed.ok) return listed
+  const refusal = await writeListing(db, scope, { portal_revoked_at: null, portal_expires_at: null }, ALLOW)
+  return refusal ?? { ok: true }
+}
