@@ -80,10 +80,34 @@ describe('a line is found again', () => {
     expect(pairsOf([upper, ground], [line('Wall frames ground')])).toEqual(['1-0 fuzzy 0.76'])
   })
 
-  test('so a line that fits two takes the better one, and leaves the other to the next', () => {
-    const before = [line('Wall frames ground floor'), line('Wall frames ground floor garage')]
-    const after = [line('Wall frames ground floor garage rear'), line('Wall frames ground')]
-    expect(pairsOf(before, after).map((pair) => pair.slice(0, 3))).toEqual(['1-0', '0-1'])
+  test('so a line that fits two takes the better one, in whatever order they stand', () => {
+    const [short, long] = [line('Wall frames ground floor'), line('Wall frames ground floor garage')]
+    const [longer, shorter] = [line('Wall frames ground floor garage rear'), line('Wall frames ground')]
+    const found = (before: MatchableLine[], after: MatchableLine[]) =>
+      new Map(matchLines(before, after).pairs.map(({ a, b }) => [before[a], after[b]]))
+    const best = new Map([
+      [short, shorter],
+      [long, longer],
+    ])
+    for (const before of [
+      [short, long],
+      [long, short],
+    ]) {
+      for (const after of [
+        [longer, shorter],
+        [shorter, longer],
+      ])
+        expect(found(before, after)).toEqual(best)
+      // No line is taken twice: the one that fits less is left over.
+      const left = matchLines(before, [longer])
+      expect([left.pairs.length, left.removed]).toEqual([1, [before.indexOf(short)]])
+    }
+  })
+
+  test('of two that fit equally the first is taken', () => {
+    const two = [line('Wall frames ground left'), line('Wall frames ground back')]
+    expect(pairsOf(two, [line('Wall frames ground')]).map((pair) => pair.slice(0, 3))).toEqual(['0-0'])
+    expect(pairsOf([line('Wall frames ground')], two).map((pair) => pair.slice(0, 3))).toEqual(['0-0'])
   })
 
   test('in another section only when it is nearly the same, unless asked for less', () => {

@@ -19,6 +19,7 @@ describe('a stored claim', () => {
 
   it.each([
     ['the subtotal', { subtotal: 80, claimed_amount: 100 }, 80],
+    ['a subtotal with parts of a cent', { subtotal: 80.004 }, 80],
     ['an old row that holds its invoice total', old, 100],
     ['the same without GST', { ...old, total_gst: 0 }, 104.5],
     ['a row without money', {}, 0],
@@ -36,6 +37,7 @@ describe('a stored claim', () => {
     ['part paid', { status: 'submitted', total: 110, amount_paid: 40, amount_credited: 10 }, 40, 60, true],
     ['disputed', { status: 'disputed', total: 110 }, 0, 110, false],
     ['draft', { status: 'draft', total: 110, amount_paid: 5 }, 5, 0, false],
+    ['a credit below zero is none', { status: 'submitted', total: 110, amount_credited: -10 }, 0, 110, false],
     ['overpaid', { status: 'approved', total: 110, amount_paid: 120 }, 120, 0, false],
   ])('received and owed: %s', (_, claim, received, owed, partPaid) => {
     expect([claimReceivedAmount(claim), claimOwedAmount(claim), claimIsPartPaid(claim)]).toEqual([
@@ -160,5 +162,32 @@ describe('money from a bare work value', () => {
     expect(() => claimMoneyFromWorkValue({ work_value })).toThrow(
       new RangeError(`claimed_amount must be a non-negative number (got ${work_value})`),
     )
+  })
+})
+
+it('a claim for no work yet is worth nothing, and is no mistake', () => {
+  expect(claimMoneyFromWorkValue({ work_value: 0 })).toMatchObject({ claimed_amount: 0, total: 0 })
+})
+
+it('ends every figure at the cent', () => {
+  const owing = { status: 'submitted', total: 110.1, amount_paid: 40.304 }
+  expect([claimReceivedAmount(owing), claimOwedAmount(owing)]).toEqual([40.3, 69.8])
+  expect(claimWorkValue({ claimed_amount: 80.004 })).toBe(80)
+  const terms = { retention_pct: 5, retention_cap_pct: 5, contract_sum: 1000 }
+  expect(computeSimpleClaimTotals({ ...terms, subtotal: 33.33, previously_claimed: 0.1 })).toEqual({
+    this_claim: 33.33,
+    claimed_to_date: 33.43,
+    retention_pct: 5,
+    retention_held: 1.66,
+    retention_held_to_date: 1.67,
+    net_this_claim: 31.67,
+    gst: 3.17,
+    total: 34.84,
+  })
+  expect(parseClaimLines([{ unit_price: 33.33 }, { unit_price: 0.17 }])).toMatchObject({
+    lines: [{ tax_amount: 3.33 }, { tax_amount: 0.02 }],
+    subtotal: 33.5,
+    total_gst: 3.35,
+    total: 36.85,
   })
 })
