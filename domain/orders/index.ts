@@ -73,6 +73,7 @@ export {
   type PriceOverridePermission,
   recordPriceOverride,
 } from '@/domain/orders/price-overrides'
+export { type ResendInput, type ResentSend, resendWorkOrderSend } from '@/domain/orders/resend-send'
 export {
   composeSendEmail,
   type SendEmail,
@@ -95,6 +96,12 @@ export {
   type SendStatus,
   statusAfterInboundReply,
 } from '@/domain/orders/send-statuses'
+export {
+  afterWorkOrderStatusChange,
+  ensureWorkOrderEngagement,
+  issueDatesFromProgrammeTask,
+  type StatusEffects,
+} from '@/domain/orders/status-effects'
 export { tenderCancelledEmail, tenderUnsuccessfulEmail } from '@/domain/orders/tender-notice-emails'
 export {
   currentRevision,

@@ -1,0 +1,126 @@
+import { type ComplianceSettings, requestCompliance } from '@/domain/orders/compliance-request'
+import { isWonProjectStatus } from '@/domain/projects/won-statuses'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { pagedById } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * An engagement is a company's place on the team of a job. A tender may be awarded long before the job is won, so only
+ * then is the company put on the site's sign-in list and asked for its documents. Whoever puts it on the list asks.
+ */
+
+type Engagement = Row<'subcontractor_engagements'>
+
+export interface EngagementContext extends Pick<DomainContext, 'db' | 'orgId' | 'now'> {
+  compliance?: ComplianceSettings | null
+}
+
+export interface ActivatedEngagement {
+  engagement_id: string
+  company_id: string | null
+  /** This call put the company on the site's sign-in list. */
+  awarded_now: boolean
+  /** Null when no documents were asked for. */
+  compliance: {
+    requested: boolean
+    email_sent: boolean
+    recipient_email: string | null
+    link: string | null
+    expires_at: string | null
+    error: string | null
+  } | null
+  error: string | null
+}
+
+/** Only once: who is on the list already keeps the time since when. */
+export async function markEngagementAwarded(
+  db: Database,
+  engagementId: string,
+  moment = new Date(),
+): Promise<{ stamped: boolean; error: string | null }> {
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .update({ awarded_at: moment.toISOString() })
+    .eq('id', engagementId)
+    .is('awarded_at', null)
+    .select('id')
+  return { stamped: !!data?.length, error: error?.message ?? null }
+}
+
+/** Never throws: what failed is said in the result. */
+export async function activateEngagementOnGate(
+  { db, orgId, now, compliance }: EngagementContext,
+  { id, project_id, company_id }: Pick<Engagement, 'id' | 'project_id' | 'company_id'>,
+): Promise<ActivatedEngagement> {
+  const { stamped, error } = await markEngagementAwarded(db, id, now?.())
+  const result = { engagement_id: id, company_id, awarded_now: stamped, compliance: null, error }
+  if (!stamped || !compliance) return result
+  try {
+    const request = { engagement_id: id, project_id }
+    const asked = await requestCompliance({ db, orgId, ...(now && { now }), ...compliance }, request)
+    const { email_sent, recipient_email, link, expires_at, email_error } = asked
+    return {
+      ...result,
+      compliance: { requested: true, email_sent, recipient_email, link, expires_at, error: email_error },
+    }
+  } catch (failure) {
+    const none = { requested: false, email_sent: false, recipient_email: null, link: null, expires_at: null }
+    return { ...result, compliance: { ...none, error: failureText(failure) } }
+  }
+}
+
+/** When a job is won: every company that holds an awarded tender on it. */
+export async function activateAwardedEngagements(
+  context: EngagementContext,
+  projectId: string,
+): Promise<{ project_won: boolean; activated: ActivatedEngagement[] }> {
+  const { db, orgId } = context
+  const project = await db
+    .from('projects')
+    .select('id, status')
+    .eq('id', projectId)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  logFailure('project', project.error)
+  if (!isWonProjectStatus(project.data?.status)) return { project_won: false, activated: [] }
+
+  const sends = await pagedById(() =>
+    db
+      .from('work_order_sends')
+      .select('id, assignee_id')
+      .eq('organisation_id', orgId)
+      .eq('project_id', projectId)
+      .eq('send_type', 'tender')
+      .eq('status', 'accepted')
+      .eq('assignee_type', 'subcontractor'),
+  )
+  logFailure('awarded tenders', sends.error)
+  const companyIds = sends.error ? [] : distinctIds(sends.data.map(({ assignee_id }) => assignee_id))
+  const activated: ActivatedEngagement[] = []
+  for (const companyId of companyIds) {
+    const engagement = await firstEngagement(db, projectId, companyId)
+    if (!engagement || engagement.awarded_at || (engagement.status || 'engaged') !== 'engaged') continue
+    activated.push(await activateEngagementOnGate(context, engagement))
+  }
+  return { project_won: true, activated }
+}
+
+/** A company can have several on a job; the earliest is the one that counts. */
+async function firstEngagement(db: Database, projectId: string, companyId: string) {
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .select('id, project_id, company_id, status, awarded_at')
+    .eq('project_id', projectId)
+    .eq('company_id', companyId)
+    .order('created_at')
+    .order('id')
+    .limit(1)
+  logFailure('engagement', error)
+  return data?.[0] ?? null
+}
+
+function logFailure(what: string, error: { message: string } | null): void {
+  if (error) console.error(`[engagements] ${what} read failed: ${error.message}`)
+}

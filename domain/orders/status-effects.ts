@@ -1,0 +1,178 @@
+import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+import { todayOf, wasOrderWritten } from '@/domain/orders/order-write-steps'
+import { updateWorkOrder } from '@/domain/orders/update-work-order'
+import { loadWorkOrder, type WorkOrder, type WorkOrderContext } from '@/domain/orders/work-order-record'
+import { stampTaskOwners } from '@/domain/programme/task-owners'
+import { isMissingAttributionColumn, withoutWriteSource, withWriteSource } from '@/domain/programme/write-source'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { raiseEvent } from '@/domain/shared/events'
+import { isOneOf } from '@/domain/shared/lists'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { failureText } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * What a new status of an order means beyond the order: whoever gets one issued joins the team of the job, and the task
+ * that an order belongs to is done with it. None of this ever fails the change that set it off.
+ */
+
+export interface StatusEffectsContext extends Pick<DomainContext, 'db' | 'orgId' | 'now' | 'emit'> {
+  /** A client with wider rights, which engages the subcontractor. */
+  svc?: Database
+}
+
+type ChangedOrder = Pick<WorkOrder, 'status' | 'project_id'> &
+  Partial<
+    Pick<WorkOrder, 'assignee_type' | 'assignee_id' | 'programme_task_id' | 'section' | 'scope' | 'value' | 'po_number'>
+  >
+
+export interface StatusEffects {
+  /** The subcontractor joined the team with this order. */
+  engaged?: boolean
+  task_completed?: true
+}
+
+/** Call it after the order was written. */
+export async function afterWorkOrderStatusChange(
+  context: StatusEffectsContext,
+  order: ChangedOrder,
+  statusChanged: boolean,
+): Promise<StatusEffects> {
+  if (!statusChanged) return {}
+  if (order.status === 'issued' && order.assignee_type === 'subcontractor' && order.assignee_id) {
+    return { engaged: await ensureWorkOrderEngagement(context.svc ?? context.db, context.orgId, order) }
+  }
+  if (order.status === 'completed' && order.programme_task_id) {
+    return (await completeTask(context, order, order.programme_task_id)) ? { task_completed: true } : {}
+  }
+  return {}
+}
+
+// Engaging the subcontractor ------------------------------------------------------------------------------------------
+
+/** True when the company wasn't on the team of the job before. */
+export async function ensureWorkOrderEngagement(db: Database, orgId: string, order: ChangedOrder): Promise<boolean> {
+  if (order.assignee_type !== 'subcontractor' || !order.assignee_id) return false
+  try {
+    if (!(await engage(db, orgId, order, order.assignee_id))) return false
+  } catch (failure) {
+    console.error('[work-orders] Failed to auto-engage subcontractor:', failure)
+    return false
+  }
+  try {
+    await stampTaskOwners(db, orgId, order.project_id)
+  } catch (failure) {
+    console.warn('[work-orders] programme task owners:', failure)
+  }
+  return true
+}
+
+async function engage(db: Database, orgId: string, order: ChangedOrder, companyId: string): Promise<boolean> {
+  const { project_id, section, scope } = order
+  const [project, company] = await Promise.all([
+    db.from('projects').select('id').eq('id', project_id).eq('organisation_id', orgId).maybeSingle(),
+    db.from('companies').select('id, trade').eq('id', companyId).eq('organisation_id', orgId).maybeSingle(),
+  ])
+  const unread = project.error ?? company.error
+  if (unread) throw unread
+  if (!project.data || !company.data) return false
+  if (await firstEngagementId(db, project_id, companyId)) return false
+
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .insert({
+      project_id,
+      company_id: companyId,
+      trade: company.data.trade || section || 'General',
+      scope_description: section && scope ? `${section}: ${scope}` : section || scope || null,
+      quoted_amount: numberOrZero(order.value),
+      status: 'engaged',
+    })
+    .select('id')
+    .single()
+  if (error) throw error
+  // Of two orders that are issued to a company at once, one engages it.
+  if ((await firstEngagementId(db, project_id, companyId)) === data.id) return true
+  const taken = await db.from('subcontractor_engagements').delete().eq('id', data.id)
+  if (taken.error) throw taken.error
+  return false
+}
+
+async function firstEngagementId(db: Database, projectId: string, companyId: string): Promise<string | undefined> {
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .select('id')
+    .eq('project_id', projectId)
+    .eq('company_id', companyId)
+    .order('created_at')
+    .order('id')
+    .limit(1)
+  if (error) throw error
+  return data[0]?.id
+}
+
+// The task of the order -----------------------------------------------------------------------------------------------
+
+async function completeTask(context: StatusEffectsContext, order: ChangedOrder, taskId: string): Promise<boolean> {
+  const { db, orgId, now } = context
+  const { project_id, po_number } = order
+  const completed_at = (now?.() ?? new Date()).toISOString()
+  const patch = withWriteSource({ status: 'complete', completion_pct: 100, updated_at: completed_at }, 'work_order', {
+    label: po_number ? `purchase order ${po_number} completed` : 'purchase order completed',
+  })
+  const write = (values: Partial<Row<'programme_tasks'>>) =>
+    db
+      .from('programme_tasks')
+      .update(values)
+      .eq('id', taskId)
+      .eq('project_id', project_id)
+      .eq('organisation_id', orgId)
+      .select('id')
+  let written = await write(patch)
+  if (isMissingAttributionColumn(written.error)) written = await write(withoutWriteSource(patch))
+  if (!written.data?.length) return false
+  await raiseEvent(context, {
+    type: 'project.programme_task.completed',
+    orgId,
+    subjectType: 'programme_task',
+    subjectId: taskId,
+    payload: { project_id, task_id: taskId, phase: null, completed_at },
+  })
+  return true
+}
+
+/** Fills in the days that an issue leaves open from the order's task. Call it before the patch is written. */
+export async function issueDatesFromProgrammeTask<
+  Patch extends { status?: unknown; issued_date?: string | null; due_date?: string | null },
+>(db: Database, { programme_task_id }: Pick<WorkOrder, 'programme_task_id'>, patch: Patch): Promise<Patch> {
+  if (patch.status !== 'issued' || !programme_task_id) return patch
+  const { data: task } = await db
+    .from('programme_tasks')
+    .select('start_date, end_date')
+    .eq('id', programme_task_id)
+    .maybeSingle()
+  if (task?.start_date && !patch.issued_date) patch.issued_date = task.start_date
+  if (task?.end_date && !patch.due_date) patch.due_date = task.end_date
+  return patch
+}
+
+// An order that was delivered -----------------------------------------------------------------------------------------
+
+/**
+ * Once its e-mail has gone, an order is issued and counts as committed cost. Gives why not, as a sentence, and null when
+ * all is well: also when somebody else has issued it meanwhile.
+ */
+export async function issueDeliveredOrder(
+  context: WorkOrderContext & StatusEffectsContext,
+  orderId: string,
+): Promise<string | null> {
+  try {
+    const issue = { status: 'issued', issued_date: todayOf(context) }
+    const { row } = await updateWorkOrder(context, orderId, issue, { fromStatuses: ['draft'] })
+    await afterWorkOrderStatusChange(context, row, true)
+    return null
+  } catch (failure) {
+    const order = wasOrderWritten(failure) ? null : await loadWorkOrder(context, orderId).catch(() => null)
+    return isOneOf(COMMITTED_WO_STATUSES, order?.status) ? null : failureText(failure)
+  }
+}
