@@ -106,8 +106,8 @@ async function readFirm(person: string): Promise<string | null> {
 async function store(of: Owner): Promise<void> {
   const { person } = of
   for (const [name, isWorthIt] of of.changed) {
+    if (!person) break
     of.changed.delete(name)
-    if (!person) continue
     if (!isWorthIt) {
       await keyValueStore.removeItem(keyOf(person, name)).catch(ignored)
       continue
@@ -123,6 +123,10 @@ async function store(of: Owner): Promise<void> {
     }
   }
   of.storing = null
+}
+
+function storeSoon(of: Owner): void {
+  of.storing ??= Promise.resolve().then(() => store(of))
 }
 
 async function load(next: Owner): Promise<void> {
@@ -144,10 +148,15 @@ async function load(next: Owner): Promise<void> {
   if (keys.length > 0) changes.tell()
 }
 
+const atStart = owner
+
 function become(person: string | null): void {
   if (person === owner.person) return
-  owner = ownerOf(person)
+  // A screen may be open before the session has been read: what is on it belongs to whoever is signed in.
+  if (owner === atStart && owner.person === null) owner.person = person
+  else owner = ownerOf(person)
   changes.tell()
+  storeSoon(owner)
   load(owner).catch(ignored)
 }
 
@@ -172,7 +181,7 @@ export function keptValue<Value>(name: string, initial: Value): KeptValue<Value>
   const own = owner
   const changed = (isWorthIt: boolean) => {
     own.changed.set(name, isWorthIt)
-    own.storing ??= Promise.resolve().then(() => store(own))
+    storeSoon(own)
     changes.tell()
   }
   const read = () => (own.values.has(name) ? (own.values.get(name) as Value) : initial)

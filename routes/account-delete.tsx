@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { SUPPORT_EMAIL } from '@/client/build-settings'
+import { clearKeptFiles } from '@/client/kept'
 import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { endSession } from '@/client/sign-out'
@@ -36,6 +37,7 @@ async function loadPreview() {
 async function clearPhone(): Promise<void> {
   const keys = await keyValueStore.keys().catch(() => [])
   await Promise.allSettled(keys.filter((key) => key.startsWith('tarnel.')).map((key) => keyValueStore.removeItem(key)))
+  await clearKeptFiles().catch(() => undefined)
 }
 
 export default function AccountDeleteScreen() {

@@ -14,6 +14,7 @@ import { type Capture, type CaptureParams, useCapture } from '@/components/captu
 import { SEVERITIES } from '@/components/projects/defects-model'
 import { Button, Field, FilterPills, Header, Notice, Rule, SectionLabel } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
+import { useTileWidth } from '@/components/ui/tile-width'
 import { CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
 
 /** The quick way to record something from site: photos, what they are, the job, and save. */
@@ -136,6 +137,7 @@ function Kinds({ capture }: PartProps) {
       <SectionLabel>log as</SectionLabel>
       <TileRow>
         <KindTile
+          across={2}
           icon="book-outline"
           label="Progress"
           sub="Today's diary"
@@ -144,6 +146,7 @@ function Kinds({ capture }: PartProps) {
           onPress={() => setMode('progress')}
         />
         <KindTile
+          across={2}
           icon="construct-outline"
           label="Defect"
           sub="The punch list"
@@ -160,6 +163,7 @@ function Kinds({ capture }: PartProps) {
             return (
               <KindTile
                 key={kind}
+                across={PAPERS_A_ROW}
                 icon={icon}
                 label={label}
                 sub={sub}
@@ -170,13 +174,16 @@ function Kinds({ capture }: PartProps) {
             )
           })}
           {['first', 'second'].slice(0, PAPERS_A_ROW - kinds.length).map((empty) => (
-            <View key={empty} style={styles.emptyCell} />
+            <EmptyCell key={empty} />
           ))}
         </TileRow>
       ))}
     </View>
   )
 }
+
+/** As wide as a tile: its padding and border count too. */
+const EmptyCell = () => <View style={[styles.emptyCell, useTileWidth(PAPERS_A_ROW)]} />
 
 const TileRow = ({ children }: { children: ReactNode }) => <View style={styles.tiles}>{children}</View>
 
@@ -223,9 +230,8 @@ function Details({ capture }: PartProps) {
 const styles = StyleSheet.create({
   page: { padding: spacing.md, paddingBottom: spacing.xl },
   caption: { marginTop: 8 },
-  tiles: { flexDirection: 'row', gap: 8, marginBottom: 8 },
-  // As wide as a tile: its padding and border count too.
-  emptyCell: { flex: 1, paddingHorizontal: 13 },
+  tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 8 },
+  emptyCell: { paddingHorizontal: 13 },
   details: { gap: spacing.md, marginTop: spacing.lg },
   heading: { ...type.label, marginBottom: 8 },
 })

@@ -3,34 +3,39 @@ import { radio } from '@/components/capture/radio'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
+import { useTileWidth } from '@/components/ui/tile-width'
 
 export interface KindTileProps {
   icon: IconName
   label: string
   sub: string
   on: boolean
+  /** How many stand side by side. */
+  across: number
   onPress: () => void
   disabled?: boolean
 }
 
 /** One of the things that can be captured. */
-export const KindTile = ({ icon, label, sub, on, onPress, disabled }: KindTileProps) => (
-  <Press
-    {...radio(on)}
-    aria-label={`${label}, ${sub}`}
-    disabled={disabled}
-    onPress={onPress}
-    style={({ pressed }) => [styles.tile, pressed && { backgroundColor: glass.card.pressed }, on && styles.on]}
-  >
-    <Icon name={icon} size={20} color={on ? colors.accent : colors.textMuted} />
-    <Text style={[styles.label, on && { color: colors.textPrimary }]}>{label}</Text>
-    <Text style={styles.sub}>{sub}</Text>
-  </Press>
-)
+export function KindTile({ icon, label, sub, on, across, onPress, disabled }: KindTileProps) {
+  const width = useTileWidth(across)
+  return (
+    <Press
+      {...radio(on)}
+      aria-label={`${label}, ${sub}`}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [styles.tile, width, pressed && { backgroundColor: glass.card.pressed }, on && styles.on]}
+    >
+      <Icon name={icon} size={20} color={on ? colors.accent : colors.textMuted} />
+      <Text style={[styles.label, on && { color: colors.textPrimary }]}>{label}</Text>
+      <Text style={styles.sub}>{sub}</Text>
+    </Press>
+  )
+}
 
 const styles = StyleSheet.create({
   tile: {
-    flex: 1,
     minHeight: 88,
     paddingHorizontal: 12,
     paddingVertical: 11,

@@ -8,16 +8,13 @@ import { factText } from '@/components/inbox/inbox-model'
 import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
+import { hasJustMoved } from '@/components/ui/settled'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import { ago, money } from '@/domain/shared/format'
 
 /** The web app asks for a reason; the phone doesn't. */
 const PHONE_REASON = 'Rejected on mobile'
-
-/** When a card goes, the ones below it move up: a finger on its way to one of them would approve another. */
-const MOVING_UP_MS = 500
-let lastGoneAt = 0
 
 export interface DecisionCardProps {
   p: MoneyProposal
@@ -39,7 +36,6 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       } else {
         await moneyApi.reject(p.id, PHONE_REASON)
       }
-      lastGoneAt = Date.now()
       onDecided(p.id)
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
@@ -47,8 +43,9 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       setBusy(null)
     }
   }
+  // A bill that has slid under the finger was not meant.
   const approve = () => {
-    if (Date.now() - lastGoneAt > MOVING_UP_MS) decide('approve')
+    if (!hasJustMoved()) decide('approve')
   }
   const reject = async () => {
     const sure = await confirm({ title: 'Reject this?', message: p.summary, action: 'Reject', destructive: true })
@@ -101,13 +98,7 @@ function Why({ reasoning, evidence, created_at }: Pick<MoneyProposal, 'reasoning
   const [open, setOpen] = useState(false)
   return (
     <>
-      <Press
-        role="button"
-        aria-expanded={open}
-        onPress={() => setOpen(!open)}
-        reach={{ across: 8, down: 14 }}
-        style={styles.why}
-      >
+      <Press role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.why}>
         <Text style={styles.whyLabel}>{`${open ? 'Hide why' : 'Why'} · ${ago(created_at)}`}</Text>
       </Press>
       {open && (
@@ -128,15 +119,18 @@ function Why({ reasoning, evidence, created_at }: Pick<MoneyProposal, 'reasoning
 
 const styles = StyleSheet.create({
   card: { gap: 10, padding: 14 },
-  head: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
-  texts: { flex: 1, gap: 4 },
+  // An amount that leaves its words too little room stands below them.
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', justifyContent: 'flex-end', gap: 12 },
+  texts: { flexGrow: 1, flexShrink: 1, flexBasis: 180, gap: 4 },
   summary: { ...type.body, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
-  why: { alignSelf: 'flex-start' },
+  // Its 44 units take no more room than its words.
+  why: { alignSelf: 'flex-start', justifyContent: 'center', minWidth: 44, minHeight: 44, marginVertical: -10 },
   whyLabel: { ...type.caption, color: colors.textFaint },
   panel: { gap: 8, padding: 12, borderRadius: radius.md, backgroundColor: 'rgba(0,0,0,0.25)' },
   fact: { flexDirection: 'row', alignItems: 'baseline', justifyContent: 'space-between', gap: 16 },
   factLabel: { flexShrink: 1 },
   factValue: { flexShrink: 1, textAlign: 'right' },
-  buttons: { flexDirection: 'row', gap: 8 },
-  button: { flex: 1 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // Pressed with gloves on.
+  button: { flexGrow: 1, flexBasis: '40%', minHeight: 48 },
 })

@@ -55,6 +55,7 @@ export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps
               variant={next === 'rectified' ? 'accent' : 'secondary'}
               label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
               loading={busy}
+              steady
               onPress={onAdvance}
               style={[styles.action, styles.wide]}
             />

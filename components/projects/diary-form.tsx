@@ -5,6 +5,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { colors, fonts, radius } from '@/components/ui/theme'
+import { useTileWidth } from '@/components/ui/tile-width'
 import type { DiaryForm } from './diary-model'
 
 export interface QuickButtonProps {
@@ -23,7 +24,11 @@ export const QuickButton = ({ icon, label, active, busy = false, onPress }: Quic
     aria-busy={busy}
     {...(active === undefined ? {} : chosen(active))}
     onPress={onPress}
-    style={[styles.quick, active && { backgroundColor: colors.tagGreenBg, borderColor: colors.accent }]}
+    style={[
+      styles.quick,
+      useTileWidth(4),
+      active && { backgroundColor: colors.tagGreenBg, borderColor: colors.accent },
+    ]}
   >
     {({ pressed }) => (
       <>
@@ -124,7 +129,6 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
 const styles = StyleSheet.create({
   quick: {
     ...glassSurface,
-    flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 5,

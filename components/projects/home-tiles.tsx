@@ -3,6 +3,7 @@ import { Eyebrow, GlassFill, glassSurface, Num } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
+import { useTileWidth } from '@/components/ui/tile-width'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { type Figure, type GlanceText, lateText, onNow, upNext } from './job-home-model'
 
@@ -15,7 +16,7 @@ export interface LedgerStatProps extends Figure {
 }
 
 export const LedgerStat = ({ label, text, color, note }: LedgerStatProps) => (
-  <View style={styles.stat}>
+  <View style={[styles.stat, useTileWidth(3)]}>
     <Eyebrow>{label}</Eyebrow>
     <Num size="lg" numberOfLines={1} color={color}>
       {text}
@@ -37,30 +38,38 @@ export interface SiteActionProps {
 }
 
 /** Pressed with gloves on, so as large as three in a row can be. */
-export const SiteAction = ({ icon, label, meta, primary = false, onPress }: SiteActionProps) => (
-  <Press
-    role="button"
-    aria-label={`${label}, ${meta.text}`}
-    onPress={onPress}
-    style={({ pressed }) => [styles.action, primary && styles.primary, primary && pressed && { opacity: 0.85 }]}
-  >
-    {({ pressed }) => (
-      <>
-        {!primary && <GlassFill pressed={pressed} />}
-        <Icon name={icon} size={26} color={primary ? colors.bgBase : colors.accent} />
-        <Text style={[styles.actionLabel, primary && { color: colors.bgBase }]}>{label}</Text>
-        <Text
-          numberOfLines={1}
-          adjustsFontSizeToFit
-          minimumFontScale={0.7}
-          style={[styles.meta, { color: primary ? colors.bgBase : (meta.color ?? colors.textDim) }]}
-        >
-          {meta.text}
-        </Text>
-      </>
-    )}
-  </Press>
-)
+export function SiteAction({ icon, label, meta, primary = false, onPress }: SiteActionProps) {
+  const width = useTileWidth(primary ? 2 : 4)
+  return (
+    <Press
+      role="button"
+      aria-label={`${label}, ${meta.text}`}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.action,
+        width,
+        primary && styles.primary,
+        primary && pressed && { opacity: 0.85 },
+      ]}
+    >
+      {({ pressed }) => (
+        <>
+          {!primary && <GlassFill pressed={pressed} />}
+          <Icon name={icon} size={26} color={primary ? colors.bgBase : colors.accent} />
+          <Text style={[styles.actionLabel, primary && { color: colors.bgBase }]}>{label}</Text>
+          <Text
+            numberOfLines={1}
+            adjustsFontSizeToFit
+            minimumFontScale={0.7}
+            style={[styles.meta, { color: primary ? colors.bgBase : (meta.color ?? colors.textDim) }]}
+          >
+            {meta.text}
+          </Text>
+        </>
+      )}
+    </Press>
+  )
+}
 
 export interface TileProps extends Figure {
   label: string
@@ -68,7 +77,7 @@ export interface TileProps extends Figure {
 }
 
 export const Tile = ({ label, text, color, onPress }: TileProps) => (
-  <Press role="button" aria-label={`${label}: ${text}`} onPress={onPress} style={styles.tile}>
+  <Press role="button" aria-label={`${label}: ${text}`} onPress={onPress} style={[styles.tile, useTileWidth(2)]}>
     {({ pressed }) => (
       <>
         <GlassFill pressed={pressed} />
@@ -90,12 +99,7 @@ export function ProgrammeCard({ glance, onPress }: ProgrammeCardProps) {
   const { pct, next, late } = glance
   const now = onNow(glance)
   return (
-    <Press
-      role="button"
-      aria-label={`Programme, ${pct} percent done. Opens the programme.`}
-      onPress={onPress}
-      style={styles.programme}
-    >
+    <Press role="button" onPress={onPress} style={styles.programme}>
       {({ pressed }) => (
         <>
           <GlassFill pressed={pressed} />
@@ -134,10 +138,9 @@ const GlanceLine = ({ label, name, meta }: GlanceText & { label: string }) => (
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  stat: { flex: 1, gap: 3 },
+  stat: { gap: 3 },
   action: {
     ...glassSurface,
-    flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 4,
@@ -146,14 +149,12 @@ const styles = StyleSheet.create({
     paddingVertical: 12,
     borderRadius: radius.xl,
   },
-  // Wide enough for the words below it, and bright enough for the sun.
-  primary: { flex: 1.8, backgroundColor: colors.cream, borderColor: colors.cream },
+  // Bright enough for the sun.
+  primary: { backgroundColor: colors.cream, borderColor: colors.cream },
   actionLabel: { ...type.title, fontFamily: fonts.sansBold },
   meta: { ...type.caption, fontSize: 11 },
   tile: {
     ...glassSurface,
-    flexGrow: 1,
-    flexBasis: '45%',
     gap: 4,
     minHeight: 64,
     padding: 14,

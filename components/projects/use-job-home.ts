@@ -4,6 +4,7 @@ import { estimateApi } from '@/client/estimate-api'
 import { moneyApi } from '@/client/money-api'
 import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
+import { useMoves } from '@/components/ui/settled'
 import { useLoad } from '@/components/ui/use-load'
 import { estimateCost } from '@/domain/estimates/estimate-ledger'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
@@ -49,6 +50,8 @@ export function useJobHome(id: string | undefined) {
       : null,
     [id],
   )
+  // The programme comes to stand above the bills, whenever it arrives.
+  useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map((proposal) => proposal.id)] : undefined)
   return {
     job,
     proposals,

@@ -11,7 +11,7 @@ import {
   type ViewStyle,
 } from 'react-native'
 import { Icon, type IconName } from './icon'
-import { chosen, Press } from './press'
+import { chosen, Press, type PressProps } from './press'
 import { colors, fonts, glass, radius, type as textStyles } from './theme'
 
 export interface IconButtonProps {
@@ -60,6 +60,7 @@ export interface ButtonProps {
   disabled?: boolean
   style?: StyleProp<ViewStyle>
   compact?: boolean
+  steady?: PressProps['steady']
 }
 
 export function Button(props: ButtonProps) {
@@ -72,6 +73,7 @@ export function Button(props: ButtonProps) {
       aria-label={label}
       aria-busy={loading}
       disabled={off}
+      steady={props.steady}
       onPress={onPress}
       reach={compact ? { down: 5 } : undefined}
       style={({ pressed }) => [

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useRef } from 'react'
 import {
   type GestureResponderEvent,
   Platform,
@@ -8,6 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
+import { hasJustMoved, SETTLING_MS } from './settled'
 import { colors } from './theme'
 
 interface Reach {
@@ -18,6 +19,8 @@ interface Reach {
 export interface PressProps extends Omit<PressableProps, 'hitSlop'> {
   /** How far the target goes beyond what is drawn, so that a small control still has 44 units to hit. */
   reach?: Reach
+  /** It changes something at once, so a row that has just slid under the finger takes no tap: see `useMoves`. */
+  steady?: boolean
 }
 
 const onWeb = Platform.OS === 'web'
@@ -28,26 +31,45 @@ const SAME_PLACE = 24
 let last = { control: '', at: 0, x: 0, y: 0 }
 
 /**
- * Whether this is the second half of a double tap on something else. What a tap brings up stands under the finger at
- * once (a row of the next screen, a button of a dialog, the next bill to approve), and that tap was never meant for it.
+ * Whether a second tap at one place meets something else than the first. What a tap brings up stands under the finger at
+ * once (a row of the next screen, a button of a dialog) or when the answer has come (the next bill to approve, the next
+ * step of a defect on the same button), and that tap was never meant for it. `age` is how long it has been what it is.
  */
-function isStrayTap(control: string, { timeStamp: at, nativeEvent }: GestureResponderEvent): boolean {
+function isStrayTap(
+  control: string,
+  age: number,
+  steady: boolean,
+  { timeStamp: at, nativeEvent }: GestureResponderEvent,
+): boolean {
   const { pageX: x, pageY: y } = nativeEvent
   // Keyboards and screen readers press at no place.
-  const isSamePlace = Boolean(x || y) && Math.hypot(x - last.x, y - last.y) < SAME_PLACE
-  if (isSamePlace && control !== last.control && at - last.at < DOUBLE_TAP_MS) return true
+  const hasPlace = Boolean(x || y)
+  if (hasPlace && steady && hasJustMoved()) return true
+  const isSamePlace = hasPlace && Math.hypot(x - last.x, y - last.y) < SAME_PLACE
+  const isOther = control !== last.control
+  const isNew = age < SETTLING_MS || (isOther && hasJustMoved())
+  if (isSamePlace && (isNew || (isOther && at - last.at < DOUBLE_TAP_MS))) return true
   last = { control, at, x, y }
   return false
 }
 
+/** For how long a control has had its meaning, which its name says. */
+function useAge(name: string | undefined): () => number {
+  const born = useRef({ name, at: performance.now() })
+  if (born.current.name !== name) born.current = { name, at: performance.now() }
+  return () => performance.now() - born.current.at
+}
+
 /** A Pressable whose touch area may be larger than its looks, in browsers too: they know no `hitSlop`. */
-export function Press({ reach: { across = 0, down = 0 } = {}, children, style, onPress, ...rest }: PressProps) {
+export function Press({ reach = {}, steady = false, children, style, onPress, ...rest }: PressProps) {
+  const { across = 0, down = 0 } = reach
   const control = useId()
+  const age = useAge(rest['aria-label'])
   const area: ViewStyle = { position: 'absolute', top: -down, bottom: -down, left: -across, right: -across }
   return (
     <Pressable
       {...rest}
-      onPress={onPress && ((event) => !isStrayTap(control, event) && onPress(event))}
+      onPress={onPress && ((event) => !isStrayTap(control, age(), steady, event) && onPress(event))}
       hitSlop={{ top: down, bottom: down, left: across, right: across }}
       style={(state) => [styles.focusRing, typeof style === 'function' ? style(state) : style]}
     >

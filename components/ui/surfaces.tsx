@@ -146,7 +146,8 @@ const fill: ViewStyle = { position: 'absolute', top: 0, right: 0, bottom: 0, lef
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.bgBase },
-  content: { flex: 1 },
+  // On a tablet or a desktop lines stay as long as one can read them.
+  content: { flex: 1, width: '100%', maxWidth: 720, alignSelf: 'center' },
   fill,
   topLine: { ...fill, bottom: 'auto', height: 1 },
   clipped: { overflow: 'hidden' },

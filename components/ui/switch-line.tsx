@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Platform, type StyleProp, StyleSheet, Switch, Text, View, type ViewStyle } from 'react-native'
+import { type StyleProp, StyleSheet, Switch, Text, View, type ViewStyle } from 'react-native'
 import { Press } from './press'
 import { colors, type } from './theme'
 
@@ -13,32 +13,18 @@ export interface SwitchLineProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** In a browser a click on the switch is one on its line too, and would count twice. */
-const keepsClicks: object =
-  Platform.OS === 'web' ? { onClick: (event: { stopPropagation: () => void }) => event.stopPropagation() } : {}
-
-/** A switch is small, so its whole line can be pressed. Screen readers and keyboards meet the switch alone. */
+/** A switch is small, so its whole line can be pressed. Screen readers meet the switch alone. */
 export const SwitchLine = ({ label, value, disabled = false, onChange, children, style }: SwitchLineProps) => (
-  <Press
-    accessible={false}
-    tabIndex={-1}
-    disabled={disabled}
-    onPress={() => onChange(!value)}
-    style={[styles.line, style]}
-  >
+  <Press accessible={false} disabled={disabled} onPress={() => onChange(!value)} style={[styles.line, style]}>
     <View style={styles.words}>{children ?? <Text style={type.body}>{label}</Text>}</View>
-    <View {...keepsClicks}>
-      <Switch
-        aria-label={label}
-        value={value}
-        disabled={disabled}
-        onValueChange={onChange}
-        trackColor={{ false: colors.bgActive, true: colors.accent600 }}
-        thumbColor={colors.cream}
-        // Browsers draw the thumb of a switch that is on in a colour of their own.
-        {...({ activeThumbColor: colors.cream } as object)}
-      />
-    </View>
+    <Switch
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onValueChange={onChange}
+      trackColor={{ false: colors.bgActive, true: colors.accent600 }}
+      thumbColor={colors.cream}
+    />
   </Press>
 )
 

@@ -410,7 +410,7 @@ const styles = StyleSheet.create({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  actions: { flexDirection: 'row', gap: 10, marginTop: 10 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: 10 },
   action: {
     ...glassSurface,
     flex: 1,

@@ -22,6 +22,7 @@ import {
 } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { openWeb } from '@/components/ui/open-web'
+import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
@@ -72,6 +73,10 @@ export default function InboxScreen() {
 
   const proposals = decisions.data?.proposals
   const unread = notices.data && unreadIn(notices.data)
+  useMoves(
+    proposals?.map(({ id }) => id),
+    filter,
+  )
 
   const showRead = (ids: readonly string[], moreUnread?: number) =>
     notices.show((shown = { listed: [], moreUnread: 0 }) => ({

@@ -1,4 +1,4 @@
-import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
@@ -85,6 +85,25 @@ test('a defect is logged with a photo where one stands, and nothing is lost on t
     { description: 'Chipped edge', severity: 'major', status: 'open' },
     { description: 'Door rubs', severity: null, status: 'verified' },
   ])
+})
+
+test('two taps mark a defect rectified, and not verified too', async () => {
+  const { firm, job, open } = await openJob('defects')
+  await firm.add('defect_items', { project_id: job.id, description: 'Door rubs', status: 'assigned' })
+  await open()
+  const tap = async (name: string) => {
+    const button = await screen.findByRole('button', { name })
+    const click = createEvent.click(button)
+    Object.defineProperties(click, { pageX: { value: 200 }, pageY: { value: 400 } })
+    fireEvent(button, click)
+  }
+  await tap('Mark rectified')
+  await tap('Mark verified')
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  const { data } = await firm.admin.from('defect_items').select('status')
+  expect(data).toEqual([{ status: 'rectified' }])
+  await tap('Mark verified')
+  await waitFor(() => expect(screen.queryByText('Door rubs')).toBeNull())
 })
 
 test('documents are filed, found and opened', async () => {

@@ -20,6 +20,7 @@ import { photosText, sendOrKeep, sendWork } from '@/components/projects/unsent-w
 import { useBusy } from '@/components/projects/use-busy'
 import { useForm } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
+import { useMoves } from '@/components/ui/settled'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
@@ -44,6 +45,12 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Defect>>(null)
+
+  const rows = defects.data && filterDefects(defects.data, filter)
+  useMoves(
+    rows?.map((defect) => defect.id),
+    `${filter} ${isOpen}`,
+  )
 
   const toggleForm = () => {
     setOpen(!isOpen)

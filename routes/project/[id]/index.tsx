@@ -194,7 +194,7 @@ const styles = StyleSheet.create({
   standing: { gap: 10 },
   status: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   address: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  ledger: { flexDirection: 'row', gap: 12, paddingVertical: 6 },
-  actions: { flexDirection: 'row', gap: 10, marginBottom: 10 },
+  ledger: { flexDirection: 'row', flexWrap: 'wrap', gap: 12, paddingVertical: 6 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginBottom: 10 },
   tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: spacing.lg },
 })

@@ -33,6 +33,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { groupOf } from '@/components/ui/screen-reader'
+import { useMoves } from '@/components/ui/settled'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { ago } from '@/domain/shared/format'
@@ -50,6 +51,7 @@ export default function SiteHomeScreen() {
       await site.reload()
     })
 
+  useMoves(site.data && [needsYou(site.data), ...(site.data.access_requests ?? []).map((one) => one.crew_member_id)])
   const approve = (request: AccessRequest) =>
     run(request.crew_member_id, "Couldn't approve them", async () => {
       const { generated_pin: pin, sms } = (await siteApi.approveAccess(request.crew_member_id)) ?? {}
@@ -195,6 +197,7 @@ const AccessRequests = ({ requests, busy, onApprove, onDecline }: AccessRequests
                   variant="accent"
                   label="Approve"
                   loading={running}
+                  steady
                   onPress={() => onApprove(request)}
                   style={styles.answer}
                 />
@@ -299,7 +302,7 @@ function NotHereYet({ view }: { view: SiteView }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   top: { gap: spacing.md },
-  figures: { flexDirection: 'row', gap: 12 },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   request: { gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
   answers: { flexDirection: 'row', gap: 10 },
   // Pressed with gloves on.

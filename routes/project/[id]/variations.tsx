@@ -164,7 +164,7 @@ function Figures({ variations }: { variations: readonly Variation[] }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  figures: { flexDirection: 'row', gap: 12 },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   head: { gap: spacing.md, paddingBottom: spacing.md },
   web: { marginTop: spacing.md },
   content: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },

@@ -1,0 +1,24 @@
+import { useLayoutEffect, useRef } from 'react'
+
+/** A finger that is on its way comes down within this time, whatever stands there by then. */
+export const SETTLING_MS = 500
+
+let movedAt = Number.NEGATIVE_INFINITY
+
+/** Whether a list has just moved. */
+export const hasJustMoved = (): boolean => performance.now() - movedAt < SETTLING_MS
+
+/**
+ * For a list whose rows have buttons that change something at once. `rows` is everything in it and above it that takes room, in its order;
+ * `list` says which one it is, because nobody aims at a row of a list that they have just opened or filtered.
+ */
+export function useMoves(rows: readonly (string | number | boolean)[] | undefined, list = ''): void {
+  const shown = rows && JSON.stringify(rows)
+  const last = useRef({ shown, list })
+  useLayoutEffect(() => {
+    const before = last.current
+    last.current = { shown, list }
+    if (before.list !== list) movedAt = Number.NEGATIVE_INFINITY
+    else if (before.shown !== undefined && before.shown !== shown) movedAt = performance.now()
+  }, [shown, list])
+}

@@ -1,0 +1,15 @@
+import { Platform, useWindowDimensions, type ViewStyle } from 'react-native'
+
+/** A browser knows how wide the longest word is, whatever has made its text larger. */
+const AS_WIDE_AS_WORDS = (Platform.OS === 'web' ? { minWidth: 'min-content' } : {}) as ViewStyle
+
+/**
+ * For things side by side in a row that wraps: with larger text fewer of them fit, so that no word and no amount is cut.
+ * `across` is how many there are with text of the usual size.
+ */
+export function useTileWidth(across: number): ViewStyle {
+  const { fontScale } = useWindowDimensions()
+  const fitting = fontScale > 1.6 ? Math.ceil(across / 3) : fontScale > 1.2 ? Math.ceil(across / 2) : across
+  // The rest is for the gaps between them.
+  return { flexGrow: 1, flexShrink: 1, flexBasis: `${Math.floor(100 / fitting) - 4}%`, ...AS_WIDE_AS_WORDS }
+}
