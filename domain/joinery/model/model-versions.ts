@@ -33,7 +33,7 @@ export interface ConstructionRules {
   authorableKickRecess: boolean
 }
 
-type Version = number | null | undefined
+export type Version = number | null | undefined
 
 export const versionDefaults = (version: Version): VersionDefaults =>
   isFrom(version, 2) ? { backT: 16, kickerH: 150, kickerRecess: 50 } : { backT: 6, kickerH: 100, kickerRecess: 40 }
@@ -58,4 +58,5 @@ export function constructionRules(version: Version): ConstructionRules {
   }
 }
 
-const isFrom = (version: Version, first: number): boolean => (numberOrNull(version) ?? 1) >= first
+/** Whether what starts with the version `first` holds. */
+export const isFrom = (version: Version, first: number): boolean => (numberOrNull(version) ?? 1) >= first
