@@ -26,3 +26,17 @@ export const boxPlan = (more: Partial<FloorPlan> = {}): FloorPlan =>
     { w1: ['a', 'b'], w2: ['b', 'c'], w3: ['c', 'd'], w4: ['d', 'a'] },
     { rooms: [{ id: 'r1', name: 'Bedroom', number: '', seed: [1000, 1000] }], ...more },
   )
+
+/** The same from the two ends of each wall: [x, y, x, y]. Walls that end in one point meet there. */
+export function linePlan(
+  lines: Record<string, [x0: number, y0: number, x1: number, y1: number]>,
+  more: Partial<FloorPlan> = {},
+): FloorPlan {
+  const ends = Object.entries(lines).map(([id, [x0, y0, x1, y1]]) => [id, [x0, y0], [x1, y1]] as const)
+  const nodes = ends.flatMap(([, a, b]) => [a, b]).map((point) => [`${point}`, [...point]] as [string, PlanPoint])
+  return drawnPlan(
+    Object.fromEntries(nodes),
+    Object.fromEntries(ends.map(([id, a, b]) => [id, [`${a}`, `${b}`]])),
+    more,
+  )
+}

@@ -1,4 +1,6 @@
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
+import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
+import { wallUnder, wholePoint } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { BearingLine, FrameMember, FramePanel, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
@@ -76,6 +78,43 @@ function looseBeamEnds({ storeys, beams }: DesignPass): string[] {
   )
 }
 
+/** The beams under the ends of others. */
+function beamsUnderBeams({ storeys, beams }: DesignPass): string[] {
+  return storeys.flatMap((storey) => {
+    const drawn = storey.beams.filter(({ role }) => role !== 'floor-bearer')
+    const ends = drawn
+      .flatMap(({ id, a, b }) => [a, b].map((end) => ({ id, end })))
+      .filter(({ end }) => !storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER) && !wallUnder(storey, end))
+    return drawn
+      .filter(({ id, a, b }) => ends.some((other) => other.id !== id && distToSeg(other.end, a, b) <= UNDER))
+      .flatMap(({ id }) => beams.find((beam) => beam.id === `beam:${storey.index}:${id}`)?.label ?? [])
+  })
+}
+
+/** What stands on an upper storey without a wall under it. The footings are designed for what reaches the lowest. */
+function strayLoads({ storeys, postLoads, transfers }: DesignPass): string[] {
+  const below = new Map(storeys.map(({ index }, at) => [index, storeys[at - 1]?.index]))
+  const taken = new Set(transfers.map(({ key, at }) => `${key.slice(0, key.indexOf('/'))}:${at}`))
+  const loads = [
+    ...postLoads.map(({ level, at, label }) => ({ level, at, label })),
+    ...transfers.map(({ key, at, label }) => ({ level: Number(key.slice(0, key.indexOf('/'))), at, label })),
+  ]
+  const isStray = ({ level, at }: (typeof loads)[number]) => {
+    const next = below.get(level)
+    return next !== undefined && !taken.has(`${next}:${wholePoint(at)}`)
+  }
+  return [...new Set(loads.filter(isStray).map(({ label }) => label))]
+}
+
+/** The check counts a row of noggins by the height of the frame, the framing sets it by the length of the studs. */
+const withoutNoggins = ({ panels }: DesignPass): string[] =>
+  panels
+    .filter(({ height, params, parts }) => {
+      const longest = Math.max(0, ...parts.filter(({ role }) => role === 'stud').map(({ h }) => h))
+      return params.noggins === undefined && height >= MAX_NOGGIN_GAP && longest < MAX_NOGGIN_GAP
+    })
+    .map(({ label }) => label)
+
 /** They are cut in equal pieces, wherever the posts stand. */
 function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
   const isJoinedInTheAir = ({ section, length, level, a, b }: FrameMember): boolean => {
@@ -134,7 +173,7 @@ export function designGaps(pass: DesignPass): string[] {
       halfFloors(pass),
     ],
     [
-      'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them',
+      'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them, and the posts under them',
       pass.beams.filter(isBearer).map(({ label }) => label),
     ],
     [
@@ -144,6 +183,18 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'The ends of beams count as supported, also where neither a post nor a wall is drawn under them — the engineer confirms what carries them',
       looseBeamEnds(pass),
+    ],
+    [
+      'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them',
+      beamsUnderBeams(pass),
+    ],
+    [
+      'Loads of beams and posts on upper storeys end where no wall stands under them, so the loads on the footings lack them — the engineer follows them down',
+      strayLoads(pass),
+    ],
+    [
+      'Studs are checked as if a row of noggins held them, which these low frames lack — noggins are added, or the engineer checks them',
+      withoutNoggins(pass),
     ],
     [
       'Beams longer than their stock are cut in equal pieces, joined where no post stands — the engineer details the joins, or the beams are bought in one length',

@@ -97,16 +97,14 @@ test('a house without stud walls gets an empty design that nobody may issue', ()
 })
 
 describe('walls pass down what they carry', () => {
+  const weigh = (pass: DesignPass, key: string, kNm: number) =>
+    pass.wallWeights.set(key, { kPa: 0, veneerKPa: 0, detail: '', height: 2440, kNm, veneerKNm: 0 })
   const carried = (uppers: Record<string, Line>, wall?: Partial<PlanWall>) => {
     const pass = start()
     pass.storeys = [storeyOf(0, planOf({ A: [0, 0, 4000, 0] })), storeyOf(1, planOf(uppers, wall))]
     for (const [index, id] of Object.keys(uppers).entries()) {
       pass.rlw.set(`1/${id}`, 1000)
-      pass.wallWeights.set(`1/${id}`, {
-        ...{ kPa: 0, veneerKPa: 0, detail: '', height: 2440 },
-        kNm: 1 + index,
-        veneerKNm: 0,
-      })
+      weigh(pass, `1/${id}`, 1 + index)
     }
     stackedLoads(pass)
     return [pass.wallsAbove, pass.rlw, pass.storeysAbove].map((table) => table.get('0/A'))
@@ -131,6 +129,7 @@ describe('walls pass down what they carry', () => {
     const pass = start()
     pass.storeys = [0, 2, 3].map((index) => storeyOf(index, storey))
     pass.rlw.set('3/A', 3000)
+    for (const key of ['2/A', '3/A']) weigh(pass, key, 0.4)
     stackedLoads(pass)
     expect([pass.wallsAbove.get('0/A'), pass.rlw.get('0/A'), pass.storeysAbove.get('0/A')]).toEqual([0.8, 3000, 2])
     const brick = { A: [0, 3000, 4000, 3000] satisfies Line }
@@ -139,6 +138,7 @@ describe('walls pass down what they carry', () => {
     const under = start()
     under.storeys = [storeyOf(0, planOf(brick)), storeyOf(1, masonry)]
     under.rlw.set('1/A', 3000)
+    weigh(under, '1/A', 0.4)
     stackedLoads(under)
     expect([under.wallsAbove.get('0/A'), under.rlw.get('0/A'), under.storeysAbove.get('0/A')]).toEqual([0.4, undefined, undefined]) // biome-ignore format: a row
   })
@@ -219,5 +219,25 @@ describe('what the design leaves out is said, with the members', () => {
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
       'Walls are: A:2',
     ])
+  })
+
+  test('beams on beams, loads that end in the air, and low frames without noggins', () => {
+    const gaps = gapsOf((pass) => {
+      const low = planOf({ A: [0, 0, 4000, 0] }, { h: 1370 })
+      const lower = storeyOf(0, low, { prefix: '' })
+      const ends = [
+        { id: 'V', a: [0, 2000] as PlanPoint, b: [4000, 2000] as PlanPoint, role: 'roof' as const },
+        { id: 'T', a: [2000, 0] as PlanPoint, b: [2000, 2000] as PlanPoint, role: 'roof' as const },
+      ]
+      lower.beams = ends
+      lower.posts = [0, 4000].map((x) => ({ id: `P${x}`, p: [x, 2000], role: 'general' }))
+      lower.fp.walls = [{ wallId: 'A', a: [0, 0], b: [4000, 0], ft: 90 }, ...ends.map(({ id, a, b }) => ({ wallId: `beam:${id}`, a, b, ft: 90 }))] // biome-ignore format: a row
+      pass.storeys = [lower, storeyOf(1, planOf({ A: [0, 0, 4000, 0] }))]
+      pass.beams = ends.map(({ id, a, b }) => member({ id: `beam:0:${id}`, role: 'beam', a, b }))
+      pass.postLoads = [[1000, 0] as PlanPoint, [1000, 3000] as PlanPoint].map((at) => ({ id: 'P', label: `L1.Post at ${at}`, level: 1, at, kN: 3, role: 'general' })) // biome-ignore format: a row
+      pass.transfers = [{ key: '0/A', at: [1000, 0], kN: 3, label: 'L1.Post at 1000,0 on A' }]
+      pass.panels = lower.walls.panels
+    })
+    expect(gaps).toEqual(['Beams are: beam:0:V', 'Loads of: L1.Post at 1000,3000', 'Studs are: L0.A'])
   })
 })

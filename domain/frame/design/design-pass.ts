@@ -119,6 +119,11 @@ export interface DesignPass {
   checks: FrameCheck[]
 }
 
+/** Several bring a width to one wall: the largest counts, not their sum. */
+export function raise(widths: Map<string, number>, key: string, width: number): void {
+  widths.set(key, Math.max(widths.get(key) ?? 0, width))
+}
+
 /** What a person set for a wall or an opening. On the lowest storey its bare id will do. */
 export function lookup<Setting>(
   table: Readonly<Record<string, Setting>> | null | undefined,

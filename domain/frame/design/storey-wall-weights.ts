@@ -2,14 +2,29 @@ import type { DesignPass, WallLineWeight } from '@/domain/frame/design/design-pa
 import { PARTITION_ALLOWANCE_KNM } from '@/domain/frame/design/frame-defaults'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FramedWall, FrameStorey, MasonryBoundary } from '@/domain/frame/frame-records'
+import { wallMakeUpWeight } from '@/domain/frame/wall-weight'
 
 /** What a wall of a storey weighs; each is weighed once in a pass. */
 export function weightOf(
-  { wallWeights }: DesignPass,
-  { index }: FrameStorey,
-  { wallId }: Pick<FramedWall | MasonryBoundary, 'wallId' | 'external' | 'structure'>,
+  { wallWeights, spec }: Pick<DesignPass, 'wallWeights' | 'spec'>,
+  { index, plan, walls }: FrameStorey,
+  { wallId, external, structure }: Pick<FramedWall | MasonryBoundary, 'wallId' | 'external' | 'structure'>,
 ): WallLineWeight {
-  const weighed = wallWeights.get(frameKey(index, wallId))
-  // not built yet: the allowance for a wall of unknown height
-  return weighed ?? { kPa: 0, veneerKPa: 0, detail: '', height: null, kNm: PARTITION_ALLOWANCE_KNM, veneerKNm: 0 }
+  const key = frameKey(index, wallId)
+  const weighed = wallWeights.get(key)
+  if (weighed) return weighed
+
+  const panels = walls.panels.filter((panel) => panel.wallId === wallId)
+  const drawn = plan.walls.find(({ id }) => id === wallId)?.h || plan.level.ceilingH || null
+  const height = panels.length > 0 ? Math.max(...panels.map((panel) => panel.height)) : drawn
+  const { construction, cladding } = structure
+  const makeUp = wallMakeUpWeight(panels, { external, construction, cladding, sections: spec.sections })
+  const { kPa, veneerKPa, detail } = makeUp
+  const weight: WallLineWeight = {
+    ...{ kPa, veneerKPa, detail, height },
+    kNm: height === null ? PARTITION_ALLOWANCE_KNM : (kPa * height) / 1000,
+    veneerKNm: height === null ? 0 : (veneerKPa * height) / 1000,
+  }
+  wallWeights.set(key, weight)
+  return weight
 }
