@@ -10,25 +10,27 @@ import { testFirm } from '@/tests/firm'
 const firm = await testFirm()
 afterEach(() => vi.restoreAllMocks())
 
-/** The database as it answers when requests that hold the text fail; `seen` collects them. */
-const failingOn = (text: string, code: string, seen: string[] = []): Database =>
+/** The database as somebody sees it whose requests are looked at first, and may be answered. */
+const databaseWith = (answer: (request: string) => Response | undefined | Promise<undefined>): Database =>
   createClient<Schema>('http://local.test', firm.publicKey, {
     accessToken: async () => firm.token('manager'),
     global: {
       fetch: async (input, init) => {
         const { pathname, search } = new URL(String(input))
-        const request = `${init?.method} ${pathname}${search} ${init?.body ?? ''}`
-        seen.push(request)
-        if (request.includes(text)) {
-          // Without a code, a gateway that says nothing.
-          return code
-            ? Response.json({ code, message: `no ${text}` }, { status: 400 })
-            : new Response('', { status: 502 })
-        }
-        return firm.fetch(pathname + search, init)
+        const answered = await answer(`${init?.method} ${pathname}${search} ${init?.body ?? ''}`)
+        return answered ?? firm.fetch(pathname + search, init)
       },
     },
     realtime: { transport: class {} as never },
+  })
+
+/** The same when requests that hold the text fail; `seen` collects them. */
+const failingOn = (text: string, code: string, seen: string[] = []): Database =>
+  databaseWith((request) => {
+    seen.push(request)
+    if (!request.includes(text)) return undefined
+    // Without a code, a gateway that says nothing.
+    return code ? Response.json({ code, message: `no ${text}` }, { status: 400 }) : new Response('', { status: 502 })
   })
 
 async function jobWithLine(more: Partial<Row<'budget_lines'>> = {}) {
@@ -77,6 +79,22 @@ test('an order write brings its budget line up to date', async () => {
     forecast_cost: 10_700,
   })
   expect(await stored(other)).toMatchObject({ committed_cost: 300, actual_cost: 0 })
+})
+
+test('what others order and book while the figures are worked out counts too', async () => {
+  const { job, line, own } = await jobWithLine()
+  let written = 0
+  const busy = databaseWith(async (request) => {
+    if (!request.startsWith('PATCH') || ++written > 2) return undefined
+    await firm.add('work_orders', { ...own, status: 'issued', value: 1000 })
+    await firm.add('cost_entries', { ...own, amount: 30 })
+    return undefined
+  })
+  await recomputeCommittedCost(busy, job.id, line.id)
+  expect(await stored(line)).toMatchObject({ committed_cost: 6000, actual_cost: 60 })
+  written = 1
+  await rollupBudgetLine(busy, line.id)
+  expect(await stored(line)).toMatchObject({ actual_cost: 90 })
 })
 
 test('a held copy of a bill counts nowhere', async () => {
@@ -188,7 +206,7 @@ test('reads the orders of a large job in pages and batches', async () => {
   const seen: string[] = []
   await recomputeCommittedCost(failingOn('nothing', '', seen), job.id, line.id)
   expect(await stored(line)).toMatchObject({ committed_cost: 4000 + 1099 + 2400, actual_cost: 1199 })
-  expect(seen.length).toBeLessThan(45)
+  expect(seen.length).toBeLessThan(65)
 })
 
 test('puts orders without a budget line on the one that fits', async () => {

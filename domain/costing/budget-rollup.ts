@@ -149,9 +149,15 @@ async function writeFigures(db: Database, budgetLineId: string, { exposure, fore
   return !error
 }
 
+/** How often figures are looked at again when others go on changing what they are made of. */
+export const MOST_LOOKS = 8
+
 /**
  * Whoever rolls up several lines of one job loads its cost context once and hands it in: it is the heaviest read.
  * `budgetOverrunEvents` tells from the result what to raise.
+ *
+ * Bills and orders may change while the figures are worked out, and whoever changed them may be done already. So they are
+ * looked at again after the write, until it holds.
  */
 export async function rollupBudgetLine(
   db: Database,
@@ -159,21 +165,35 @@ export async function rollupBudgetLine(
   log: Log = (text) => console.error(text),
   costContext?: ProjectCostContext | null,
 ): Promise<BudgetRollup | null> {
-  const read = await loadLineWithEntries(db, budgetLineId, log)
-  if (!read) return null
-  const { line, entries } = read
-  const orders = await loadOrders(db, budgetLineId)
-  if (orders.error) log(`[costRollup] work_orders read failed: ${orders.error.message}`)
-  const context =
-    costContext?.projectId === line.project_id
-      ? costContext
-      : await contextOr(db, line.project_id, (failure) =>
-          log(`[costRollup] estimate split read failed: ${failureText(failure)}`),
-        )
+  let context = costContext
+  const look = async (tell: Log) => {
+    const read = await loadLineWithEntries(db, budgetLineId, tell)
+    if (!read) return null
+    const { line, entries } = read
+    const orders = await loadOrders(db, budgetLineId)
+    if (orders.error) tell(`[costRollup] work_orders read failed: ${orders.error.message}`)
+    if (context?.projectId !== line.project_id) {
+      context = await contextOr(db, line.project_id, (failure) =>
+        tell(`[costRollup] estimate split read failed: ${failureText(failure)}`),
+      )
+    }
+    const known = orders.error ? [committedBefore(line)] : orders.data
+    const outlook = await outlookOf(db, line, entries, known, context, tell)
+    return outlook && { line, outlook }
+  }
 
-  const outlook = await outlookOf(db, line, entries, orders.error ? [committedBefore(line)] : orders.data, context, log)
-  if (!outlook || !(await writeFigures(db, budgetLineId, outlook, log))) return null
-  const { exposure, auto, forecast } = outlook
+  const first = await look(log)
+  if (!first || !(await writeFigures(db, budgetLineId, first.outlook, log))) return null
+  let written = first.outlook
+  for (let looks = 1; looks < MOST_LOOKS; looks++) {
+    const now = await look(() => {})
+    if (!now || holds(now.line, now.outlook, written)) break
+    if (!(await writeFigures(db, budgetLineId, now.outlook, log))) break
+    written = now.outlook
+  }
+
+  const { line } = first
+  const { exposure, auto, forecast } = written
   return {
     line,
     estimated: numberOrZero(line.estimated_cost),
@@ -185,6 +205,11 @@ export async function rollupBudgetLine(
     forecast,
   }
 }
+
+const holds = (line: ReadBudgetLine, { exposure, forecast }: LineOutlook, written: LineOutlook): boolean =>
+  numberOrZero(line.actual_cost) === exposure.actual &&
+  numberOrZero(line.forecast_cost) === forecast.forecast &&
+  written.forecast.floor === forecast.floor
 
 /** The forecast that the line would have with some columns changed, such as a cost to complete; writes nothing. */
 export async function previewLineForecast(

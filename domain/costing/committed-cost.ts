@@ -1,6 +1,6 @@
 import { type BudgetLineMatch, budgetLinePicker } from '@/domain/costing/budget-line-match'
 import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costing/budget-lines'
-import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
+import { MOST_LOOKS, rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
@@ -62,6 +62,21 @@ async function loadCommitments(db: Database, projectId: string) {
   return { orders: orders.data, orderLines: lines.error ? [] : lines.data }
 }
 
+/** Others may write orders meanwhile, so who has written the sum looks at them once more. False: they can't be read. */
+async function writeCommittedCost(db: Database, projectId: string, lineId: string): Promise<boolean> {
+  for (let looks = 0; looks < MOST_LOOKS; looks++) {
+    const line = await db.from('budget_lines').select('committed_cost').eq('id', lineId).maybeSingle()
+    const commitments = await loadCommitments(db, projectId)
+    if (!commitments) return false
+    const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
+    if (line.data?.committed_cost === committed_cost) return true
+    const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
+    if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
+    if (error || !line.data) return true
+  }
+  return true
+}
+
 /** Brings a budget line up to date after an order write. Never throws: the order is written, and that counts. */
 export async function recomputeCommittedCost(
   db: Database,
@@ -70,11 +85,7 @@ export async function recomputeCommittedCost(
 ): Promise<void> {
   if (!lineId) return
   try {
-    const commitments = await loadCommitments(db, projectId)
-    if (!commitments) return
-    const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
-    const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
-    if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
+    if (!(await writeCommittedCost(db, projectId, lineId))) return
   } catch (failure) {
     console.error('[budgetLink] recomputeCommittedCost failed:', failureText(failure))
   }
