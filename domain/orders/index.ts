@@ -51,6 +51,14 @@ export {
   variationLinesForChange,
 } from '@/domain/orders/estimate-variation-lines'
 export {
+  type IssueContext,
+  type IssueInput,
+  type IssueResult,
+  issueWorkOrderOrTender,
+  type RecipientResult,
+} from '@/domain/orders/issue-order'
+export { companyByEmail, type IssueRecipient, resolvePartner } from '@/domain/orders/issue-partner'
+export {
   costAndSell,
   isItemLines,
   MARGIN_BASES,
@@ -126,6 +134,7 @@ export {
   type TenderSection,
   tenderSectionKey,
 } from '@/domain/orders/tender-rounds'
+export { buildSentAttachments, loadProjectTenderSends } from '@/domain/orders/tender-sends'
 export { type TransitionedWorkOrder, transitionWorkOrder } from '@/domain/orders/transition-work-order'
 export {
   type UpdatedWorkOrder,
@@ -204,6 +213,7 @@ export {
   type WorkOrderPatch,
 } from '@/domain/orders/work-order-rules'
 export { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+export { type CancelledTenders, cancelTenderRound, cancelTenderSend } from '@/domain/tenders/cancel-tenders'
 export {
   chaseDueDate,
   chaseEmailBody,
@@ -216,4 +226,12 @@ export {
   tooSoonToChase,
 } from '@/domain/tenders/chase-texts'
 export { stampFirstResponse } from '@/domain/tenders/first-response'
+export { type RevisedTender, type ReviseTenderInput, reviseTenderSend } from '@/domain/tenders/revise-tender'
+export { addTendererToRound, TENDER_ROUND_ERROR_HTTP, TenderRoundError } from '@/domain/tenders/round-operations'
 export { awardedCarryPrice, computeTenderCarry } from '@/domain/tenders/tender-carry'
+export {
+  NOTIFIABLE_SEND_STATUSES,
+  notifyUnsuccessfulTenderers,
+  planUnsuccessfulNotices,
+  type UnsuccessfulNotices,
+} from '@/domain/tenders/unsuccessful-notices'

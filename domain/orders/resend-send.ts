@@ -3,11 +3,13 @@ import { assertMayCommit, linksBeforeCommit } from '@/domain/orders/order-write-
 import { composeSendEmail } from '@/domain/orders/send-email'
 import { SETTLED_SEND_STATUSES } from '@/domain/orders/send-statuses'
 import { issueDeliveredOrder, type StatusEffectsContext } from '@/domain/orders/status-effects'
+import { loadSendProject, MOST_ATTACHMENTS } from '@/domain/orders/tender-sends'
 import type { WorkOrder, WorkOrderContext } from '@/domain/orders/work-order-record'
 import type { Database } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import type { MailContext } from '@/domain/shared/mail-facilities'
 import { numberOrNull } from '@/domain/shared/numbers'
+import { isUsableAddress } from '@/domain/shared/recipients'
 import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
@@ -46,11 +48,6 @@ export interface ResentSend {
   partner_updated: boolean
 }
 
-const NOT_IN_ADDRESS = String.raw`\s@<>(),;:"'`
-const ADDRESS = new RegExp(`^[^${NOT_IN_ADDRESS}]+@[^${NOT_IN_ADDRESS}]+\\.[^${NOT_IN_ADDRESS}]{2,}$`)
-
-const MOST_ATTACHMENTS = 8
-
 type Send = Row<'work_order_sends'>
 
 export async function resendWorkOrderSend(context: ResendContext, input: ResendInput): Promise<ResentSend> {
@@ -63,14 +60,14 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
 
   const stored = textOf(send.recipient_email)
   const email = textOf(input.email) || stored
-  if (!ADDRESS.test(email)) throw new Error(`"${email}" isn't a valid email address.`)
+  if (!isUsableAddress(email)) throw new Error(`"${email}" isn't a valid email address.`)
   const changed_email = email.toLowerCase() !== stored.toLowerCase()
 
-  const [project, orgName, order] = await Promise.all([
-    loadProject(context, send.project_id),
-    loadOrganisationName(context),
+  const [project, order] = await Promise.all([
+    loadSendProject(context, send.project_id),
     loadOrder(context, send.work_order_id),
   ])
+  if (!project) throw new Error('Project not found in your organisation.')
   if (order?.status === 'cancelled') throw settled('cancelled')
   // The e-mail will commit its value, so it is asked for the same as any order that is issued.
   const isDraft = !isTender && order?.status === 'draft'
@@ -96,9 +93,9 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
     replyToken: send.reply_token,
     origin,
     builderName: actor.name,
-    orgName,
-    projectName: project.name ?? '',
-    siteAddress: project.tenancy_address || project.geocoded_address || project.address || '',
+    orgName: project.orgName,
+    projectName: project.name,
+    siteAddress: project.siteAddress,
     section: send.section || null,
     scope: send.scope,
     value: isTender ? null : numberOrNull(send.value),
@@ -123,8 +120,7 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
   // Only from the status that was read: the answer of the recipient may be there already.
   if (mail.ok && send.status === 'not_sent') await writeSend({ status: 'sent' }).eq('status', 'not_sent')
   if (!mail.ok && send.status === 'sent') await writeSend({ status: 'not_sent' }).eq('status', 'sent')
-  const unissued = mail.ok && isDraft ? await issueDeliveredOrder(context, order.id) : null
-  const error = unissued ? `The email went, but the purchase order could not be issued: ${unissued}` : mail.error
+  const error = (mail.ok && isDraft && (await issueDeliveredOrder(context, order.id))) || mail.error
   return {
     email,
     ok: !!mail.ok,
@@ -156,24 +152,6 @@ async function loadSend({ db, orgId }: ResendContext, { send_id, project_id }: R
   if (error) throw new Error(error.message)
   if (!data) throw unknown
   return data
-}
-
-async function loadProject({ db, orgId }: ResendContext, id: string) {
-  const { data, error } = await db
-    .from('projects')
-    .select('id, name, tenancy_address, geocoded_address, address')
-    .eq('id', id)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
-  if (error) throw new Error(error.message)
-  if (!data) throw new Error('Project not found in your organisation.')
-  return data
-}
-
-async function loadOrganisationName({ db, orgId, actor }: ResendContext): Promise<string> {
-  const { data, error } = await db.from('organisations').select('name').eq('id', orgId).maybeSingle()
-  if (error) throw new Error(error.message)
-  return data?.name || actor.name
 }
 
 async function loadOrder({ db, orgId }: ResendContext, id: string | null): Promise<WorkOrder | null> {

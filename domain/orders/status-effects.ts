@@ -173,6 +173,7 @@ export async function issueDeliveredOrder(
     return null
   } catch (failure) {
     const order = wasOrderWritten(failure) ? null : await loadWorkOrder(context, orderId).catch(() => null)
-    return isOneOf(COMMITTED_WO_STATUSES, order?.status) ? null : failureText(failure)
+    if (isOneOf(COMMITTED_WO_STATUSES, order?.status)) return null
+    return `The email went, but the purchase order could not be issued: ${failureText(failure)}`
   }
 }

@@ -35,6 +35,12 @@ export function emailKey(email: string | null | undefined): string | null {
   return ADDRESS.test(key) ? key : null
 }
 
+const NOT_IN_ADDRESS = String.raw`\s@<>(),;:"'`
+const USABLE_ADDRESS = new RegExp(`^[^${NOT_IN_ADDRESS}]+@[^${NOT_IN_ADDRESS}]+\\.[^${NOT_IN_ADDRESS}]{2,}$`)
+
+/** Whether an e-mail can go there, of a trimmed address. `emailKey` lets more through: it only tells people apart. */
+export const isUsableAddress = (address: string): boolean => USABLE_ADDRESS.test(address)
+
 /** The last nine digits, which a number has in common with and without its country code. Fewer than eight are none. */
 export function phoneKey(phone: string | null | undefined): string | null {
   const digits = (phone ?? '').replace(/\D/g, '')
