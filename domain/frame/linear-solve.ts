@@ -1,0 +1,96 @@
+/** What is left of an equation that the others already say. All entries are near 1 by then, so the rest is rounding. */
+const NOTHING = 1e-11
+
+/** Equations one behind the other in one list, each with its right side last. */
+interface Equations {
+  entries: Float64Array
+  /** Where each starts: they are put in another order by moving these. */
+  starts: number[]
+  /** How many of its entries count: behind them are only zeros. */
+  ends: number[]
+}
+
+const magnitude = ({ entries, starts }: Equations, row: number, column: number): number =>
+  Math.abs(entries[(starts[row] as number) + column] as number)
+
+/** Of one column, from the diagonal down: the row with the largest entry; of equals the upper. */
+function pivotRow(equations: Equations, column: number): number {
+  let [best, largest] = [column, magnitude(equations, column, column)]
+  for (let row = column + 1; row < equations.starts.length; row++) {
+    const size = magnitude(equations, row, column)
+    if (size > largest) [best, largest] = [row, size]
+  }
+  return best
+}
+
+function swap(list: number[], one: number, other: number): void {
+  const kept = list[one] as number
+  list[one] = list[other] as number
+  list[other] = kept
+}
+
+/** Takes the equation of a column out of all below it. */
+function eliminate({ entries, starts, ends }: Equations, column: number): void {
+  const size = starts.length
+  const pivot = starts[column] as number
+  const end = ends[column] as number
+  for (let row = column + 1; row < size; row++) {
+    const start = starts[row] as number
+    const value = entries[start + column] as number
+    if (value === 0) continue
+    const times = value / (entries[pivot + column] as number)
+    for (let at = column; at < end; at++) {
+      entries[start + at] = (entries[start + at] as number) - times * (entries[pivot + at] as number)
+    }
+    entries[start + size] = (entries[start + size] as number) - times * (entries[pivot + size] as number)
+    if ((ends[row] as number) < end) ends[row] = end
+  }
+}
+
+/**
+ * The x for which A·x = b, by elimination with row pivots; null when A is singular. Forces and moments differ by many
+ * powers of ten, so each unknown is first measured by its own diagonal entry.
+ *
+ * Most of a stiffness matrix is zeros, so each row is worked on only up to its last entry: where neighbours stand beside
+ * neighbours, that is a narrow band.
+ */
+export function solve(A: readonly ArrayLike<number>[], b: ArrayLike<number>): number[] | null {
+  const size = A.length
+  const entries = new Float64Array(size * (size + 1))
+  const starts = A.map((_, row) => row * (size + 1))
+  const ends = A.map(() => 0)
+  const scales = A.map((row, index) => 1 / Math.sqrt(Math.abs(row[index] || 1)))
+  let largest = 0
+  for (let row = 0; row < size; row++) {
+    const values = A[row] as ArrayLike<number>
+    const start = starts[row] as number
+    const scale = scales[row] as number
+    for (let column = 0; column < size; column++) {
+      const value = (values[column] as number) * scale * (scales[column] as number)
+      if (value === 0) continue
+      entries[start + column] = value
+      ends[row] = column + 1
+      if (Math.abs(value) > largest) largest = Math.abs(value)
+    }
+    entries[start + size] = (b[row] as number) * scale
+  }
+
+  const equations = { entries, starts, ends }
+  for (let column = 0; column < size; column++) {
+    const pivot = pivotRow(equations, column)
+    if (!(magnitude(equations, pivot, column) > NOTHING * largest)) return null
+    swap(starts, column, pivot)
+    swap(ends, column, pivot)
+    eliminate(equations, column)
+  }
+
+  const x = scales.map(() => 0)
+  for (let row = size - 1; row >= 0; row--) {
+    const start = starts[row] as number
+    const end = ends[row] as number
+    let rest = entries[start + size] as number
+    for (let at = row + 1; at < end; at++) rest -= (entries[start + at] as number) * (x[at] as number)
+    x[row] = rest / (entries[start + row] as number)
+  }
+  return x.map((value, index) => value * (scales[index] as number))
+}
