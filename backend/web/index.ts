@@ -44,6 +44,7 @@ import { routes as entries } from '@/backend/web/entries'
 import { routes as inbox } from '@/backend/web/inbox'
 import { routes as labels } from '@/backend/web/labels'
 import { routes as mobileNumber } from '@/backend/web/mobile-number'
+import { routes as orders } from '@/backend/web/orders'
 import { answerPage, takesForm } from '@/backend/web/pages'
 import { routes as programme } from '@/backend/web/programme'
 import { routes as projects } from '@/backend/web/projects'
@@ -73,6 +74,7 @@ export const list = listRoutes([
   ...workshop,
   ...crm,
   ...tenders,
+  ...orders,
 ])
 
 /** Where the web app's pages stand when the phone app is served from the same address. */

@@ -4,12 +4,13 @@ import { countTries } from '@/backend/auth/tries'
 import type { Backend } from '@/backend/services'
 import { readForm } from '@/backend/web/bodies'
 import { escapeHtml, page } from '@/backend/web/html'
+import { mailPage } from '@/backend/web/mails'
 import { type Visitor, visitorOf } from '@/backend/web/web-session'
 
 /**
  * Pages of the web app, as far as one machine has them. Three do what the phone leaves to the web: setting up an
- * authenticator app, setting a new password, and handing a confirmed person back to the app. Any other shows its path
- * and who is signed in.
+ * authenticator app, setting a new password, and handing a confirmed person back to the app. Another shows an e-mail that
+ * was sent. Any other shows its path and who is signed in.
  */
 
 const AUTHENTICATOR = new Set(['/verify', '/teams/profile'])
@@ -104,6 +105,7 @@ show('form').onsubmit = async (event) => {
 export async function answerPage(backend: Backend, request: Request, path: string): Promise<Response> {
   if (path === '/app-confirmed') return confirmedPage()
   if (path === '/update-password') return page('Set a new password', NEW_PASSWORD)
+  if (path.startsWith('/outbox/')) return mailPage(backend, path.slice('/outbox/'.length))
   const visitor = await visitorOf(backend, request)
   if (visitor && AUTHENTICATOR.has(path)) return authenticatorPage(backend, request, visitor)
   return page(

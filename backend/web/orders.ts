@@ -1,0 +1,68 @@
+import { id, maybe } from '@/backend/web/bodies'
+import { mailContext } from '@/backend/web/mails'
+import { demand, permissionsOf } from '@/backend/web/permissions'
+import { forFirm, type Route } from '@/backend/web/route'
+import { issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
+import { refuse } from '@/domain/shared/refusals'
+import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
+
+/** Purchase orders. */
+
+const words = maybe(text())
+
+const RECIPIENT = record({
+  id: maybe(id),
+  email: words,
+  company_name: words,
+  contact_name: words,
+  trade: words,
+  category: words,
+  mode: words,
+})
+
+const ATTACHMENT = record({ document_id: text(), name: words, type: words, pages: anything })
+
+const OVERRIDE_STATUS = { override_denied: 403, override_reason_required: 422, override_unrecordable: 503 }
+
+/** Sends an order to a company, or an invitation to tender to several. */
+const issue = forFirm('POST /api/projects/:id/sends', async (call) => {
+  demand(call, 'subcontractors.invite')
+  const { price_override_reason, ...input } = await call.json({
+    send_type: words,
+    assignee_type: words,
+    section: words,
+    scope: words,
+    scope_version_id: maybe(id),
+    recipients: list(RECIPIENT),
+    hold: maybe(flag),
+    quote_document_ids: maybe(list(text())),
+    work_order_id: maybe(id),
+    tender_group_id: maybe(id),
+    allow_duplicates: maybe(flag),
+    attachment_document_ids: maybe(list(text())),
+    attachments: maybe(list(ATTACHMENT)),
+    value: maybe(number({ min: 0 })),
+    reference_value: maybe(number()),
+    order_type: words,
+    due_date: words,
+    notes: words,
+    estimate_item_ids: maybe(list(text())),
+    subject: words,
+    price_override_reason: words,
+  })
+  const priceOverride = {
+    allowed: permissionsOf(call).has('subcontractors.price_override'),
+    reason: price_override_reason,
+  }
+  const context = { ...mailContext(call), svc: call.admin, priceOverride }
+  try {
+    return await issueWorkOrderOrTender(context, { ...input, project_id: call.params.id })
+  } catch (error) {
+    if (error instanceof PriceOverrideError) return refuse(OVERRIDE_STATUS[error.code], error.message, error.code)
+    // A plain error is a finished sentence for the person; any other is a fault, or has a status of its own.
+    if (error instanceof Error && error.constructor === Error) return refuse(400, error.message)
+    throw error
+  }
+})
+
+export const routes: Route[] = [issue]
