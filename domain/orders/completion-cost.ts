@@ -256,18 +256,24 @@ async function refreshActual(context: WorkOrderContext, lineIds: readonly (strin
 /**
  * For whoever records, approves, holds, voids, moves or deletes costs: brings the completion costs of their orders and
  * the actual cost of their budget lines up to date. Takes the links that the costs had before and those they have now.
+ * Never throws: the costs are written, and that counts.
  */
 export async function afterCostChange(
   context: WorkOrderContext,
   costs: readonly Partial<Pick<CostEntry, 'work_order_id' | 'budget_line_id'>>[],
 ): Promise<void> {
-  for (const orderId of distinctIds(costs.map((cost) => cost.work_order_id))) {
-    const order = await readOrder(context, orderId)
-    const outcome = order && (await syncWorkOrderCompletionCost(context, order))
-    if (outcome?.action === 'skipped' && order?.source !== 'xero') console.error(`[completionCost] ${outcome.reason}`)
+  try {
+    for (const orderId of distinctIds(costs.map((cost) => cost.work_order_id))) {
+      const order = await readOrder(context, orderId)
+      if (!order || order.source === 'xero') continue
+      const { action, reason } = await syncWorkOrderCompletionCost(context, order)
+      if (action === 'skipped') console.error(`[completionCost] ${orderId}: ${reason}`)
+    }
+    await refreshActual(
+      context,
+      costs.map((cost) => cost.budget_line_id ?? null),
+    )
+  } catch (failure) {
+    console.error('[completionCost] costs not followed up', failure)
   }
-  await refreshActual(
-    context,
-    costs.map((cost) => cost.budget_line_id ?? null),
-  )
 }
