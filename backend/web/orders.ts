@@ -6,7 +6,7 @@ import { issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
 import { refuse } from '@/domain/shared/refusals'
 import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
 
-/** Purchase orders. */
+/** Purchase orders and invitations to tender that go out. */
 
 const words = maybe(text())
 
