@@ -4,6 +4,7 @@
  */
 
 export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+export { type AppliedVariation, applyWorkOrderVariation } from '@/domain/orders/apply-order-variation'
 export {
   ADJUSTMENT_LINE_DESCRIPTION,
   type AppendedLine,
@@ -17,6 +18,19 @@ export {
 export { afterCostChange, type CompletionCost, syncWorkOrderCompletionCost } from '@/domain/orders/completion-cost'
 export { type CostCode, resolveCostCode } from '@/domain/orders/cost-code-match'
 export { type CreatedWorkOrder, createWorkOrder, type NewWorkOrder } from '@/domain/orders/create-work-order'
+export { type ApprovedDaywork, approveDayworkWeek, type DayworkApproval } from '@/domain/orders/daywork/approve-daywork'
+export {
+  type BoardShift,
+  type DayworkBoard,
+  type DayworkBoardInput,
+  type DayworkDocket,
+  type DayworkOrder,
+  DOCKET_SUB_RESPONSES,
+  loadDayworkBoard,
+  loadOrders,
+  orderForCompany,
+} from '@/domain/orders/daywork/daywork-board'
+export { addOrderRateLine, type NewRateLine } from '@/domain/orders/daywork/order-rate-lines'
 export {
   type DayworkLine,
   type DayworkShift,
@@ -58,6 +72,17 @@ export {
   type RecipientResult,
 } from '@/domain/orders/issue-order'
 export { companyByEmail, type IssueRecipient, resolvePartner } from '@/domain/orders/issue-partner'
+export {
+  listWorkOrderVariations,
+  SUBCONTRACTOR_VARIATION_REASONS,
+  variationLabel,
+  variationTotals,
+  WORK_ORDER_VARIATION_REASON_LABELS,
+  WORK_ORDER_VARIATION_REASONS,
+  WORK_ORDER_VARIATION_REQUEST_DOORS,
+  WORK_ORDER_VARIATION_STATUSES,
+  type WorkOrderVariation,
+} from '@/domain/orders/order-variation-record'
 export {
   costAndSell,
   isItemLines,
@@ -212,6 +237,25 @@ export {
   WORK_ORDER_EDITABLE_FIELDS,
   type WorkOrderPatch,
 } from '@/domain/orders/work-order-rules'
+export {
+  approveWorkOrderVariation,
+  type NewWorkOrderVariation,
+  proposeWorkOrderVariation,
+  rejectWorkOrderVariation,
+  withdrawWorkOrderVariation,
+} from '@/domain/orders/work-order-variations'
+export { WON_PROJECT_STATUSES } from '@/domain/projects/won-statuses'
+export {
+  askForRaised,
+  type Commitment,
+  type DeferredCommitments,
+  type IssueOrderAsk,
+  issueOrderAskForAward,
+  raiseDeferredCommitments,
+  raiseTenderCommitment,
+} from '@/domain/tenders/award-commitments'
+export { type AwardContext, awardIdentityWarningsFor } from '@/domain/tenders/award-steps'
+export { type AwardInput, type AwardResult, awardTender } from '@/domain/tenders/award-tender'
 export { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
 export { type CancelledTenders, cancelTenderRound, cancelTenderSend } from '@/domain/tenders/cancel-tenders'
 export {
@@ -225,6 +269,7 @@ export {
   reissueDrawingsEmail,
   tooSoonToChase,
 } from '@/domain/tenders/chase-texts'
+export { type DeclineInput, type DeclineResult, declineTender } from '@/domain/tenders/decline-tender'
 export { stampFirstResponse } from '@/domain/tenders/first-response'
 export { type RevisedTender, type ReviseTenderInput, reviseTenderSend } from '@/domain/tenders/revise-tender'
 export { addTendererToRound, TENDER_ROUND_ERROR_HTTP, TenderRoundError } from '@/domain/tenders/round-operations'

@@ -1,0 +1,438 @@
+import { resolveBudgetLine } from '@/domain/costing/budget-lines'
+import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
+import { createWorkOrder } from '@/domain/orders/create-work-order'
+import { deleteWorkOrder } from '@/domain/orders/delete-work-order'
+import { MAX_QUOTE_DOCUMENTS } from '@/domain/orders/order-paper'
+import { listWorkOrderVariations } from '@/domain/orders/order-variation-record'
+import { todayOf } from '@/domain/orders/order-write-steps'
+import { updateWorkOrder } from '@/domain/orders/update-work-order'
+import { loadWorkOrderLines } from '@/domain/orders/work-order-lines'
+import type { WorkOrder } from '@/domain/orders/work-order-record'
+import { resolveProcurementPolicy } from '@/domain/procurement/procurement-policy'
+import { isWonProjectStatus } from '@/domain/projects/won-statuses'
+import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { formatNumber } from '@/domain/shared/locale'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import { cents } from '@/domain/shared/rounding'
+import { isRecord } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
+import { cutText, textOf } from '@/domain/shared/texts'
+import { type AwardableSend, type AwardContext, submittedPrice } from '@/domain/tenders/award-steps'
+import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+
+/**
+ * An awarded tender commits money only on a won job: then an order is raised at the awarded price, or the company's own
+ * order for the section is taken up. Awards from before the win wait until the job is won. Unless the firm has its awarded
+ * orders issued at once, a person is asked to issue each.
+ *
+ * Two people may award at once. The tender is linked to one order, and whoever comes second takes that one up too.
+ */
+
+export interface Commitment {
+  id: string
+  po_number: string | null
+  /** The awarded price, with the variations that were applied to the order since. */
+  value: number
+  /** A new order, not one that was taken up. */
+  created: boolean
+  budget_line_id: string | null
+  status: string
+}
+
+/** What a money proposal is raised from. */
+export interface IssueOrderAsk {
+  kind: 'issue_order'
+  project_id: string
+  subject_id: string
+  amount: number
+  summary: string
+  reasoning: string
+  evidence: { label: string; value: string }[]
+}
+
+// Asking a person to issue it -----------------------------------------------------------------------------------------
+
+export function issueOrderAskForAward(order: {
+  project_id: string
+  work_order_id: string
+  po_number?: string | null
+  value: number
+  assignee_type?: string | null
+  assignee_name?: string | null
+  section?: string | null
+}): IssueOrderAsk {
+  const { section } = order
+  const party = order.assignee_type === 'supplier' ? 'the supplier' : 'the subcontractor'
+  const who = textOf(order.assignee_name) || party
+  const name = order.po_number ? `purchase order ${order.po_number}` : 'the purchase order'
+  const amount = `$${formatNumber(Math.round(order.value))} ex GST`
+  return {
+    kind: 'issue_order',
+    project_id: order.project_id,
+    subject_id: order.work_order_id,
+    amount: cents(order.value),
+    summary: cutText(`Issue ${name} to ${who} — ${amount}${section ? ` for ${section}` : ''}, awarded on tender`, 300),
+    reasoning: `The tender was awarded and the order is drafted at the awarded price, scope and terms. Nothing has been sent: approving issues it to ${who} through the same path the Issue Purchase Order screen uses, and it counts as committed from then. Until then the award is recorded on the tender and the engagement only.`,
+    evidence: [
+      { label: 'Awarded to', value: who },
+      { label: 'Amount', value: amount },
+      ...(section ? [{ label: 'Package', value: section }] : []),
+      { label: 'Why it waits', value: 'Awarded orders are issued by a person (Settings → Finance → Automation)' },
+    ],
+  }
+}
+
+export const askForRaised = (
+  { project_id, assignee_type, recipient_name, section }: AwardableSend,
+  { id, po_number, value, status }: Commitment,
+): IssueOrderAsk | null =>
+  status === 'draft'
+    ? issueOrderAskForAward({
+        project_id,
+        work_order_id: id,
+        po_number,
+        value,
+        assignee_type,
+        assignee_name: recipient_name,
+        section,
+      })
+    : null
+
+// Raising one ---------------------------------------------------------------------------------------------------------
+
+type Attempt = 'updated' | 're-homed' | 'raised'
+
+/** Runs a step whose failure leaves the tender awarded without its order. */
+async function orAwardError<Result>(attempt: Attempt, step: () => Promise<Result>): Promise<Result> {
+  try {
+    return await step()
+  } catch (failure) {
+    const reason = failureText(failure)
+    throw new AwardError(
+      'write_failed',
+      `The tender is awarded but its purchase order could not be ${attempt}: ${reason}`,
+    )
+  }
+}
+
+async function issuesOnAward(db: Database, orgId: string): Promise<boolean> {
+  const { data } = await db.from('organisations').select('settings').eq('id', orgId).maybeSingle()
+  return resolveProcurementPolicy(data?.settings).auto_issue_awarded_work_orders
+}
+
+/** The tenderer's quote. `tracked` is false for a database whose orders keep no quotes. */
+async function tenderQuoteDocuments(
+  db: Database,
+  orgId: string,
+  sendId: string,
+): Promise<{ ids: string[]; tracked: boolean }> {
+  const column = await db.from('work_orders').select('quote_document_ids').eq('organisation_id', orgId).limit(1)
+  if (isMissingColumnError(column.error, 'quote_document_ids')) return { ids: [], tracked: false }
+  const submissions = await db.from('tender_submissions').select('id').eq('work_order_send_id', sendId)
+  if (!submissions.data?.length) return { ids: [], tracked: true }
+  const documents = await db
+    .from('documents')
+    .select('id')
+    .eq('organisation_id', orgId)
+    .eq('source_type', 'tender_submission')
+    .in(
+      'source_id',
+      submissions.data.map(({ id }) => id),
+    )
+    .is('deleted_at', null)
+    .order('created_at')
+    .order('id')
+    .limit(MAX_QUOTE_DOCUMENTS)
+  return { ids: documents.data?.map(({ id }) => id) ?? [], tracked: true }
+}
+
+/** The order that the tender has, else the company's newest for the section that isn't finished. */
+async function orderToTakeUp({ db, orgId }: AwardContext, send: AwardableSend): Promise<WorkOrder | null> {
+  if (send.work_order_id) {
+    const linked = await db
+      .from('work_orders')
+      .select('*')
+      .eq('id', send.work_order_id)
+      .eq('organisation_id', orgId)
+      .neq('status', 'cancelled')
+      .maybeSingle()
+    if (linked.error) throw new Error(linked.error.message)
+    if (linked.data) return linked.data
+  }
+  const theirs = db
+    .from('work_orders')
+    .select('*')
+    .eq('organisation_id', orgId)
+    .eq('project_id', send.project_id)
+    .eq('assignee_type', send.assignee_type ?? '')
+    .eq('assignee_id', send.assignee_id ?? '')
+    .not('status', 'in', '(cancelled,completed)')
+  const forSection = send.section === null ? theirs.is('section', null) : theirs.eq('section', send.section)
+  const { data, error } = await forSection.order('created_at', { ascending: false }).order('id').limit(1)
+  if (error) throw new Error(error.message)
+  return data[0] ?? null
+}
+
+interface Raising {
+  price: number
+  terms: AwardTerms
+  issued: { status?: 'issued'; issued_date?: string }
+  quotes: { ids: string[]; tracked: boolean }
+}
+
+/** Throws an `AwardError`. */
+export async function raiseTenderCommitment(
+  context: AwardContext,
+  send: AwardableSend,
+  price: number,
+  terms: AwardTerms,
+): Promise<Commitment> {
+  if (!send.assignee_type || !send.assignee_id) {
+    throw new AwardError('not_found', 'The tender has no company to raise a purchase order for.')
+  }
+  const { db, orgId } = context
+  const order = await orAwardError('raised', () => orderToTakeUp(context, send))
+  const quotes = await tenderQuoteDocuments(db, orgId, send.id)
+  const issuesNow = (await issuesOnAward(db, orgId)) && (!quotes.tracked || quotes.ids.length > 0)
+  const issued = issuesNow ? ({ status: 'issued', issued_date: todayOf(context) } as const) : {}
+  const raising = { price, terms, issued, quotes }
+  const commitment = order
+    ? await takeUpOrder(context, send, order, raising)
+    : await orAwardError('raised', () => raiseOrder(context, send, raising))
+
+  const linkedMeanwhile = await linkOrder(context, send, commitment.id)
+  if (!linkedMeanwhile) return commitment
+  if (commitment.created) await orAwardError('raised', () => deleteWorkOrder(context, commitment.id))
+  return raiseTenderCommitment(context, { ...send, work_order_id: linkedMeanwhile }, price, terms)
+}
+
+async function takeUpOrder(
+  context: AwardContext,
+  send: AwardableSend,
+  order: WorkOrder,
+  { price, terms, issued, quotes }: Raising,
+): Promise<Commitment> {
+  const { db, orgId } = context
+  const { id, project_id: projectId, po_number } = order
+  const isDraft = order.status === 'draft'
+  const found = order.budget_line_id ? null : await resolveBudgetLine(db, projectId, { sectionText: send.section })
+  const budget_line_id = order.budget_line_id ?? found?.budget_line_id ?? null
+  const patch = {
+    budget_line_id,
+    ...terms,
+    ...(isDraft && {
+      ...(quotes.ids.length > 0 && {
+        quote_document_ids: distinctIds([...(order.quote_document_ids ?? []), ...quotes.ids]).slice(
+          0,
+          MAX_QUOTE_DOCUMENTS,
+        ),
+      }),
+      ...issued,
+      scope: send.scope ?? null,
+      scope_version_id: send.scope_version_id ?? null,
+    }),
+  }
+  const agreed = async () => cents(price + (await appliedVariations(db, id)))
+  const value = await orAwardError('updated', async () => {
+    const options = { projectId, ...(isDraft && issued.status && { fromStatuses: ['draft'] }) }
+    if ((await loadWorkOrderLines(db, id)).length > 0) {
+      const { row } = await reconcileLinesToValue(context, id, await agreed(), { projectId })
+      await updateWorkOrder(context, id, patch, options)
+      return row.value
+    }
+    const valueChange = { kind: 'award', send_id: send.id } as const
+    return (await updateWorkOrder(context, id, patch, { ...options, valueChange, newValue: agreed })).row.value
+  })
+  if (isDraft && order.origin !== 'award') {
+    const { error } = await db.from('work_orders').update({ origin: 'award' }).eq('id', id).eq('organisation_id', orgId)
+    if (error && !isMissingColumnError(error))
+      await orAwardError('re-homed', () => Promise.reject(new Error(error.message)))
+  }
+  const status = isDraft ? (issued.status ?? 'draft') : order.status
+  return { id, po_number, value: numberOrZero(value), created: false, budget_line_id, status }
+}
+
+/** What was agreed on top of the award since. */
+async function appliedVariations(db: Database, orderId: string): Promise<number> {
+  const variations = await listWorkOrderVariations(db, orderId)
+  return variations.reduce(
+    (total, { status, applied_at, amount }) => (status === 'approved' && applied_at ? total + amount : total),
+    0,
+  )
+}
+
+async function raiseOrder(
+  context: AwardContext,
+  send: AwardableSend,
+  { price, terms, issued, quotes }: Raising,
+): Promise<Commitment> {
+  const isSupplier = send.assignee_type === 'supplier'
+  const drafted =
+    quotes.tracked && quotes.ids.length === 0
+      ? "Drafted on tender award at the awarded price — attach the tenderer's quote, then issue it."
+      : 'Drafted on tender award at the awarded price — issue it to send it.'
+  const { row, po_number, budget } = await createWorkOrder(context, {
+    project_id: send.project_id,
+    section: send.section || null,
+    assignee_type: send.assignee_type ?? '',
+    assignee_id: send.assignee_id,
+    scope: send.scope || null,
+    scope_version_id: send.scope_version_id || null,
+    value: price,
+    status: 'draft',
+    ...issued,
+    order_type: isSupplier ? 'purchase_order' : 'work_order',
+    origin: 'award',
+    created_by: context.actorUserId || null,
+    quote_document_ids: quotes.ids,
+    ...terms,
+    notes: issued.status ? 'Raised on tender award.' : drafted,
+  })
+  return {
+    id: row.id,
+    po_number,
+    value: price,
+    created: true,
+    budget_line_id: budget.budget_line_id,
+    status: row.status,
+  }
+}
+
+/** Gives the order that somebody else has linked the tender to in the meantime. */
+async function linkOrder(
+  { db, orgId }: AwardContext,
+  { id, work_order_id: read }: AwardableSend,
+  orderId: string,
+): Promise<string | null> {
+  if (read === orderId) return null
+  const link = db.from('work_order_sends').update({ work_order_id: orderId }).eq('id', id).eq('organisation_id', orgId)
+  const { data, error } = await (read ? link.eq('work_order_id', read) : link.is('work_order_id', null)).select('id')
+  if (error || data.length > 0) return null // without a link, the order is found by its company and section
+  const now = await db
+    .from('work_order_sends')
+    .select('work_order_id')
+    .eq('id', id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  const linked = now.data?.work_order_id ?? null
+  return linked === orderId || linked === read ? null : linked
+}
+
+// When a job is won ---------------------------------------------------------------------------------------------------
+
+export interface DeferredCommitments {
+  project_won: boolean
+  raised: (Pick<Commitment, 'po_number' | 'value' | 'created' | 'status'> & {
+    send_id: string
+    work_order_id: string
+    issue_ask: IssueOrderAsk | null
+  })[]
+  /** With a sentence that says why. */
+  skipped: { send_id: string; reason: string }[]
+}
+
+/** Raises the orders of the tenders that were awarded before the job was won. One that fails doesn't stop the others. */
+export async function raiseDeferredCommitments(context: AwardContext, projectId: string): Promise<DeferredCommitments> {
+  const { db, orgId } = context
+  const result: DeferredCommitments = { project_won: false, raised: [], skipped: [] }
+  const project = await db
+    .from('projects')
+    .select('id, status, project_number')
+    .eq('id', projectId)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (!isWonProjectStatus(project.data?.status)) return result
+  result.project_won = true
+
+  const { data, error } = await pagedById(() =>
+    db
+      .from('work_order_sends')
+      .select('*')
+      .eq('organisation_id', orgId)
+      .eq('project_id', projectId)
+      .eq('send_type', 'tender')
+      .eq('status', 'accepted'),
+  )
+  if (error) throw new AwardError('write_failed', `Accepted tenders could not be read: ${error.message}`)
+  const sends = data.filter(({ assignee_type, assignee_id }) => assignee_type && assignee_id)
+  for (const send of sends) {
+    try {
+      if (await isRaised(context, send)) continue
+      const { price, terms } = await agreedOn(context, send, sends)
+      if (price === null) {
+        const reason = 'No agreed or tendered price on the tender — award it again with the amount.'
+        result.skipped.push({ send_id: send.id, reason })
+        continue
+      }
+      const commitment = await raiseTenderCommitment(context, send, price, terms)
+      const { id: work_order_id, po_number, value, created, status } = commitment
+      const issue_ask = askForRaised(send, commitment)
+      result.raised.push({ send_id: send.id, work_order_id, po_number, value, created, status, issue_ask })
+    } catch (failure) {
+      result.skipped.push({ send_id: send.id, reason: failureText(failure) })
+    }
+  }
+  return result
+}
+
+async function isRaised({ db, orgId }: AwardContext, { work_order_id }: AwardableSend): Promise<boolean> {
+  if (!work_order_id) return false
+  const { data, error } = await db
+    .from('work_orders')
+    .select('*')
+    .eq('id', work_order_id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (error) throw new Error(error.message)
+  return !!data && (data.status !== 'draft' || data.origin === 'award')
+}
+
+const positive = (value: unknown): number | null => {
+  const amount = numberOrZero(value)
+  return amount > 0 ? amount : null
+}
+
+/** The price and the terms of an award. An older one has them only on the company's engagement, or not at all. */
+async function agreedOn(
+  context: AwardContext,
+  send: AwardableSend,
+  sends: readonly AwardableSend[],
+): Promise<{ price: number | null; terms: AwardTerms }> {
+  const price = positive(send.awarded_amount)
+  const terms = isRecord(send.awarded_terms) ? termFields(send.awarded_terms) : null
+  if (price !== null && terms) return { price, terms }
+  const engagement = send.assignee_type === 'subcontractor' ? await engagedOn(context.db, send) : null
+  const isSame = (other: AwardableSend) =>
+    other.assignee_type === send.assignee_type && other.assignee_id === send.assignee_id
+  // The engagement carries what the company holds in all.
+  const ofEngagement = sends.filter(isSame).length === 1 ? positive(engagement?.contract_amount) : null
+  return {
+    price: price ?? ofEngagement ?? positive(await submittedPrice(context, send.id)) ?? positive(send.quoted_amount),
+    terms: terms ?? termFields(engagement),
+  }
+}
+
+type EngagedTerms = Pick<Row<'subcontractor_engagements'>, 'id' | 'contract_amount' | 'retention_pct'> &
+  Partial<Pick<Row<'subcontractor_engagements'>, 'deposit_amount' | 'payment_terms'>>
+
+async function engagedOn(db: Database, send: AwardableSend): Promise<EngagedTerms | null> {
+  const shapes = [
+    'id, contract_amount, retention_pct, deposit_amount, payment_terms',
+    'id, contract_amount, retention_pct',
+  ]
+  const { data } = await tryShapes<EngagedTerms>(shapes, (columns) =>
+    db
+      .from('subcontractor_engagements')
+      .select(columns)
+      .eq('project_id', send.project_id)
+      .eq('company_id', send.assignee_id ?? '')
+      .order('created_at')
+      .order('id')
+      .limit(1),
+  )
+  return data?.[0] ?? null
+}

@@ -1,0 +1,292 @@
+import { ensureRole } from '@/domain/finance/company-contacts'
+import { auStateFromText, awardIdentityWarnings, currentIdentityChecks } from '@/domain/finance/identity-warnings'
+import type { ComplianceSettings } from '@/domain/orders/compliance-request'
+import type { ActivatedEngagement } from '@/domain/orders/engagements'
+import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
+import type { WorkOrderContext } from '@/domain/orders/work-order-record'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
+import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import { cents } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+import { AwardError, type AwardTerms, withTermsFallback } from '@/domain/tenders/award-terms'
+
+/** What awarding and declining a tender have in common, and the longer steps of an award. */
+
+export interface AwardContext extends WorkOrderContext {
+  /** The deciding person. */
+  actorUserId?: string | null
+  priceOverride?: PriceOverridePermission | null
+  /** Without it, a company that is put on the site list isn't asked for its documents. */
+  compliance?: ComplianceSettings | null
+}
+
+export type AwardableSend = Row<'work_order_sends'>
+type Engagement = Row<'subcontractor_engagements'>
+
+/** A tender that can be awarded and declined; one that was decided before, too. */
+export async function loadTenderSend(
+  { db, orgId }: AwardContext,
+  projectId: string,
+  sendId: string,
+): Promise<AwardableSend> {
+  const { data, error } = await db
+    .from('work_order_sends')
+    .select('*')
+    .eq('id', sendId)
+    .eq('organisation_id', orgId)
+    .eq('project_id', projectId)
+    .maybeSingle()
+  if (error) throw new Error(`The tender could not be read: ${error.message}`)
+  if (!data) throw new AwardError('not_found', 'Tender not found on this project.')
+  if (data.send_type !== 'tender') throw new AwardError('not_tender', 'That is a purchase order, not a tender.')
+  if (data.status === 'cancelled') {
+    throw new AwardError(
+      'cancelled',
+      'This tender was cancelled and the tenderer was told. Send a new invitation if the package is back out to price.',
+    )
+  }
+  return data
+}
+
+/** Decides over a tender while its status is the one that was read. A database may lack the extra columns. */
+export async function moveSendStatus(
+  { db, orgId }: AwardContext,
+  send: Pick<AwardableSend, 'id' | 'status'>,
+  status: string,
+  extra: Partial<AwardableSend>,
+): Promise<{ moved: boolean; failure: string | null }> {
+  const move = (values: Partial<AwardableSend>) =>
+    db
+      .from('work_order_sends')
+      .update({ ...values, status })
+      .eq('id', send.id)
+      .eq('organisation_id', orgId)
+      .eq('status', send.status)
+      .select('id')
+  let { data, error } = await move(extra)
+  if (Object.keys(extra).some((column) => isMissingColumnError(error, column))) ({ data, error } = await move({}))
+  return { moved: !!data?.length, failure: error?.message ?? null }
+}
+
+/** What the tenderer offered by themselves. A price that they withdrew is none. */
+export async function submittedPrice({ db }: AwardContext, sendId: string): Promise<number | null> {
+  const { data, error } = await db
+    .from('tender_submissions')
+    .select('price, status')
+    .eq('work_order_send_id', sendId)
+    .maybeSingle()
+  if (error) throw new Error(`The tendered price could not be read: ${error.message}`)
+  return data && data.status !== 'withdrawn' ? numberOrNull(data.price) : null
+}
+
+// The company on the job's team ---------------------------------------------------------------------------------------
+
+type Company = Pick<AwardableSend, 'id' | 'project_id'> & { assignee_id: string }
+
+export const isSubcontractorTender = (send: AwardableSend): send is AwardableSend & Company =>
+  send.assignee_type === 'subcontractor' && !!send.assignee_id
+
+/** How many other packages of the job the company holds, and what they come to. */
+export async function otherAwards(
+  { db, orgId }: AwardContext,
+  { id, project_id, assignee_id }: Company,
+): Promise<{ packages: number; total: number }> {
+  const sends = found(
+    await pagedById(() =>
+      db
+        .from('work_order_sends')
+        .select('*')
+        .eq('organisation_id', orgId)
+        .eq('project_id', project_id)
+        .eq('send_type', 'tender')
+        .eq('status', 'accepted')
+        .eq('assignee_type', 'subcontractor')
+        .eq('assignee_id', assignee_id)
+        .neq('id', id),
+    ),
+  )
+  if (sends.length === 0) return { packages: 0, total: 0 }
+  const orderIds = sends.flatMap(({ work_order_id }) => work_order_id ?? [])
+  const sendIds = sends.map((send) => send.id)
+  const [orders, submissions] = await Promise.all([
+    pagedByIdIn(orderIds, (ids) =>
+      db.from('work_orders').select('id, value, status').eq('organisation_id', orgId).in('id', ids),
+    ).then(found),
+    pagedByIdIn(sendIds, (ids) =>
+      db.from('tender_submissions').select('id, work_order_send_id, price, status').in('work_order_send_id', ids),
+    ).then(found),
+  ])
+  const orderValues = new Map(
+    orders.map(({ id: orderId, value, status }) => [orderId, status === 'cancelled' ? null : value]),
+  )
+  const prices = new Map(
+    submissions.map(({ work_order_send_id, price, status }) => [
+      work_order_send_id,
+      status === 'withdrawn' ? null : price,
+    ]),
+  )
+  const total = sends.reduce((held, send) => {
+    const ordered = orderValues.get(send.work_order_id ?? '')
+    // Until the job is won there is no order, and what was agreed stands on the tender alone.
+    const agreed = numberOrZero(send.awarded_amount) > 0 ? send.awarded_amount : null
+    return held + numberOrZero(ordered ?? agreed ?? prices.get(send.id) ?? send.quoted_amount)
+  }, 0)
+  return { packages: sends.length, total: cents(total) }
+}
+
+function found<T>({ data, error }: ReadRows<T>): T[] {
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** A company can have several on a job; the earliest is the one that counts. */
+export async function loadEngagement(
+  { db }: AwardContext,
+  { project_id, assignee_id }: Company,
+): Promise<Engagement | null> {
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .select('*')
+    .eq('project_id', project_id)
+    .eq('company_id', assignee_id)
+    .order('created_at')
+    .order('id')
+    .limit(1)
+  if (error) throw new Error(error.message)
+  return data[0] ?? null
+}
+
+export type Engaged = Pick<Engagement, 'id' | 'status' | 'awarded_at'>
+
+/** Puts the company on the job's team at what it holds on the job. Null, with a note, when that didn't work. */
+export async function engageCompany(
+  context: AwardContext,
+  send: AwardableSend & Company,
+  award: { price: number; terms: AwardTerms },
+  notes: string[],
+): Promise<Engaged | null> {
+  const { db, orgId } = context
+  const { data: company, error } = await db
+    .from('companies')
+    .select('id, name, trade, licence_number')
+    .eq('id', send.assignee_id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (!company && !error) {
+    notes.push('The tenderer is not a company in your directory, so nobody was added to the project team.')
+    return null
+  }
+  try {
+    if (!company) throw new Error(error?.message)
+    await ensureRole(db, { organisation_id: orgId, company_id: company.id, role: 'subcontractor' }).catch(() => null)
+    return await writeEngagement(context, send, award, company)
+  } catch (failure) {
+    const name = company?.name || send.recipient_name || 'the company'
+    notes.push(`The tender is awarded but ${name} could not be added to the project team: ${failureText(failure)}`)
+    return null
+  }
+}
+
+async function writeEngagement(
+  context: AwardContext,
+  send: AwardableSend & Company,
+  award: { price: number; terms: AwardTerms },
+  company: Pick<Row<'companies'>, 'id' | 'trade' | 'licence_number'>,
+): Promise<Engaged> {
+  const { db } = context
+  const others = await otherAwards(context, send)
+  const total = cents(award.price + others.total)
+  const stored = await loadEngagement(context, send)
+  const patch = {
+    ...(stored?.status === 'invited' && { status: 'engaged' }),
+    quoted_amount: total,
+    contract_amount: total,
+    // With several packages, the scope of the first one stays.
+    ...((others.packages === 0 || !stored) && {
+      scope_description: send.scope ?? null,
+      scope_version_id: send.scope_version_id ?? null,
+    }),
+    ...award.terms,
+  }
+  if (stored) {
+    const { error } = await withTermsFallback(patch, (values) =>
+      db.from('subcontractor_engagements').update(values).eq('id', stored.id).eq('company_id', company.id),
+    )
+    if (error) throw new Error(error.message)
+    return { id: stored.id, status: patch.status ?? stored.status, awarded_at: stored.awarded_at }
+  }
+  const engagement = {
+    ...patch,
+    project_id: send.project_id,
+    company_id: company.id,
+    trade: send.section || company.trade || 'General',
+    engagement_type: 'subcontract',
+    licence_number: company.licence_number ?? null,
+  }
+  const { data, error } = await withTermsFallback(engagement, (values) =>
+    db.from('subcontractor_engagements').insert(values).select('id, status, awarded_at').single(),
+  )
+  if (error) throw new Error(error.message)
+  const first = await loadEngagement(context, send)
+  if (!first || first.id === data.id) return data
+  // Another package was awarded to them at the same moment. One engagement carries both.
+  await db.from('subcontractor_engagements').delete().eq('id', data.id)
+  return writeEngagement(context, send, award, company)
+}
+
+/** What people are told once the company was put on the site's sign-in list. */
+export function gateNotes({ error, awarded_now, compliance }: ActivatedEngagement): string[] {
+  if (error) return [`They could not be added to the site sign-in list: ${error}`]
+  if (!awarded_now) return []
+  const listed = 'They are now on the site sign-in list, so their workers can sign in as their company.'
+  if (!compliance) {
+    return [listed, 'No compliance-documents request was sent from here — use Request docs on the Subcontractors page.']
+  }
+  if (!compliance.requested) {
+    const reason = compliance.error || 'unknown error'
+    return [
+      listed,
+      `Their compliance-documents request was not sent: ${reason}. Use Request docs on the Subcontractors page.`,
+    ]
+  }
+  return [
+    listed,
+    compliance.email_sent
+      ? `Their compliance-documents link (SWMS, insurance, WorkCover) was emailed to ${compliance.recipient_email}.`
+      : `Their compliance-documents link could not be emailed (${compliance.error || 'send failed'}). Share it with them: ${compliance.link}`,
+  ]
+}
+
+/** What is wrong with the licence, ABN and ACN of whoever gets the work. Never throws. */
+export async function awardIdentityWarningsFor(
+  { db, orgId }: Pick<AwardContext, 'db' | 'orgId'>,
+  send: AwardableSend,
+): Promise<string[]> {
+  if (!isSubcontractorTender(send)) return []
+  try {
+    const [company, checks, project, organisation] = await Promise.all([
+      db.from('companies').select('*').eq('id', send.assignee_id).eq('organisation_id', orgId).maybeSingle(),
+      pagedById(() =>
+        db
+          .from('identity_checks')
+          .select('kind, status, headline, identifier')
+          .eq('organisation_id', orgId)
+          .eq('subject_type', 'company')
+          .eq('subject_id', send.assignee_id),
+      ),
+      db.from('projects').select('address').eq('id', send.project_id).eq('organisation_id', orgId).maybeSingle(),
+      db.from('organisations').select('address').eq('id', orgId).maybeSingle(),
+    ])
+    if (!company.data) return []
+    const { name, abn, acn, qbcc_number: qbcc } = company.data
+    const state = auStateFromText(project.data?.address) ?? auStateFromText(organisation.data?.address)
+    return awardIdentityWarnings(currentIdentityChecks(checks.error ? [] : checks.data, { abn, acn, qbcc }), {
+      companyName: name || 'This business',
+      qbccRelevant: state === 'QLD',
+    })
+  } catch {
+    return []
+  }
+}
