@@ -14,9 +14,9 @@ const magnitude = ({ entries, starts }: Equations, row: number, column: number):
   Math.abs(entries[(starts[row] as number) + column] as number)
 
 /** Of one column, from the diagonal down: the row with the largest entry; of equals the upper. */
-function pivotRow(equations: Equations, column: number): number {
+function pivotRow(equations: Equations, column: number, last: number): number {
   let [best, largest] = [column, magnitude(equations, column, column)]
-  for (let row = column + 1; row < equations.starts.length; row++) {
+  for (let row = column + 1; row <= last; row++) {
     const size = magnitude(equations, row, column)
     if (size > largest) [best, largest] = [row, size]
   }
@@ -29,12 +29,12 @@ function swap(list: number[], one: number, other: number): void {
   list[other] = kept
 }
 
-/** Takes the equation of a column out of all below it. */
-function eliminate({ entries, starts, ends }: Equations, column: number): void {
+/** Takes the equation of a column out of those below it. */
+function eliminate({ entries, starts, ends }: Equations, column: number, last: number): void {
   const size = starts.length
   const pivot = starts[column] as number
   const end = ends[column] as number
-  for (let row = column + 1; row < size; row++) {
+  for (let row = column + 1; row <= last; row++) {
     const start = starts[row] as number
     const value = entries[start + column] as number
     if (value === 0) continue
@@ -51,14 +51,16 @@ function eliminate({ entries, starts, ends }: Equations, column: number): void {
  * The x for which A·x = b, by elimination with row pivots; null when A is singular. Forces and moments differ by many
  * powers of ten, so each unknown is first measured by its own diagonal entry.
  *
- * Most of a stiffness matrix is zeros, so each row is worked on only up to its last entry: where neighbours stand beside
- * neighbours, that is a narrow band.
+ * Most of a stiffness matrix is zeros, so rows and columns are worked on only up to their last entries: where neighbours
+ * stand beside neighbours, that is a narrow band.
  */
 export function solve(A: readonly ArrayLike<number>[], b: ArrayLike<number>): number[] | null {
   const size = A.length
   const entries = new Float64Array(size * (size + 1))
   const starts = A.map((_, row) => row * (size + 1))
   const ends = A.map(() => 0)
+  /** The last row that has an entry in a column. */
+  const depths = A.map(() => 0)
   const scales = A.map((row, index) => 1 / Math.sqrt(Math.abs(row[index] || 1)))
   let largest = 0
   for (let row = 0; row < size; row++) {
@@ -66,22 +68,25 @@ export function solve(A: readonly ArrayLike<number>[], b: ArrayLike<number>): nu
     const start = starts[row] as number
     const scale = scales[row] as number
     for (let column = 0; column < size; column++) {
+      if (values[column] === 0) continue
       const value = (values[column] as number) * scale * (scales[column] as number)
-      if (value === 0) continue
       entries[start + column] = value
       ends[row] = column + 1
+      depths[column] = row
       if (Math.abs(value) > largest) largest = Math.abs(value)
     }
     entries[start + size] = (b[row] as number) * scale
   }
 
   const equations = { entries, starts, ends }
+  let last = 0
   for (let column = 0; column < size; column++) {
-    const pivot = pivotRow(equations, column)
+    last = Math.max(last, depths[column] as number)
+    const pivot = pivotRow(equations, column, last)
     if (!(magnitude(equations, pivot, column) > NOTHING * largest)) return null
     swap(starts, column, pivot)
     swap(ends, column, pivot)
-    eliminate(equations, column)
+    eliminate(equations, column, last)
   }
 
   const x = scales.map(() => 0)

@@ -123,7 +123,8 @@ function piecesOf({ role, a, b }: Member, section: FrameSection, down: number, j
   if (length < SHORTEST) return []
   const [c, s] = [dx / length, dy / length]
   const stops: { joint: number; t: number }[] = []
-  for (const [joint, [x, y]] of joints.entries()) {
+  for (let joint = 0; joint < joints.length; joint++) {
+    const [x, y] = joints[joint] as Point
     const t = ((x - a[0]) * c + (y - a[1]) * s) / length
     const aside = Math.abs((y - a[1]) * c - (x - a[0]) * s)
     if (aside < JOINT_REACH && t > -0.001 && t < 1.001) stops.push({ joint, t: clamp(t, 0, 1) })
@@ -198,10 +199,8 @@ function movesUnder(loads: Float64Array, pieces: readonly Piece[], free: readonl
       }
     }
   }
-  const solution = solve(
-    rows,
-    free.map((freedom) => loads[freedom] as number),
-  )
+  const forces = free.map((freedom) => loads[freedom] as number)
+  const solution = solve(rows, forces)
   if (!solution) return null
   const moves = new Float64Array(loads.length)
   for (let row = 0; row < free.length; row++) moves[free[row] as number] = solution[row] as number
