@@ -147,6 +147,22 @@ describe('an award on a won job', () => {
     expect(await orders()).toMatchObject([{ order_type: 'purchase_order' }])
   })
 
+  test('warns of a missing licence first, and keeps on record why the price is another', async () => {
+    await firm.admin.from('projects').update({ address: '1 Pier St, Cairns QLD 4870' }).eq('id', job.id)
+    const send = await addTender(boreal)
+    const { notes, identity_warnings } = await award(send, { value: 19000 }, mayOverride)
+    expect(identity_warnings).toEqual([
+      expect.stringMatching(
+        /^Warning: no QBCC licence number is recorded for Boreal Electrical, and this is a Queensland/,
+      ),
+    ])
+    expect(notes[0]).toBe(identity_warnings[0])
+    const { data } = await firm.admin.from('work_order_price_overrides').select('*')
+    expect(data).toMatchObject([
+      { stage: 'award', work_order_send_id: send.id, reference_amount: 20000, amount: 19000, company_id: boreal.id },
+    ])
+  })
+
   test('is changed by awarding again, which keeps what was agreed since', async () => {
     const send = await addTender(boreal)
     await award(send, { value: 19000, terms: { retention_pct: 5 } }, mayOverride)
