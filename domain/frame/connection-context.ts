@@ -1,0 +1,169 @@
+import { connectorTable } from '@/domain/frame/connectors'
+import type { DesignLoads } from '@/domain/frame/design-loads'
+import type { FastenerLine } from '@/domain/frame/fasteners'
+import type { ConnectionDetail, FrameJoint } from '@/domain/frame/frame-connections'
+import type { FramePanel, PlanPoint, TrussPlacement } from '@/domain/frame/frame-records'
+import type { Connector } from '@/domain/frame/frame-settings'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { screwShearKN } from '@/domain/frame/lgs-screws'
+import { designStrength } from '@/domain/frame/lgs-section'
+import { r2 } from '@/domain/frame/member-capacity'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+import { resolveMaterialKey } from '@/domain/joinery/materials'
+import { cross, dot, sub } from '@/domain/plans/geometry'
+
+/** What the families of joints share while the connections of one house frame are designed. */
+
+/** What the designer of the frame found out on the way. Tables by `frameKey`. */
+export interface ConnectionLoads {
+  loads: DesignLoads
+  /** Of roof and of floor that each wall carries, in mm. */
+  rlw: ReadonlyMap<string, number>
+  flw: ReadonlyMap<string, number>
+  /** The weight of the walls that stand on each wall, in kN/m. */
+  wallsAbove: ReadonlyMap<string, number>
+  /** What the walls of the ground storey stand on. */
+  anchorTo: 'slab' | 'floor-frame'
+}
+
+export interface Gauge {
+  bmt: number
+  fu: number
+}
+
+export interface ConnectionContext extends ConnectionLoads {
+  design: HouseFrameDesign
+  material: 'timber' | 'steel'
+  /** Of the roof's cladding, in kPa. */
+  roofG: number
+  /** Between trusses, in mm. */
+  trussSpacing: number
+  connectors: ReadonlyMap<string, Connector>
+  panelByLabel: ReadonlyMap<string, FramePanel>
+  /** By any spelling of a member's material. */
+  sectionOf: (key: string) => FrameSection | null
+  joints: FrameJoint[]
+  warnings: string[]
+}
+
+const DEFAULT_TRUSS_SPACING = 900
+
+export function connectionContext(design: HouseFrameDesign, given: ConnectionLoads): ConnectionContext {
+  const { spec, panels } = design
+  const { loads, rlw, flw, wallsAbove, anchorTo } = given
+  const sections = new Map<string, FrameSection | null>()
+  const sectionOf = (key: string): FrameSection | null => {
+    const known = sections.get(key)
+    if (known !== undefined) return known
+    const section = sectionByKey(resolveMaterialKey(key), spec.sections)
+    sections.set(key, section)
+    return section
+  }
+  return {
+    ...{ loads, rlw, flw, wallsAbove, anchorTo },
+    design,
+    material: spec.material,
+    roofG: loads.roofG[spec.roof?.cladding ?? 'sheet'],
+    trussSpacing: spec.roof?.spacing ?? DEFAULT_TRUSS_SPACING,
+    connectors: connectorTable(spec.tieDown?.connectors),
+    panelByLabel: new Map(panels.map((panel) => [panel.label, panel])),
+    sectionOf,
+    joints: [],
+    warnings: [],
+  }
+}
+
+// Screws between members
+
+export function gaugeOf({ sectionOf }: ConnectionContext, key: string): Gauge | null {
+  const section = sectionOf(key)
+  const bmt = section?.profile?.bmt
+  return section && bmt ? { bmt, fu: designStrength(section.grade, bmt).fu } : null
+}
+
+/** One screw, of which the head lies on the first member. Null where one of the two isn't rolled steel. */
+export function screwKN(context: ConnectionContext, head: string, thread: string): number | null {
+  const [first, second] = [gaugeOf(context, head), gaugeOf(context, thread)]
+  return first && second ? r2(screwShearKN(first.bmt, second.bmt, first.fu, second.fu)) : null
+}
+
+// Walls
+
+const PAST_WALL_END = 60
+const BESIDE_WALL = 120
+
+/** The panel of the storey below that stands under a point. */
+export function wallUnder({ design }: ConnectionContext, level: number, point: PlanPoint): FramePanel | null {
+  const isUnder = ({ level: its = 0, origin, dir, length, depth }: FramePanel): boolean => {
+    if (its !== level - 1) return false
+    const from = sub(point, origin)
+    const along = dot(from, dir)
+    return (
+      along >= -PAST_WALL_END &&
+      along <= length + PAST_WALL_END &&
+      Math.abs(cross(dir, from)) <= depth / 2 + BESIDE_WALL
+    )
+  }
+  return design.panels.find(isUnder) ?? null
+}
+
+export const planPointOn = ({ origin, dir }: Pick<FramePanel, 'origin' | 'dir'>, x: number): PlanPoint => [
+  origin[0] + dir[0] * x,
+  origin[1] + dir[1] * x,
+]
+
+// Joints
+
+type Optional = 'target' | 'pairs' | 'along' | 'demandKN' | 'capacityKN' | 'basis' | 'note'
+
+export type JointDraft = Omit<FrameJoint, 'id' | 'detail' | 'fasteners' | Optional> & {
+  [Field in Optional]?: FrameJoint[Field] | null
+} & {
+  detail: ConnectionDetail
+  /** Those of the detail when absent. */
+  fasteners?: readonly FastenerLine[]
+}
+
+/** Numbers the joint, and leaves out what it doesn't have. */
+export function addJoint({ joints }: ConnectionContext, draft: JointDraft): void {
+  const { kind, detail, level, ref, target, members, memberRefs, at, axis, fasteners = detail.fasteners } = draft
+  const { pairs, along, demandKN, capacityKN, basis, status, note, fixings } = draft
+  joints.push({
+    id: `j${joints.length + 1}`,
+    kind,
+    detail: detail.key,
+    level,
+    ref,
+    ...(target && { target }),
+    members,
+    memberRefs,
+    at,
+    axis,
+    fasteners: [...fasteners],
+    ...(pairs != null && { pairs }),
+    ...(along && { along }),
+    ...(demandKN != null && { demandKN }),
+    ...(capacityKN != null && { capacityKN }),
+    ...(basis && { basis }),
+    status,
+    ...(note && { note }),
+    fixings,
+  })
+}
+
+export const UPRIGHT: FrameJoint['axis'] = [0, 1, 0]
+
+type Home = Pick<FrameJoint, 'level' | 'ref' | 'target'>
+
+/** Under which a joint of a wall, and one of a truss, is listed. */
+export const onWall = ({ level = 0, label, wallId }: FramePanel): Home => ({
+  level,
+  ref: label,
+  target: { kind: 'wall', level, wallId },
+})
+
+export const onTruss = ({ level, mark, block }: Pick<TrussPlacement, 'level' | 'mark' | 'block'>): Home => ({
+  level: level ?? 0,
+  ref: mark,
+  target: { kind: 'truss', block: block ?? '', mark },
+})

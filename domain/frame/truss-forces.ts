@@ -1,0 +1,68 @@
+import type { ConnectionContext } from '@/domain/frame/connection-context'
+import type { TrussType } from '@/domain/frame/frame-records'
+import { r1, r2 } from '@/domain/frame/member-capacity'
+import { solveTruss, type TrussSolution } from '@/domain/frame/truss-solver'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+
+/** What the members and heels of each type of truss carry: under its full weight, and with the wind lifting it. */
+
+export interface TrussForces {
+  /** The larger of the two cases, by member, in kN. */
+  N: number[]
+  /** At the heel that takes more. */
+  Rdown: number
+  Rup: number
+  /** Of the bottom chord when the wind lifts. */
+  bcComp: number
+}
+
+const FALLBACK = 'mgp10-90x35'
+
+/** Of a truss member; one that nobody knows counts as a light pine chord. */
+export const trussSection = ({ sectionOf }: ConnectionContext, key: string): FrameSection =>
+  sectionOf(key) ?? (sectionByKey(FALLBACK) as FrameSection)
+
+function solveBoth(context: ConnectionContext, type: TrussType): [gravity: TrussSolution, uplift: TrussSolution] {
+  const { design, loads, roofG, material, trussSpacing } = context
+  const { roofQ, ceilingG } = loads
+  const restraint = { top: trussSpacing, bottom: material === 'steel' ? 600 : 450 }
+  const solved = (topKPa: number, bottomKPa: number) => {
+    // A girder was given its load under the whole roof; here it gets the share of it that this case leaves.
+    const girderN = type.girder ? (type.girder.loadKN * 1000 * (topKPa + bottomKPa)) / Math.max(0.1, roofG + roofQ) : 0
+    const sectionOf = (key: string) => trussSection(context, key)
+    return solveTruss(type, trussSpacing, topKPa, bottomKPa, girderN, 1, restraint, sectionOf)
+  }
+  // The ceiling hangs on the bottom chord, and the roof's weight has it already.
+  const topG = roofG - ceilingG
+  return [
+    solved(1.2 * topG + 1.5 * roofQ, 1.2 * ceilingG),
+    solved(0.9 * topG - design.wind.upliftGross, 0.9 * ceilingG),
+  ]
+}
+
+/** By mark. A truss that is a mechanism carries nothing here, and the warnings say so. */
+export function trussForces(context: ConnectionContext): Map<string, TrussForces> {
+  const forces = new Map<string, TrussForces>()
+  for (const type of context.design.trusses.types) {
+    const { mark, members } = type
+    const [gravity, uplift] = solveBoth(context, type)
+    if (!gravity.ok || !uplift.ok) {
+      context.warnings.push(
+        `Truss ${mark}: the truss solve failed (it is a mechanism) — its joints carry nominal fixings.`,
+      )
+      forces.set(mark, { N: members.map(() => 0), Rdown: 0, Rup: 0, bcComp: 0 })
+      continue
+    }
+    const inMember = ({ members: results }: TrussSolution, index: number) => results[index]?.N ?? 0
+    const compressions = members.map(({ role }, index) => (role === 'bottom-chord' ? -inMember(uplift, index) : 0))
+    forces.set(mark, {
+      N: members.map((_, index) =>
+        r2(Math.max(Math.abs(inMember(gravity, index)), Math.abs(inMember(uplift, index))) / 1000),
+      ),
+      Rdown: r1(Math.max(gravity.R0, gravity.R1, 0) / 1000),
+      Rup: r1(Math.max(-uplift.R0, -uplift.R1, 0) / 1000),
+      bcComp: r2(Math.max(0, ...compressions) / 1000),
+    })
+  }
+  return forces
+}
