@@ -68,12 +68,19 @@ export function hingesForLeaf({ w, h, t }: { w: number; h: number; t: number }):
 export const defaultDrawerSystem = (system: HardwareSystem = DEFAULT_HARDWARE_SYSTEM): DrawerSystemKey =>
   system === 'hettich' ? 'arcitech' : 'antaro'
 
+const sidesFromLowest = ({ sides }: DrawerSystem): string[] =>
+  Object.keys(sides).sort((one, other) => (sides[one] ?? 0) - (sides[other] ?? 0))
+
+const SIDE_NAMES: Readonly<Record<DrawerSystemKey, string[]>> = {
+  antaro: sidesFromLowest(DRAWER_SYSTEMS.antaro),
+  legrabox: sidesFromLowest(DRAWER_SYSTEMS.legrabox),
+  arcitech: sidesFromLowest(DRAWER_SYSTEMS.arcitech),
+}
+
 /** The size that a drawer takes whose front is so high. */
 export function drawerSideName(system: DrawerSystemKey, frontHeight: number): string {
-  const { sides } = DRAWER_SYSTEMS[system]
-  const names = Object.keys(sides).sort((one, other) => (sides[one] ?? 0) - (sides[other] ?? 0))
   const place = [130, 200, 300].findIndex((height) => frontHeight < height)
-  return names.at(place) ?? ''
+  return SIDE_NAMES[system].at(place) ?? ''
 }
 
 export const drawerSideHeight = (system: DrawerSystemKey, frontHeight: number): number =>

@@ -1,7 +1,8 @@
-import type { BuildModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
+import type { BuildModel, CabinetRunModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
 import type { BuildExpansion, BuildPart, PartFacing, PartPosition } from '@/domain/joinery/model/build-part'
 import { countExplicitParts } from '@/domain/joinery/model/expand-explicit'
 import { MAX_COMPOSITE_CHILDREN, MAX_COMPOSITE_DEPTH, MAX_COMPOSITE_PARTS } from '@/domain/joinery/model/model-limits'
+import { countRunParts } from '@/domain/joinery/model/run-carcass'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import { typedText } from '@/domain/shared/texts'
@@ -109,6 +110,7 @@ function moveToOrigin(parts: BuildPart[]): BuildExpansion['bounding'] {
 function countParts(given: unknown, depth: number, expand: ExpandModel): number {
   const model = asRecord(given) as Partial<BuildModel>
   if (model.kind === 'explicit' && Array.isArray(model.parts)) return countExplicitParts({ parts: model.parts })
+  if (model.kind === 'cabinet_run' && model.params) return countRunParts(model as CabinetRunModel)
   if (model.kind !== 'composite') return expand(given, depth)?.parts.length ?? 0
   if (!Array.isArray(model.children) || depth > MAX_COMPOSITE_DEPTH) return 0
   return sum(

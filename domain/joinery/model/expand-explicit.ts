@@ -1,7 +1,7 @@
 import type { ExplicitModel, PartSpec } from '@/domain/joinery/model/build-model'
 import type { BuildExpansion, BuildPart, PartPosition } from '@/domain/joinery/model/build-part'
 import { MAX_EXPLICIT_PARTS, MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
-import { resolvePartPos } from '@/domain/joinery/model/part-anchors'
+import { type AnchorContext, partFinder, resolvePartPos } from '@/domain/joinery/model/part-anchors'
 import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { type Band, numericSetting } from '@/domain/joinery/numeric-setting'
@@ -40,9 +40,11 @@ export function repeatOffsets(spec: Pick<PartSpec, 'repeat'>): PartPosition[] {
 export const partStep = ({ step }: Pick<PartSpec, 'step'>, byDefault: number): number =>
   Math.max(1, Math.round(numberOrNull(step) ?? byDefault))
 
+export const countCopies = (specs: readonly Pick<PartSpec, 'repeat'>[]): number => sum(specs.map(copiesOf))
+
 /** How many parts the model comes to, without making them. */
 export const countExplicitParts = ({ parts }: Pick<ExplicitModel, 'parts'>): number =>
-  Math.min(MAX_EXPLICIT_PARTS, sum(parts.map(copiesOf)))
+  Math.min(MAX_EXPLICIT_PARTS, countCopies(parts))
 
 const idOf = (id: string, copy: number, standing: number): string => {
   if (!id) return `p${standing + 1}`
@@ -56,19 +58,13 @@ export function expandExplicit(model: ExplicitModel): BuildExpansion {
     return isAbsent(given) ? null : numericSetting(given, band, band[0])
   }
   const stated = { w: side('w', SIZE), d: side('d', DEPTH), h: side('h', SIZE) }
-  const envelope = {
-    x: 0,
-    y: 0,
-    z: 0,
-    w: stated.w ?? LEAST_SIDE,
-    h: stated.h ?? LEAST_SIDE,
-    d: stated.d ?? LEAST_SIDE,
-  }
+  const [w, h, d] = [stated.w ?? LEAST_SIDE, stated.h ?? LEAST_SIDE, stated.d ?? LEAST_SIDE]
+  const context: AnchorContext = { bounding: { x: 0, y: 0, z: 0, w, h, d }, bays: [], partNamed: partFinder(parts) }
 
   for (const [place, spec] of model.parts.entries()) {
     if (parts.length >= MAX_EXPLICIT_PARTS) break
     const size = partSize(spec)
-    const { pos, unresolvedRef } = resolvePartPos(size, spec.pos, { bounding: envelope, bays: [], parts })
+    const { pos, unresolvedRef } = resolvePartPos(size, spec.pos, context)
     const label = asText(spec.label) || `Part ${place + 1}`
     const shape = shapeFields(spec)
     const offsets = repeatOffsets(spec)

@@ -28,27 +28,39 @@ export interface AnchorBox {
 export interface AnchorContext {
   bounding: AnchorBox
   bays: readonly AnchorBox[]
-  /** Those that stand already. */
-  parts: readonly Pick<BuildPart, 'id' | 'label' | 'pos' | 'w' | 'h' | 'd'>[]
+  partNamed: (name: string) => AnchorBox | null
 }
 
 export const isAnchorPos = (pos: unknown): pos is AnchorPos => isRecord(pos) && typeof pos.ref === 'string'
 
-function partNamed(name: string, parts: AnchorContext['parts']): AnchorBox | null {
-  const lower = name.toLowerCase()
-  const part =
-    parts.find(({ id }) => id === name) ??
-    parts.find(({ label }) => label === name) ??
-    parts.find(({ label }) => label.toLowerCase().startsWith(lower))
-  if (!part) return null
-  const [x, y, z] = part.pos
-  return { x, y, z, w: part.w, h: part.h, d: part.d }
+type NamedPart = Pick<BuildPart, 'id' | 'label' | 'pos' | 'w' | 'h' | 'd'>
+
+/**
+ * Finds the parts that stand already by their id, their label or how their label begins. More may be added to the list
+ * between two calls: each is read once, since a unit of thousands of parts can have a hundred that look for another.
+ */
+export function partFinder(parts: readonly NamedPart[]): AnchorContext['partNamed'] {
+  const byId = new Map<string, NamedPart>()
+  const byLabel = new Map<string, NamedPart>()
+  const lowerLabels: string[] = []
+  return (name) => {
+    for (const part of parts.slice(lowerLabels.length)) {
+      if (!byId.has(part.id)) byId.set(part.id, part)
+      if (!byLabel.has(part.label)) byLabel.set(part.label, part)
+      lowerLabels.push(part.label.toLowerCase())
+    }
+    const lower = name.toLowerCase()
+    const part = byId.get(name) ?? byLabel.get(name) ?? parts[lowerLabels.findIndex((label) => label.startsWith(lower))]
+    if (!part) return null
+    const [x, y, z] = part.pos
+    return { x, y, z, w: part.w, h: part.h, d: part.d }
+  }
 }
 
-function targetOf(ref: string, { bounding, bays, parts }: AnchorContext): AnchorBox | null {
+function targetOf(ref: string, { bounding, bays, partNamed }: AnchorContext): AnchorBox | null {
   if (ref === 'bounding') return bounding
   if (ref.startsWith('bay:')) return bays[Math.round(Number(ref.slice(4))) - 1] ?? null
-  if (ref.startsWith('part:')) return partNamed(ref.slice(5).trim(), parts)
+  if (ref.startsWith('part:')) return partNamed(ref.slice(5).trim())
   return null
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CabinetRunModel, CabinetRunParams, RunBay } from '@/domain/joinery/model/build-model'
 import type { BuildPart } from '@/domain/joinery/model/build-part'
-import { expandCabinetRun } from '@/domain/joinery/model/run-carcass'
+import { countRunParts, expandCabinetRun } from '@/domain/joinery/model/run-carcass'
 
 const run = (params: Partial<CabinetRunParams> = {}, rest: Partial<CabinetRunModel> = {}) =>
   expandCabinetRun({ kind: 'cabinet_run', version: 9, params: { w: 600, d: 560, h: 720, ...params }, ...rest })
@@ -283,4 +283,25 @@ test('a kick that leaves no room for the carcass leaves out its boards, and the 
   expect(parts.every(({ w, d, h }) => Math.min(w, d, h) > 0)).toBe(true)
   expect(labels(parts)).not.toContain('Back panel')
   expect(parts.find(({ label }) => label === 'Shelf — bay 1')?.id).toBe('p9')
+})
+
+test.each<[string, Partial<CabinetRunParams>, repeats?: number[]]>([
+  ['plain', {}],
+  ['a kick without a carcass', { h: 320, kicker_h: 300 }],
+  ['drawers in sections', { h: 2400, bays: [{ sections: [{ front: 'drawers', drawers: 6 }, { front: 'door' }] }] }],
+  ['a seat', { h: 375, seat: { access: 'lift-lid', back: {}, divisions: 'each-bay' }, bays: 3 }],
+  ['all around it', { hob: { h: 1100, d: 300 }, scribe: { left: 20 }, end_panels: { right: true }, plinth: 'legs' }],
+  ['extra parts', { w: 2400, bays: 4 }, [1, 7, 100, 100]],
+])('its parts are counted as they are made: %s', (_, params, repeats = []) => {
+  const nowhere: BuildPart['pos'] = [0, 0, 0]
+  const extra_parts = repeats.map((count) => ({
+    label: 'Post',
+    w: 50,
+    d: 50,
+    h: 300,
+    pos: nowhere,
+    repeat: { count, step: nowhere },
+  }))
+  const model: CabinetRunModel = { kind: 'cabinet_run', version: 9, params: { w: 600, d: 560, h: 720, ...params }, extra_parts } // biome-ignore format: a row
+  expect(countRunParts(model)).toBe(expandCabinetRun(model).parts.length)
 })

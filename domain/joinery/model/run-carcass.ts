@@ -5,6 +5,7 @@ import { MAX_SHELVES_PER_BAY } from '@/domain/joinery/model/model-limits'
 import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import {
   bayLabel,
+  isSolid,
   NOTHING,
   type PlacedBay,
   type RunContext,
@@ -25,7 +26,14 @@ import {
   TRAY_PITCH,
 } from '@/domain/joinery/model/run-layout'
 import { emitSeat, emitSeatBack } from '@/domain/joinery/model/run-seating'
-import { emitBenchtop, emitEnds, emitExtraParts, emitHobTier, hobHeight } from '@/domain/joinery/model/run-tops'
+import {
+  countExtraParts,
+  emitBenchtop,
+  emitEnds,
+  emitExtraParts,
+  emitHobTier,
+  hobHeight,
+} from '@/domain/joinery/model/run-tops'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { sum } from '@/domain/shared/numbers'
 
@@ -319,8 +327,8 @@ function boundingOf(run: RunContext): BuildExpansion['bounding'] {
   }
 }
 
-export function expandCabinetRun(model: CabinetRunModel): BuildExpansion {
-  const run = readRun(model)
+/** All but what its author added. */
+function emitRun(run: RunContext): void {
   const segments = floorSegments(run)
   emitKick(run, segments)
   emitBottomsAndGables(run, segments)
@@ -334,7 +342,22 @@ export function expandCabinetRun(model: CabinetRunModel): BuildExpansion {
   emitHobTier(run)
   emitEnds(run)
   if (run.seating) emitSeatBack(run, run.seating)
+}
+
+export function expandCabinetRun(model: CabinetRunModel): BuildExpansion {
+  const run = readRun(model)
+  emitRun(run)
   emitExtraParts(run, model.extra_parts)
   annotateFacing(run.parts, run.depth)
   return { bounding: boundingOf(run), parts: run.parts }
+}
+
+/** How many parts the run comes to, without making them. */
+export function countRunParts(model: CabinetRunModel): number {
+  let count = 0
+  const add: RunContext['add'] = (_label, size) => {
+    if (isSolid(size)) count++
+  }
+  emitRun({ ...readRun(model), add })
+  return count + countExtraParts(model.extra_parts)
 }

@@ -83,27 +83,22 @@ export const bayLabel = (label: string, index: number): string => `${label} — 
 /** Thinner than anything that can be cut, and than what is left over of sums of fractions. */
 export const NOTHING = 1e-6
 
+export const isSolid = (size: PartSize): boolean => Math.min(...size) > NOTHING
+
 /**
  * Gives each part the next id. Settings that contradict each other, such as a kick higher than its carcass, can leave
  * nothing for a part: it is left out, and its number with it, so that the others keep theirs.
  */
 function partAdder(parts: BuildPart[], bays: readonly RunBay[]): RunContext['add'] {
   let number = 0
-  return (label, [w, d, h], [x, y, z], part) => {
+  return (label, size, [x, y, z], part) => {
     number++
-    if (Math.min(w, d, h) <= NOTHING) return
-    const { section, index = -1 } = part.origin ?? {}
-    const purpose = section === 'bays' && bays[index]?.name
-    parts.push({
-      id: `p${number}`,
-      label,
-      w,
-      d,
-      h,
-      pos: [x + 0, y + 0, z + 0], // no −0
-      ...part,
-      ...(purpose && { purpose }),
-    })
+    if (!isSolid(size)) return
+    const [w, d, h] = size
+    const placed: BuildPart = { id: `p${number}`, label, w, d, h, pos: [x + 0, y + 0, z + 0], ...part } // no −0
+    const purpose = part.origin?.section === 'bays' && bays[part.origin.index ?? -1]?.name
+    if (purpose) placed.purpose = purpose
+    parts.push(placed)
   }
 }
 

@@ -1,5 +1,6 @@
 import { handleIsHardware, handleSpot, type ResolvedFront } from '@/domain/joinery/fronts'
 import { hingesForLeaf } from '@/domain/joinery/joinery-hardware'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bayLabel, type RunContext, type RunPart } from '@/domain/joinery/model/run-context'
 
 /** What is screwed to the doors, drawers and lift-ups of a run of cabinets. Lengths in mm. */
@@ -31,6 +32,15 @@ const hardware = (bay: number, material: string): RunPart => ({
   origin: { section: 'bays', index: bay },
 })
 
+const round = (bay: number, material: string, axis: BuildPart['axis']): RunPart => ({
+  material,
+  step: 5,
+  group: 'hardware',
+  origin: { section: 'bays', index: bay },
+  shape: 'cylinder',
+  axis,
+})
+
 const handleLabel = (front: MovingFront): string => front.handleLabel ?? bayLabel('Handle', front.bay)
 
 function addBar(run: RunContext, front: MovingFront, length: number, isVertical: boolean, x: number, y: number): void {
@@ -38,7 +48,7 @@ function addBar(run: RunContext, front: MovingFront, length: number, isVertical:
     handleLabel(front),
     isVertical ? [BAR, BAR, length] : [length, BAR, BAR],
     [x, y, run.depth + run.panelT + BAR_STANDOFF],
-    { ...hardware(front.bay, run.materials.handles), shape: 'cylinder', axis: isVertical ? 'y' : 'x' },
+    round(front.bay, run.materials.handles, isVertical ? 'y' : 'x'),
   )
 }
 
@@ -73,11 +83,12 @@ function emitStyledHandle(run: RunContext, front: MovingFront, settings: Resolve
   const centreX = x + spot.x
   const centreY = y + spot.y
   if (settings.handle === 'knob') {
-    run.add(handleLabel(front), [30, 25, 30], [centreX - 15, centreY - 15, run.depth + run.panelT], {
-      ...hardware(front.bay, run.materials.handles),
-      shape: 'cylinder',
-      axis: 'z',
-    })
+    run.add(
+      handleLabel(front),
+      [30, 25, 30],
+      [centreX - 15, centreY - 15, run.depth + run.panelT],
+      round(front.bay, run.materials.handles, 'z'),
+    )
     return
   }
   const length = Math.min(settings.handleLength, (spot.vertical ? h : w) - 40)

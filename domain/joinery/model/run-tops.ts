@@ -1,8 +1,8 @@
 import type { CabinetRunModel } from '@/domain/joinery/model/build-model'
-import { partSize, partStep, repeatOffsets } from '@/domain/joinery/model/expand-explicit'
+import { countCopies, partSize, partStep, repeatOffsets } from '@/domain/joinery/model/expand-explicit'
 import { MAX_EXTRA_PARTS } from '@/domain/joinery/model/model-limits'
 import type { OutlinePoint } from '@/domain/joinery/model/outlines'
-import { type AnchorContext, resolvePartPos } from '@/domain/joinery/model/part-anchors'
+import { type AnchorContext, partFinder, resolvePartPos } from '@/domain/joinery/model/part-anchors'
 import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { BENCHTOP_MATERIAL, type BenchtopHole, resolveBenchtopCutouts } from '@/domain/joinery/model/run-benchtop'
 import type { RunContext, RunPart } from '@/domain/joinery/model/run-context'
@@ -144,9 +144,12 @@ function anchorContext(run: RunContext): AnchorContext {
       h: carcassH - 2 * panelT,
       d: depth - innerZ,
     })),
-    parts,
+    partNamed: partFinder(parts),
   }
 }
+
+export const countExtraParts = (specs: CabinetRunModel['extra_parts']): number =>
+  Math.min(MAX_EXTRA_PARTS, countCopies(specs ?? []))
 
 export function emitExtraParts(run: RunContext, specs: CabinetRunModel['extra_parts']): void {
   if (!specs?.length) return
