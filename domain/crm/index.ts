@@ -4,6 +4,32 @@
  */
 
 export {
+  type Choice,
+  countsInHitRate,
+  countsInStats,
+  type Enquiry,
+  enquiryLeadTitle,
+  fromExGst,
+  HIT_RATE_EXCLUDED_REASONS,
+  JOB_TYPE_GROUP_LABELS,
+  JOB_TYPE_GROUPS,
+  JOB_TYPE_OPTIONS,
+  JOB_TYPE_VALUES,
+  type JobType,
+  type JobTypeGroup,
+  jobTypeLabel,
+  jobTypesFor,
+  LEAD_SOURCE_OPTIONS,
+  LEAD_SOURCE_VALUES,
+  LOST_REASON_OPTIONS,
+  lostReasonLabel,
+  type MoneyEntry,
+  moneyEntryLabel,
+  NOT_A_BID_REASONS,
+  reengageByDefault,
+  toExGst,
+} from '@/domain/crm/crm-options'
+export {
   type AppliedValues,
   applyCustomFieldValues,
   type CoercedValue,
@@ -27,7 +53,42 @@ export {
   type ProposedField,
   validateFieldDraft,
 } from '@/domain/crm/custom-fields'
+export {
+  CHURN_REASON_OPTIONS,
+  CHURN_REASON_VALUES,
+  type ChurnReason,
+  type ChurnSummary,
+  churnReasonLabel,
+  churnSummary,
+  isLifecycle,
+  LIFECYCLE_EXPLAIN,
+  LIFECYCLE_LABELS,
+  LIFECYCLES,
+  type Lifecycle,
+  type LifecycleChange,
+} from '@/domain/crm/customer-lifecycle'
 export { isLeadStage, LEAD_STAGES, type LeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
+export {
+  AGENT_BRIEF_MAX,
+  agentAutomationsToInstall,
+  defaultPipelineOptions,
+  NO_AGENTS,
+  type NotifyChannel,
+  ON_WIN_OPTIONS,
+  type OnWin,
+  PIPELINE_AGENT_AUTOMATIONS,
+  PIPELINE_OPTION_DEFAULTS,
+  PIPELINE_OPTION_KEYS,
+  type PipelineAgents,
+  type PipelineOptions,
+  pipelineOptionsOf,
+  RESEARCH_CAP_AUD_DEFAULT,
+  RESEARCH_CAP_AUD_MAX,
+  readPipelineOptions,
+  TEMPLATE_OPTION_DEFAULTS,
+  validatePipelineOptions,
+  type WinPaperwork,
+} from '@/domain/crm/pipeline-options'
 export {
   BUILTIN_PIPELINE_ID,
   boardStages,
@@ -58,6 +119,16 @@ export {
   quoteDueLabel,
   templateCatalogue,
 } from '@/domain/crm/pipeline-templates'
+export {
+  nextResearchRun,
+  RESEARCH_EVERY_OPTIONS,
+  RESEARCH_RUN_HOUR,
+  type ResearchEvery,
+  type ResearchSchedule,
+  researchDueOn,
+  researchScheduleLine,
+  WEEKDAY_NAMES,
+} from '@/domain/crm/research-schedule'
 export {
   MAX_OPEN_STAGES,
   MAX_PIPELINES,
