@@ -34,7 +34,7 @@ const OUTSIDE = 1
 /** Of a strap's pull what a very steep one still has sideways. */
 const LEAST_SHARE = 0.05
 /** A brace's capacity is known to 0.1 kN, its bay to a mm. */
-const ROUNDING_KN = 0.051
+const ROUNDING_KN = 0.06
 
 interface StrapPull {
   tensionKN: number
