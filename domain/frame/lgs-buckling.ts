@@ -52,19 +52,20 @@ function stressAt({ b, h, t, A, xc, yc, Ix, Iy, Ixy, J }: FlangeLipProps, mode: 
 export const distortionalStressAt = (section: LgsSection, mode: BucklingMode, L: number): number =>
   stressAt(flangeLipProps(section), mode, L)
 
-/** The stress at the weakest wave, or at the restraints' spacing when that is shorter. */
-export function distortionalStress(
-  section: LgsSection,
-  mode: BucklingMode,
-  restraint: number | null = null,
-): { fod: number; L: number; Lcr: number } {
-  const props = flangeLipProps(section)
+/** By channel and mode. The few channels of a frame are looked at for every member, and the search is long. */
+const weakestWaves = new Map<string, number>()
+
+function weakestWave(props: FlangeLipProps, mode: BucklingMode): number {
+  const { b, d, h, t } = props
+  const key = [mode, b, d, h, t].join('/')
+  const known = weakestWaves.get(key)
+  if (known !== undefined) return known
+
   let [least, weakest] = [Number.POSITIVE_INFINITY, 10]
   for (let L = 10; L <= 20000; L *= 1.02) {
     const fod = stressAt(props, mode, L)
     if (fod < least) [least, weakest] = [fod, L]
   }
-
   const golden = (Math.sqrt(5) - 1) / 2
   let [low, high] = [weakest / 1.02, weakest * 1.02]
   for (let step = 0; step < 40; step++) {
@@ -73,7 +74,19 @@ export function distortionalStress(
     if (stressAt(props, mode, x1) < stressAt(props, mode, x2)) high = x2
     else low = x1
   }
-  const Lcr = (low + high) / 2
+  const found = (low + high) / 2
+  weakestWaves.set(key, found)
+  return found
+}
+
+/** The stress at the weakest wave, or at the restraints' spacing when that is shorter. */
+export function distortionalStress(
+  section: LgsSection,
+  mode: BucklingMode,
+  restraint: number | null = null,
+): { fod: number; L: number; Lcr: number } {
+  const props = flangeLipProps(section)
+  const Lcr = weakestWave(props, mode)
   const L = restraint !== null && restraint > 0 && restraint < Lcr ? restraint : Lcr
   return { fod: stressAt(props, mode, L), L, Lcr }
 }

@@ -1,44 +1,176 @@
+import { connectionHardwareRows } from '@/domain/frame/connection-schedule'
+import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { takeoffGroups } from '@/domain/frame/design/cut-lists'
+import { cutPieces } from '@/domain/frame/design/cut-pieces'
+import { stateCompliance, stateDurability } from '@/domain/frame/design/design-compliance'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import {
+  stateHipEnds,
+  stateMachine,
+  stateRoofBracing,
+  stateUnknownSections,
+  stateWallsAndSite,
+} from '@/domain/frame/design/design-statements'
 import { empty } from '@/domain/frame/design/empty-design'
+import { frameQuantities, frameWeights } from '@/domain/frame/design/frame-quantities'
 import { hardwareRows } from '@/domain/frame/design/hardware-rows'
-import { memberWeights } from '@/domain/frame/design/member-weights'
+import { livableHousing } from '@/domain/frame/design/livable-housing'
+import { memberWeights, steelMembers } from '@/domain/frame/design/member-weights'
 import { planFramingChecks } from '@/domain/frame/design/plan-framing-checks'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { roofPlaneBracing } from '@/domain/frame/design/roof-bracing'
+import { designConnections } from '@/domain/frame/design-connections'
+import { frameKey } from '@/domain/frame/frame-key'
+import type { FrameHardwareRow, FrameMember } from '@/domain/frame/frame-records'
+import type { FoundationInputs, HouseFrameDesign, RoofBracing } from '@/domain/frame/house-frame-design'
+import { roundTo } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
-/** The design as its callers get it. Not built yet: so far only what the stages left, without anything derived from it. */
-export function assembleResult(pass: DesignPass): HouseFrameDesign {
+/**
+ * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions and
+ * checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the texts.
+ */
+
+const hipRafters = ({ loose }: DesignPass): FrameMember[] =>
+  loose.map(({ label, section, length, a, b, ya, yb, level }, index) => ({
+    ...{ id: `hip:${index + 1}`, label, role: 'hip-rafter', section, a, b, y: ya, yb, length, level },
+  }))
+
+function braceRoof(pass: DesignPass): RoofBracing {
+  const { roofBlocks, trussTypes, placements, wind } = pass
+  if (roofBlocks.length === 0 || trussTypes.length === 0) {
+    return { blocks: [], totalMetres: 0, bottomChord: { needed: false }, warnings: [] }
+  }
+  const spanOf = new Map(trussTypes.map(({ mark, span }) => [mark, span]))
+  const spans = new Map<string, number>()
+  for (const { block, mark } of placements) spans.set(block, Math.max(spans.get(block) ?? 0, spanOf.get(mark) ?? 0))
+  return roofPlaneBracing(roofBlocks, { windClass: wind.windClass, spans, ceiling: ceilingKind(pass) !== 'none' })
+}
+
+function hardwareOf(pass: DesignPass, design: HouseFrameDesign): FrameHardwareRow[] {
   const { spec, storeys, panels, floors, bracing, floorSpacing } = pass
-  const nothing = empty(spec, pass.wind, pass.warnings)
-  const tieDown = pass.tieDown ?? nothing.tieDown
+  const { tieDown, roofBracing } = design
   const cavityUnits = storeys.flatMap(({ walls }) => walls.cavityUnits)
-  const design: HouseFrameDesign = {
-    ...nothing,
+  const rows = hardwareRows({ tieDown, bracing, panels, floors, spec, floorSpacing, cavityUnits })
+  if (roofBracing.totalMetres > 0) {
+    rows.push({
+      ...{
+        key: 'roof-brace-strap',
+        label: 'Roof bracing strap (speed brace)',
+        qty: roofBracing.totalMetres,
+        unit: 'm',
+      },
+      basis: `AS 4440 roof-plane bracing, ${counted(roofBracing.blocks.length, 'block')}`,
+      group: 'trusses',
+    })
+  }
+  return rows
+}
+
+function foundationInputs(pass: DesignPass): FoundationInputs {
+  const { storeys, loads, roof, rlw, flw, storeysAbove, panels } = pass
+  const keys = new Set([
+    ...rlw.keys(),
+    ...flw.keys(),
+    ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
+  ])
+  return {
+    groundPlan: storeys[0]?.plan ?? null,
+    groundLevel: storeys[0]?.index ?? 0,
+    loads,
+    roofCladding: roof?.cladding ?? 'sheet',
+    walls: Object.fromEntries(
+      [...keys].map((key) => [
+        key,
+        {
+          roof: Math.round(rlw.get(key) ?? 0),
+          floor: Math.round(flw.get(key) ?? 0),
+          storeysAbove: storeysAbove.get(key) ?? 0,
+        },
+      ]),
+    ),
+    posts: pass.postLoads,
+    girders: pass.girders.map(({ key, p, kN }) => ({ key, at: p, kN: roundTo(kN, 1) })),
+    transfers: pass.transfers,
+  }
+}
+
+/** What the walls of wet rooms need for grab rails. */
+function addGrabRails({ spec, storeys, assumptions }: DesignPass, hardware: FrameHardwareRow[]): void {
+  const housing = livableHousing(
+    storeys.map(({ plan }) => plan),
+    spec.site?.jurisdiction,
+    spec.material,
+  )
+  if (!housing?.applies || housing.rooms.length === 0) return
+  assumptions.push(housing.note)
+  const rooms = housing.rooms.length
+  hardware.push(
+    spec.material === 'steel'
+      ? {
+          ...{ key: 'lhds-backing-lgs', qty: rooms * 6, unit: 'ea', group: 'durability' },
+          label: 'Grab-rail reinforcement, LGS noggings / plate (livable housing)',
+          basis: `allowance, 6 per wet room × ${rooms}`,
+        }
+      : {
+          ...{ key: 'lhds-backing-ply', qty: rooms * 2, unit: 'sheet', group: 'durability' },
+          label: 'Grab-rail reinforcement, 12 mm structural ply 1200×2400 (livable housing)',
+          basis: `allowance, 2 sheets per wet room × ${rooms}`,
+        },
+  )
+}
+
+export function assembleResult(pass: DesignPass): HouseFrameDesign {
+  const { spec, storeys, panels, warnings, assumptions } = pass
+  const hips = hipRafters(pass)
+  const design = empty(spec, pass.wind, warnings)
+  stateHipEnds(pass)
+  design.roofBracing = braceRoof(pass)
+  stateRoofBracing(pass, design.roofBracing)
+
+  const steel = steelMembers(pass)
+  const kgEach = memberWeights(pass, steel)
+  design.cuts = cutPieces(pass, steel, hips)
+  design.takeoff = takeoffGroups(design.cuts, spec.sections)
+  stateMachine(pass, design.cuts)
+  stateUnknownSections(pass, design.cuts)
+
+  design.tieDown = pass.tieDown ?? design.tieDown
+  design.hardware = hardwareOf(pass, design)
+  stateWallsAndSite(pass)
+  design.quantities = frameQuantities(pass)
+  design.durability = stateDurability(pass, design.hardware, design.quantities.roofPlanAreaM2)
+  design.compliance = stateCompliance(pass, design.durability)
+
+  const [block] = pass.roofBlocks
+  Object.assign(design, {
     levels: storeys.map(({ index, name, baseY, fp, floorDepth }) => ({
-      index,
-      name,
-      baseY,
-      plateLevel: fp.plateLevel,
-      floorDepth,
+      ...{ index, name, baseY, plateLevel: fp.plateLevel, floorDepth },
     })),
     panels,
-    trusses: { ...nothing.trusses, types: pass.trussTypes, placements: pass.placements, kgEach: memberWeights(pass) },
+    trusses: {
+      ...{ types: pass.trussTypes, placements: pass.placements, kgEach },
+      ridgeDir: block ? (block.ridge === 'x' ? [1, 0] : [0, 1]) : null,
+    },
     roof: { blocks: pass.roofBlocks, loose: pass.loose },
-    ceiling: pass.ceiling,
-    floors,
+    ...{ ceiling: pass.ceiling, floors: pass.floors },
     structure: { beams: pass.beams, posts: pass.posts },
-    bracing,
-    tieDown,
-    checks: pass.checks,
-    takeoff: takeoffGroups(nothing.cuts, spec.sections),
-    hardware: hardwareRows({ tieDown, bracing, panels, floors, spec, floorSpacing, cavityUnits }),
+    ...{ bracing: pass.bracing, checks: pass.checks, choices: pass.choices, assumptions },
+    weights: frameWeights(pass, kgEach, hips),
     plateLevel: storeys.at(-1)?.fp.plateLevel ?? 0,
-    choices: pass.choices,
-    assumptions: pass.assumptions,
-  }
+    foundationInputs: foundationInputs(pass),
+  } satisfies Partial<HouseFrameDesign>)
+
   design.planChecks = planFramingChecks(
     design,
     storeys.map(({ plan }) => plan),
   )
+  for (const { severity, message } of design.planChecks) if (severity === 'warn') warnings.push(`Plan: ${message}`)
+
+  const { rlw, flw, wallsAbove, anchorTo, loads } = pass
+  design.connections = designConnections(design, { loads, rlw, flw, wallsAbove, anchorTo })
+  warnings.push(...design.connections.warnings)
+  assumptions.push(...design.connections.assumptions)
+  design.hardware.push(...connectionHardwareRows(design.connections))
+  addGrabRails(pass, design.hardware)
   return design
 }

@@ -1,6 +1,6 @@
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { frameWalls } from '@/domain/frame/design/frame-walls'
-import { isOutside } from '@/domain/frame/design/wall-geometry'
+import { outsideOf } from '@/domain/frame/design/wall-geometry'
 import type {
   BearingLine,
   FrameStorey,
@@ -123,7 +123,7 @@ function frameStorey(pass: DesignPass, plan: FloorPlan, index: number): FrameSto
   const segments = all.map(({ seg }) => seg)
   const shape = {
     extSegs: all.filter(({ external }) => external).map(({ seg }) => seg),
-    outside: (point: PlanPoint) => isOutside(point, segments),
+    outside: outsideOf(segments),
     beams: plan.structure?.beams ?? [],
   }
   return {

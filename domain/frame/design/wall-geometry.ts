@@ -73,9 +73,23 @@ const RAYS: readonly PlanPoint[] = Array.from({ length: 16 }, (_, index) => {
   return [Math.cos(angle), Math.sin(angle)]
 })
 
-/** Whether one can look out from a point, past all walls. A courtyard that is closed all round is inside. */
-export const isOutside = (point: PlanPoint, segments: readonly PlanSegment[]): boolean =>
-  RAYS.some((ray) => !segments.some((segment) => (crossingAt(point, ray, segment) ?? 0) > 1e-6))
+/**
+ * Whether one can look out from a point, past all walls. A courtyard that is closed all round is inside. Designs ask this
+ * of thousands of points side by side, so each ray first tries the wall that stopped it last.
+ */
+export function outsideOf(segments: readonly PlanSegment[]): (point: PlanPoint) => boolean {
+  const stoppedBy: (PlanSegment | undefined)[] = []
+  return (point) =>
+    RAYS.some((ray, index) => {
+      const stops = (segment: PlanSegment) => (crossingAt(point, ray, segment) ?? 0) > 1e-6
+      const last = stoppedBy[index]
+      if (last && stops(last)) return false
+      stoppedBy[index] = segments.find(stops)
+      return !stoppedBy[index]
+    })
+}
+
+export const isOutside = (point: PlanPoint, segments: readonly PlanSegment[]): boolean => outsideOf(segments)(point)
 
 /** In order. Walls that share a node are crossed there once. */
 export function lineCrossings(origin: PlanPoint, dir: PlanPoint, segments: readonly PlanSegment[]): number[] {
