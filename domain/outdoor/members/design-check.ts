@@ -1,0 +1,46 @@
+/** One check of one member of a pergola, a deck or a stair, as the report shows it and the certification reads it. */
+export interface DesignCheck {
+  id: string
+  role: string
+  subject: string
+  /** Its key. */
+  section: string
+  sectionLabel: string
+  /** Span, height or length in whole mm. */
+  span: number
+  /** Of the roof or floor that it carries; 0 of posts and ties. */
+  loadWidth: number
+  status: 'pass' | 'fail'
+  /** Demand over capacity of what governs, 2 decimals. */
+  ratio: number
+  /** Of the calculation, where a table decided. */
+  calcRatio?: number
+  governing: string
+  basis: 'calc' | 'table'
+  source?: string
+  /** The first line names the basis, the others show the working. */
+  detail: string[]
+  /** Of one end, in kN. */
+  reaction?: Reaction
+  /** The brief chose the section. */
+  pinned: boolean
+}
+
+export interface Reaction {
+  down: number
+  up: number
+}
+
+/** A check whose member hands its load on to another. */
+export interface MemberCheck extends DesignCheck {
+  reaction: Reaction
+}
+
+/** What a maker's span table says of a member. */
+export interface SpanLimit {
+  /** mm; 0 when the table calls the case not suitable. */
+  maxSpan: number
+  source: string
+  /** The row that was read, in words. */
+  row: string
+}

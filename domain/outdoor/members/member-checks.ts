@@ -1,0 +1,513 @@
+import { kNm, percent } from '@/domain/frame/beam-check'
+import type { DesignCheck, MemberCheck, SpanLimit } from '@/domain/outdoor/members/design-check'
+import type { MemberSection, SteelMemberSection, TimberMemberSection } from '@/domain/outdoor/members/member-sections'
+import { PHI_STEEL, steelMb, steelNc } from '@/domain/outdoor/members/steel-capacity'
+import {
+  columnK12,
+  gravityK12,
+  J2_TIMBER,
+  K1_BY_DURATION,
+  tensionStrength,
+  upliftK12,
+} from '@/domain/outdoor/members/timber-capacity'
+import { fixed, roundTo } from '@/domain/shared/rounding'
+
+/**
+ * Does one member hold? A beam is taken between two supports, a post with its load beside its axis and the wind at its
+ * top, a tie pulled by the roof's weight and pushed when the wind lifts it. Each way to fail becomes a ratio of demand to
+ * capacity; the largest governs, and of equals the first. Timber to AS 1720.1, steel tube to AS 4100.
+ *
+ * Loads and forces come in as kPa and kN. Inside, all is in N and mm: a line load in kN/m is N/mm.
+ */
+
+interface Failure {
+  name: string
+  ratio: number
+}
+
+/** The ways in which a member may fail in strength, and the lines that show how they were worked out. */
+interface Strength {
+  failures: Failure[]
+  lines: string[]
+}
+
+/** The largest, of equals the first. */
+const largestBy = <Item>(items: readonly Item[], sizeOf: (item: Item) => number): Item =>
+  items.reduce((most, next) => (sizeOf(next) > sizeOf(most) ? next : most))
+
+function verdict(failures: readonly Failure[]): Pick<DesignCheck, 'status' | 'ratio' | 'governing'> {
+  const { name, ratio } = largestBy(failures, (failure) => failure.ratio)
+  return { status: ratio <= 1 ? 'pass' : 'fail', ratio: roundTo(ratio, 2), governing: name }
+}
+
+const kN = (newton: number): string => fixed(newton / 1000, 1)
+const kNReaction = (newton: number): number => roundTo(newton / 1000, 2)
+
+// Timber
+
+/** Of the grades that vary most. */
+const PHI_TIMBER = 0.7
+
+/** Capacity factor */
+export function phiTimber({ grade }: Pick<MemberSection, 'grade'>): number {
+  if (grade === 'E13') return 0.9
+  return grade === 'F17' || grade === 'MGP15' ? 0.85 : PHI_TIMBER
+}
+
+// Beams, rafters, purlins
+
+/** On the roof, in kPa, unfactored. */
+export interface MemberLoads {
+  /** The covering and the members that it rests on. */
+  g: number
+  /** Fittings that may come later. They weigh on the member, but hold nothing down. */
+  gFuture?: number
+  q: number
+  /** Ultimate and serviceability wind. */
+  wuUp: number
+  wuDown: number
+  wsUp: number
+  wsDown: number
+}
+
+export interface BeamMember {
+  id: string
+  role: string
+  subject: string
+  section: MemberSection
+  span: number
+  loadWidth: number
+  loads: MemberLoads
+  /** Between the points that hold the upper side; 0 when a deck or sheets hold it all along. */
+  topRestraint: number
+  /** What a knee brace adds to the moment in wind, N·mm. */
+  extraM?: number
+  pinned?: boolean
+}
+
+/** Of somebody on the roof, factored, at midspan. */
+const POINT_LOAD = 2100
+
+interface LineLoads {
+  selfWeight: number
+  G: number
+  future: number
+  Q: number
+  wuUp: number
+  wuDown: number
+  wsUp: number
+  wsDown: number
+  /** What the wind lifts beyond the weight. */
+  netUp: number
+}
+
+function lineLoads({ section, loadWidth, loads }: BeamMember): LineLoads {
+  const width = loadWidth / 1000
+  const selfWeight = (section.kgPerM * 9.81) / 1000
+  const G = loads.g * width + selfWeight
+  const wuUp = loads.wuUp * width
+  return {
+    selfWeight,
+    G,
+    future: (loads.gFuture ?? 0) * width,
+    Q: loads.q * width,
+    wuUp,
+    wuDown: loads.wuDown * width,
+    wsUp: loads.wsUp * width,
+    wsDown: loads.wsDown * width,
+    netUp: Math.max(0, wuUp - 0.9 * G),
+  }
+}
+
+interface GravityCase {
+  name: string
+  M: number
+  k1: number
+}
+
+function gravityCases(line: LineLoads, L: number, extraM: number): GravityCase[] {
+  const G = line.G + line.future
+  return [
+    { name: '1.35G', M: (1.35 * G * L ** 2) / 8, k1: K1_BY_DURATION.permanent },
+    { name: '1.2G+1.5Q', M: ((1.2 * G + 1.5 * line.Q) * L ** 2) / 8, k1: K1_BY_DURATION.imposed },
+    { name: '1.2G+1.5P', M: (1.2 * G * L ** 2) / 8 + (POINT_LOAD * L) / 4, k1: K1_BY_DURATION.short },
+    { name: '1.2G+Wd', M: ((1.2 * G + line.wuDown) * L ** 2) / 8 + extraM, k1: K1_BY_DURATION.wind },
+  ]
+}
+
+interface BeamDemand {
+  L: number
+  restraint: number
+  cases: GravityCase[]
+  upliftM: number
+  shear: number
+  netUp: number
+}
+
+function steelBeamStrength(section: SteelMemberSection, demand: BeamDemand): Strength {
+  const { d, t, fy, kit, designation } = section
+  if (kit) {
+    return {
+      failures: [],
+      lines: [`${designation}: strength from the maker's selection table only — not calculated here`],
+    }
+  }
+  const { L, restraint, cases, upliftM, shear, netUp } = demand
+  const top = steelMb(section, Math.max(restraint, 1))
+  const free = steelMb(section, L)
+  const { name, M } = largestBy(cases, (gravity) => gravity.M)
+  const phiV = 0.54 * fy * (2 * (d - 2 * t) * t)
+  const [bending, uplift, shearing] = [M / top.phiMb, upliftM / free.phiMb, shear / phiV]
+  return {
+    failures: [
+      { name: `bending ${name}`, ratio: bending },
+      { name: 'bending 0.9G−Wu (uplift)', ratio: uplift },
+      { name: 'shear', ratio: shearing },
+    ],
+    lines: [
+      `Gravity ${percent(bending)}: M* ${kNm(M)} kNm (${name}) vs φM_b ${kNm(top.phiMb)} kNm — top flange restrained at ${Math.round(restraint)}; ${top.note}`,
+      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (0.9G − Wu, net ${fixed(netUp, 2)} kN/m) vs φM_b ${kNm(free.phiMb)} kNm — bottom flange unrestrained over the span; ${free.note}`,
+      `Shear ${percent(shearing)}: V* ${kN(shear)} kN vs φV_v ${kN(phiV)} kN`,
+    ],
+  }
+}
+
+function timberBeamStrength(section: TimberMemberSection, demand: BeamDemand): Strength {
+  const { d, b, fb, fs, Zx } = section
+  const { restraint, cases, upliftM, shear, netUp } = demand
+  const phi = phiTimber(section)
+  const stability = gravityK12(section, restraint)
+  const capacityOf = ({ k1 }: GravityCase) => phi * k1 * stability * fb * Zx
+  const gravity = largestBy(cases, (each) => each.M / capacityOf(each))
+  const upliftStability = upliftK12(section, restraint)
+  const upliftCapacity = phi * K1_BY_DURATION.wind * upliftStability * fb * Zx
+  const phiV = phi * K1_BY_DURATION.wind * fs * ((2 / 3) * d * b)
+  const [bending, uplift, shearing] = [gravity.M / capacityOf(gravity), upliftM / upliftCapacity, shear / phiV]
+  return {
+    failures: [
+      { name: `bending ${gravity.name}`, ratio: bending },
+      { name: 'bending 0.9G−Wu (uplift)', ratio: uplift },
+      { name: 'shear', ratio: shearing },
+    ],
+    lines: [
+      `Gravity ${percent(bending)}: M* ${kNm(gravity.M)} kNm (${gravity.name}) vs φk1k12f'bZ ${kNm(capacityOf(gravity))} kNm (φ ${phi}, k1 ${gravity.k1}, k12 ${fixed(stability, 2)}, f'b ${fb} MPa)`,
+      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (net ${fixed(netUp, 2)} kN/m) vs ${kNm(upliftCapacity)} kNm — tension edge held at ${Math.round(restraint)} (k12 ${fixed(upliftStability, 2)}, k1 1.0)`,
+      `Shear ${percent(shearing)}: V* ${kN(shear)} kN vs φk1f'sAs ${kN(phiV)} kN`,
+    ],
+  }
+}
+
+function beamDeflection({ E, Ix, family }: MemberSection, line: LineLoads, L: number): Strength {
+  const { G, future, wsUp, wsDown } = line
+  const creep = family === 'timber' ? J2_TIMBER : 1
+  const dead = ((5 * (G + future) * L ** 4) / (384 * E * Ix)) * creep
+  const deadLimit = Math.min(L / 300, 20)
+  const wind = Math.max(5 * Math.abs(wsUp - G) * L ** 4, 5 * (G + wsDown) * L ** 4) / (384 * E * Ix)
+  const windLimit = L / 150
+  const [deadRatio, windRatio] = [dead / deadLimit, wind / windLimit]
+  const creepText = family === 'timber' ? `, j2 ${J2_TIMBER}` : ''
+  return {
+    failures: [
+      { name: 'deflection G', ratio: deadRatio },
+      { name: 'deflection G±Ws', ratio: windRatio },
+    ],
+    lines: [
+      `Deflection: dead ${fixed(dead, 1)} of ${fixed(deadLimit, 1)} mm (${percent(deadRatio)}${creepText}); wind ${fixed(wind, 1)} of ${fixed(windLimit, 1)} mm (${percent(windRatio)}, span/150)`,
+    ],
+  }
+}
+
+function loadsLine({ span, loadWidth, loads }: BeamMember, line: LineLoads): string {
+  const future = line.future === 0 ? '' : ` (+ ${fixed(line.future, 2)} future, gravity only)`
+  const area = (span / 1000) * (loadWidth / 1000)
+  return `Loads: G ${fixed(line.G, 2)} kN/m incl. self-weight ${fixed(line.selfWeight, 2)}${future}; Q ${fixed(loads.q, 2)} kPa over ${fixed(area, 1)} m²; Wu ${fixed(line.wuUp, 2)} up / ${fixed(line.wuDown, 2)} down kN/m over load width ${Math.round(loadWidth)}`
+}
+
+/** Between two supports. Of a maker's kit only the deflection is known here. */
+export function checkBeamMember(member: BeamMember): MemberCheck {
+  const { id, role, subject, section, span: L, loadWidth, topRestraint, extraM = 0, pinned = false } = member
+  const line = lineLoads(member)
+  const { G, Q, wuDown, netUp } = line
+  const demand: BeamDemand = {
+    L,
+    restraint: Math.min(topRestraint, L),
+    cases: gravityCases(line, L, extraM),
+    upliftM: (netUp * L ** 2) / 8 + extraM,
+    shear: (Math.max(1.2 * G + 1.5 * Q, 1.2 * G + wuDown, netUp) * L) / 2 + POINT_LOAD,
+    netUp,
+  }
+  const isTimber = section.family === 'timber'
+  const strength = isTimber ? timberBeamStrength(section, demand) : steelBeamStrength(section, demand)
+  const deflection = beamDeflection(section, line, L)
+  const weight = G + line.future
+  const down = Math.max(1.2 * weight + 1.5 * Q, 1.2 * weight + wuDown, 1.35 * weight)
+  return {
+    id,
+    role,
+    subject,
+    section: section.key,
+    sectionLabel: section.label,
+    span: Math.round(L),
+    loadWidth: Math.round(loadWidth),
+    ...verdict([...strength.failures, ...deflection.failures]),
+    basis: 'calc',
+    detail: [
+      isTimber ? 'Indicative — AS 1720.1' : 'Indicative — AS 4100',
+      ...(extraM > 0 ? [`Knee-brace couple ${kNm(extraM)} kNm added to the wind cases`] : []),
+      ...strength.lines,
+      ...deflection.lines,
+      loadsLine(member, line),
+    ],
+    reaction: { down: kNReaction((down * L) / 2), up: kNReaction((netUp * L) / 2) },
+    pinned,
+  }
+}
+
+// Posts
+
+export interface PostMember {
+  id: string
+  subject: string
+  section: MemberSection
+  height: number
+  /** kN, factored; so are `up` and `lateral`. */
+  down: number
+  up: number
+  /** Wind, `arm` mm above the foot or at the top. */
+  lateral: number
+  arm?: number
+  /** A knee brace or the structure holds the top; else it stands free. */
+  braced: boolean
+  /** Serviceability over ultimate wind. Without it nobody asks how far the post sways. */
+  sls?: number
+  pinned?: boolean
+}
+
+interface PostDemand {
+  H: number
+  Le: number
+  braced: boolean
+  down: number
+  up: number
+  /** Under the load, and when the wind lifts. */
+  M: number
+  upliftM: number
+}
+
+function steelPostStrength(section: SteelMemberSection, demand: PostDemand): Strength {
+  const { H, Le, braced, down, up, M, upliftM } = demand
+  const { phiNc, alphaC, lambdaN } = steelNc(section, Le)
+  const { phiMb } = steelMb(section, H, 1.25)
+  const phiNt = PHI_STEEL * section.area * section.fy
+  const compression = down / phiNc + M / phiMb
+  const uplift = up / phiNt + upliftM / phiMb
+  const lengthText = `L_e ${Math.round(Le)}${braced ? ' braced' : ' = 2.2H cantilever'}`
+  return {
+    failures: [
+      { name: 'compression + bending', ratio: compression },
+      { name: 'tension + bending (uplift)', ratio: uplift },
+    ],
+    lines: [
+      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φN_c ${kN(phiNc)} kN (${lengthText}, λn ${fixed(lambdaN, 0)}, α_c ${fixed(alphaC, 2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiMb)} kNm`,
+      `Uplift ${percent(uplift)}: N*t ${kN(up)} kN vs φN_t ${kN(phiNt)} kN + M* ${kNm(upliftM)} kNm`,
+    ],
+  }
+}
+
+function timberPostStrength(section: TimberMemberSection, demand: PostDemand): Strength {
+  const { Le, down, up, M, upliftM } = demand
+  const { area, fb, fc, Zx } = section
+  const phi = phiTimber(section)
+  const ft = tensionStrength(section)
+  const stability = columnK12(section, Le)
+  const phiNc = phi * K1_BY_DURATION.imposed * stability * fc * area
+  const phiNcInWind = phi * K1_BY_DURATION.wind * stability * fc * area
+  const phiM = phi * K1_BY_DURATION.wind * fb * Zx
+  const compression = Math.max(down / phiNc, down / phiNcInWind + (M / phiM) ** 2)
+  const uplift = up / (phi * K1_BY_DURATION.wind * ft * area) + upliftM / phiM
+  return {
+    failures: [
+      { name: 'compression + bending', ratio: compression },
+      { name: 'tension + bending (uplift)', ratio: uplift },
+    ],
+    lines: [
+      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φk1k12f'cA ${kN(phiNc)} kN (L_e ${Math.round(Le)}, k12 ${fixed(stability, 2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiM)} kNm`,
+      `Uplift ${percent(uplift)}: N*t ${kN(up)} kN (f't ${ft} MPa) + M* ${kNm(upliftM)} kNm`,
+    ],
+  }
+}
+
+/** How far the top leans when the wind is one that comes often. */
+function postSway({ E, Ix, Iy }: MemberSection, H: number, arm: number, load: number): Strength {
+  const EI = E * Math.min(Ix, Iy)
+  const sway = (load * arm ** 3) / (3 * EI) + ((load * arm ** 2) / (2 * EI)) * Math.max(0, H - arm)
+  const ratio = sway / (H / 150)
+  return {
+    failures: [{ name: 'sway H/150', ratio }],
+    lines: [
+      `Sway ${percent(ratio)}: ${fixed(sway, 0)} mm at the top under ${fixed(load / 1000, 2)} kN serviceability wind vs H/150 = ${fixed(H / 150, 0)} mm`,
+    ],
+  }
+}
+
+function postTopLines({ braced, lateral }: PostMember, arm: number, windM: number): string[] {
+  const wind = fixed(lateral, 2)
+  if (!braced) {
+    return [
+      `Cantilever post: ${wind} kN of wind at the top, moment ${kNm(windM)} kNm into a fixed base — the footing must be designed for it`,
+    ]
+  }
+  if (!(lateral > 0)) return []
+  return [`Knee-braced: ${wind} kN of wind, ${kNm(windM)} kNm at the brace junction ${Math.round(arm)} above the base`]
+}
+
+export function checkPost(post: PostMember): MemberCheck {
+  const { id, subject, section, height: H, lateral, arm = H, braced, sls = 0, pinned = false } = post
+  // The beam sits on the side of the post, not on its axis.
+  const eccentricity = section.b / 2 + 10
+  const windM = lateral * 1000 * arm
+  const [down, up] = [post.down * 1000, post.up * 1000]
+  const demand: PostDemand = {
+    H,
+    Le: braced ? H : 2.2 * H,
+    braced,
+    down,
+    up,
+    M: down * eccentricity + windM,
+    upliftM: up * eccentricity + windM,
+  }
+  const isTimber = section.family === 'timber'
+  const strength = isTimber ? timberPostStrength(section, demand) : steelPostStrength(section, demand)
+  const sway = lateral > 0 && sls > 0 ? postSway(section, H, arm, lateral * sls * 1000) : null
+  return {
+    id,
+    role: 'post',
+    subject,
+    section: section.key,
+    sectionLabel: section.label,
+    span: Math.round(H),
+    loadWidth: 0,
+    ...verdict([...strength.failures, ...(sway?.failures ?? [])]),
+    basis: 'calc',
+    detail: [
+      isTimber ? 'Indicative — AS 1720.1 cl 3.3 / 3.5' : 'Indicative — AS 4100 cl 6.3 / 8.4',
+      ...strength.lines,
+      ...(sway?.lines ?? []),
+      ...postTopLines(post, arm, windM),
+    ],
+    reaction: { down: roundTo(post.down, 2), up: roundTo(post.up, 2) },
+    pinned,
+  }
+}
+
+// Ties
+
+export interface TieMember {
+  id: string
+  subject: string
+  section: MemberSection
+  length: number
+  /** Between hangers, when it is hung from the ridge. */
+  braceLength?: number
+  /** kN, from the roof's weight. */
+  tension: number
+  /** kN, when the wind lifts the roof. */
+  compression: number
+}
+
+interface TieCapacity {
+  phiNc: number
+  phiNt: number
+  /** Why it can't take any push, or null. */
+  slender: string | null
+  line: string
+}
+
+function steelTie(section: SteelMemberSection, Lb: number): TieCapacity {
+  const { phiNc, alphaC, lambdaN } = steelNc(section, Lb)
+  const phiNt = PHI_STEEL * section.area * section.fy
+  const slenderness = fixed(lambdaN, 0)
+  return {
+    phiNc,
+    phiNt,
+    slender: lambdaN > 300 ? `λn ${slenderness} > 300` : null,
+    line: `Compression φN_c ${kN(phiNc)} kN over ${Math.round(Lb)} (λn ${slenderness}, α_c ${fixed(alphaC, 2)}); tension φN_t ${kN(phiNt)} kN`,
+  }
+}
+
+function timberTie(section: TimberMemberSection, Lb: number): TieCapacity {
+  const { d, b, fc, area } = section
+  const phi = phiTimber(section)
+  const ft = tensionStrength(section)
+  const slenderness = Lb / Math.min(d, b)
+  const stability = columnK12(section, Lb)
+  const phiNc = phi * K1_BY_DURATION.wind * stability * fc * area
+  const phiNt = phi * K1_BY_DURATION.wind * ft * area
+  return {
+    phiNc,
+    phiNt,
+    slender: slenderness > 50 ? `S ${fixed(slenderness, 0)} > 50 (AS 1720.1 cl 3.3.3)` : null,
+    line: `Compression φk1k12f'cA ${kN(phiNc)} kN over ${Math.round(Lb)} (k12 ${fixed(stability, 2)}); tension ${kN(phiNt)} kN (f't ${ft} MPa)`,
+  }
+}
+
+const TOO_SLENDER =
+  'Too slender for a tie that goes into compression — restrain it at mid-length (a hanger to the ridge) or use a stiffer section'
+
+/** Ties the feet of two rafters together. */
+export function checkTie(tie: TieMember): MemberCheck {
+  const { id, subject, section, length, braceLength = length, tension, compression } = tie
+  const isTimber = section.family === 'timber'
+  const { phiNc, phiNt, slender, line } = isTimber ? timberTie(section, braceLength) : steelTie(section, braceLength)
+  const worst = largestBy(
+    [
+      { name: 'compression under uplift', ratio: (compression * 1000) / phiNc },
+      { name: 'tension under gravity', ratio: (tension * 1000) / phiNt },
+    ],
+    (failure) => failure.ratio,
+  )
+  const failure = slender ? { name: `too slender to reverse (${slender})`, ratio: Math.max(worst.ratio, 1.01) } : worst
+  return {
+    id,
+    role: 'tie',
+    subject,
+    section: section.key,
+    sectionLabel: section.label,
+    span: Math.round(length),
+    loadWidth: 0,
+    ...verdict([failure]),
+    basis: 'calc',
+    detail: [
+      isTimber ? 'Indicative — AS 1720.1 cl 3.3 / 3.4' : 'Indicative — AS 4100 cl 6.3 / 7.2',
+      line,
+      ...(slender ? [TOO_SLENDER] : []),
+      `Thrust ${fixed(tension, 1)} kN tension (gravity) · ${fixed(compression, 1)} kN compression (0.9G − Wu)`,
+    ],
+    reaction: { down: 0, up: 0 },
+    pinned: false,
+  }
+}
+
+// Makers' tables
+
+/** The maker's table decides, also against the calculation, which stays beside it. */
+export function withTable<Check extends DesignCheck>(check: Check, limit: SpanLimit | null): Check {
+  if (!limit) return check
+  const { maxSpan, source, row } = limit
+  const ratio = maxSpan > 0 ? check.span / maxSpan : 99
+  const most = maxSpan > 0 ? `${maxSpan} mm` : 'not suitable'
+  return {
+    ...check,
+    basis: 'table',
+    source,
+    calcRatio: check.ratio,
+    status: ratio <= 1 ? 'pass' : 'fail',
+    ratio: roundTo(ratio, 2),
+    governing: `span table (${row})`,
+    detail: [
+      `${source}: ${row} — max ${most}; this span ${check.span}`,
+      `Cross-check calculation (${check.status}, ${percent(check.ratio)} on ${check.governing}):`,
+      ...check.detail,
+    ],
+  }
+}
