@@ -30,6 +30,13 @@ export {
   toExGst,
 } from '@/domain/crm/crm-options'
 export {
+  archiveCustomField,
+  type FieldInput,
+  type FieldSaved,
+  restoreCustomField,
+  saveCustomField,
+} from '@/domain/crm/custom-field-store'
+export {
   type AppliedValues,
   applyCustomFieldValues,
   type CoercedValue,
@@ -89,6 +96,26 @@ export {
   validatePipelineOptions,
   type WinPaperwork,
 } from '@/domain/crm/pipeline-options'
+export {
+  archivePipeline,
+  installPipelineTemplate,
+  type PipelineArchived,
+  type PipelineInput,
+  type PipelineSaved,
+  savePipeline,
+  savePipelineOptions,
+  setDefaultPipeline,
+  type TemplateChoice,
+  type TemplateInstalled,
+} from '@/domain/crm/pipeline-save'
+export {
+  builtInSetup,
+  loadPipelineSetup,
+  type PipelineSetup,
+  pipelineWinRules,
+  type SetupRefusal,
+  type WinRules,
+} from '@/domain/crm/pipeline-setup'
 export {
   BUILTIN_PIPELINE_ID,
   boardStages,

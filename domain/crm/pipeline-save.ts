@@ -1,0 +1,459 @@
+import { saveCustomField } from '@/domain/crm/custom-field-store'
+import { PIPELINE_OPTION_KEYS, validatePipelineOptions } from '@/domain/crm/pipeline-options'
+import {
+  fieldsInUse,
+  loadPipelineSetup,
+  loadSetupToChange,
+  type PipelineSetup,
+  refuseChange,
+  type SetupRefusal,
+} from '@/domain/crm/pipeline-setup'
+import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
+import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
+import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
+import { countLeadsOn, moveLeadsOff, type PipelinePlace } from '@/domain/crm/stage-leads'
+import {
+  MAX_PIPELINES,
+  normaliseStages,
+  type ProposedStage,
+  type StageToStore,
+  stageOrderWarnings,
+  validateStages,
+} from '@/domain/crm/stage-list'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import { type Rejection, reject } from '@/domain/shared/refusals'
+import { asRecord, isRecord } from '@/domain/shared/schema'
+import type { Tables } from '@/domain/shared/tables'
+import { textOf, typedText } from '@/domain/shared/texts'
+
+/**
+ * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it is
+ * removed, and its leads move. All of that is decided before the first write, so that a refusal leaves everything as it
+ * was. The writes aren't one transaction; they come in an order in which a failure half-way loses no lead: the new stages
+ * first, then for each removed one its leads, and the stage itself last.
+ */
+
+type Context = Pick<DomainContext, 'orgId' | 'userId' | 'now'>
+
+const nowOf = ({ now }: Context): string => (now?.() ?? new Date()).toISOString()
+
+const NOT_SET_UP = 'Pipelines are not set up on this database yet (migration 20261323). Nothing was saved.'
+const UNREADABLE_OPTIONS = "The pipeline's options were not readable."
+const NOT_THEIRS = "That pipeline is not one of this business's."
+const NOT_THEIRS_OR_ARCHIVED = "That pipeline is not one of this business's (or it was archived)."
+const MAX_NAME = 60
+
+const sameName = (one: string, other: string): boolean => one.trim().toLowerCase() === other.trim().toLowerCase()
+
+// Saving a pipeline
+
+export interface PipelineInput {
+  /** Of a pipeline that stands already. */
+  id?: string | null
+  name: string
+  description?: string | null
+  template_key?: string | null
+  make_default?: boolean | null
+  stages?: readonly ProposedStage[] | null
+  /** Only the options that change. */
+  settings?: unknown
+  /** Where the leads of a removed stage go: from its id to the id or the name of another. */
+  stage_moves?: Readonly<Record<string, string>> | null
+  /** Says what would happen, and writes nothing. */
+  dry_run?: boolean | null
+}
+
+export interface PipelineSaved extends StageChanges {
+  ok: true
+  dry_run: boolean
+  pipeline_id: string | null
+  created: boolean
+  name: string
+  stages: { name: string; behaves_like: string }[]
+  warnings: string[]
+}
+
+export async function savePipeline(
+  db: Database,
+  context: Context,
+  input: PipelineInput,
+): Promise<SetupRefusal | PipelineSaved> {
+  const faults = inputFaults(input)
+  if (faults.length > 0) return refuseChange(...faults)
+  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP)
+  if (!loaded.ok) return loaded
+  const place = findPlace(loaded.setup, input)
+  if (!place.ok) return place
+  const { existing, becomesDefault, isDefault } = place
+
+  const stages = normaliseStages(input.stages ?? [])
+  const plan = await planWithLeads(db, existing, stages, input.stage_moves ?? {}, {
+    orgId: context.orgId,
+    isDefault,
+    otherPipelineIds: livePipelines(loaded.setup.pipelines).flatMap(({ id }) => (id === existing?.id ? [] : [id])),
+  })
+  if (!plan.ok) return plan
+  const summary: PipelineSaved = {
+    ok: true,
+    dry_run: Boolean(input.dry_run),
+    pipeline_id: existing?.id ?? null,
+    created: !existing,
+    name: typedText(input.name),
+    stages: stages.map(({ name, behaves_like }) => ({ name, behaves_like })),
+    ...plan.changes,
+    warnings: stageOrderWarnings(stages),
+  }
+  if (input.dry_run) return summary
+
+  const written = await writePipeline(db, context, input, loaded.setup, existing, becomesDefault)
+  if (!written.ok) return written
+  const failure = await writeStages(db, context, written.id, stages, plan)
+  return failure ?? { ...summary, pipeline_id: written.id }
+}
+
+function inputFaults(input: PipelineInput): string[] {
+  const name = typedText(input.name)
+  const faults: string[] = []
+  if (!name) faults.push('The pipeline needs a name.')
+  if (name.length > MAX_NAME) faults.push(`The pipeline name is longer than ${MAX_NAME} characters.`)
+  faults.push(...validateStages(input.stages ?? []))
+  if (input.settings === undefined || input.settings === null) return faults
+  return [...faults, ...(isRecord(input.settings) ? validatePipelineOptions(input.settings) : [UNREADABLE_OPTIONS])]
+}
+
+/** Which pipeline is saved, and whether it is the default one afterwards. */
+function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
+  const live = livePipelines(pipelines)
+  const existing = input.id ? live.find(({ id }) => id === input.id) : null
+  if (existing === undefined) return refuseChange(NOT_THEIRS_OR_ARCHIVED)
+  if (!existing && live.length >= MAX_PIPELINES) {
+    return refuseChange(`A business can have up to ${MAX_PIPELINES} pipelines. Archive one first.`)
+  }
+  const name = typedText(input.name)
+  if (live.some((other) => other.id !== existing?.id && sameName(other.name, name))) {
+    return refuseChange(`There is already a pipeline called "${name}".`)
+  }
+  const becomesDefault = Boolean(input.make_default) || (!existing && live.length === 0)
+  const isDefault = becomesDefault || (existing !== null && defaultPipeline(pipelines)?.id === existing.id)
+  return { ok: true as const, existing, becomesDefault, isDefault }
+}
+
+interface PlanWithLeads {
+  ok: true
+  changes: StageChanges
+  removed: StagePlan['removed']
+  place: PipelinePlace | null
+}
+
+async function planWithLeads(
+  db: Database,
+  existing: Pipeline | null,
+  stages: readonly StageToStore[],
+  moves: Readonly<Record<string, string>>,
+  where: Omit<PipelinePlace, 'pipeline'>,
+): Promise<SetupRefusal | PlanWithLeads> {
+  const current = existing ? liveStages(existing) : []
+  const known = new Map(current.map((stage) => [stage.id, stage]))
+  const strangers = stages.filter(({ id }) => id && !known.has(id))
+  if (strangers.length > 0) {
+    return refuseChange(...strangers.map(({ name }) => `"${name}" refers to a stage that is not in this pipeline.`))
+  }
+  const place = existing && { ...where, pipeline: existing }
+  const leads = new Map<string, number>()
+  for (const stage of place ? current : []) {
+    const kept = stages.find(({ id }) => id === stage.id)
+    if (!place || kept?.behaves_like === stage.behaves_like) continue // its leads stay as they are
+    const { count, error } = await countLeadsOn(db, stage, place)
+    if (error) return refuseChange(error.message)
+    leads.set(stage.id, count)
+  }
+  const { errors, changes, removed } = planStages(current, stages, leads, moves)
+  return errors.length > 0 ? refuseChange(...errors) : { ok: true, changes, removed, place }
+}
+
+const NO_ID = '00000000-0000-0000-0000-000000000000'
+
+/** The flag leaves the other pipelines first: only one may have it. */
+async function clearDefault(db: Database, context: Context, keptId: string): Promise<void> {
+  await db
+    .from('crm_pipelines')
+    .update({ is_default: false, updated_at: nowOf(context) })
+    .eq('organisation_id', context.orgId)
+    .eq('is_default', true)
+    .neq('id', keptId)
+}
+
+async function writePipeline(
+  db: Database,
+  context: Context,
+  input: PipelineInput,
+  { pipelines }: PipelineSetup,
+  existing: Pipeline | null,
+  becomesDefault: boolean,
+): Promise<SetupRefusal | { ok: true; id: string }> {
+  if (becomesDefault) await clearDefault(db, context, existing?.id ?? NO_ID)
+  const row = {
+    name: typedText(input.name),
+    description: input.description === undefined ? (existing?.description ?? null) : textOf(input.description) || null,
+    ...(input.template_key !== undefined && { template_key: input.template_key }),
+    ...(isRecord(input.settings) && { settings: overlaid(existing?.settings, input.settings) }),
+    ...(becomesDefault && { is_default: true }),
+    updated_at: nowOf(context),
+  }
+  if (existing) {
+    const { error } = await db
+      .from('crm_pipelines')
+      .update(row)
+      .eq('organisation_id', context.orgId)
+      .eq('id', existing.id)
+    return error ? refuseChange(error.message) : { ok: true, id: existing.id }
+  }
+  const { data, error } = await db
+    .from('crm_pipelines')
+    .insert({
+      ...row,
+      organisation_id: context.orgId,
+      position: Math.max(-1, ...livePipelines(pipelines).map(({ position }) => position)) + 1,
+      created_by: context.userId ?? null,
+    })
+    .select('id')
+    .maybeSingle()
+  return data ? { ok: true, id: data.id } : refuseChange(error?.message || 'The pipeline was not saved.')
+}
+
+/** An option that is given replaces the stored one whole. */
+function overlaid(stored: unknown, patch: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  const before = asRecord(stored)
+  const options = PIPELINE_OPTION_KEYS.map((key) => [key, patch[key] === undefined ? before[key] : patch[key]] as const)
+  return Object.fromEntries(options.filter(([, value]) => value !== undefined))
+}
+
+async function writeStages(
+  db: Database,
+  context: Context,
+  pipelineId: string,
+  stages: readonly StageToStore[],
+  { removed, place }: PlanWithLeads,
+): Promise<SetupRefusal | null> {
+  const idByName = new Map<string, string>()
+  for (const stage of stages) {
+    const saved = await writeStage(db, context, pipelineId, stage)
+    if (!saved.ok) return saved
+    idByName.set(stage.name.toLowerCase(), saved.id)
+  }
+  for (const { stage, target } of removed) {
+    const targetId = target && idByName.get(target.name.toLowerCase())
+    if (place && targetId) {
+      const { behaves_like } = target
+      const now = { ...place, newStageIds: [...idByName.values()] }
+      const error = await moveLeadsOff(db, stage, now, { id: targetId, behaves_like })
+      if (error) {
+        return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
+      }
+    }
+    const { error } = await db
+      .from('crm_pipeline_stages')
+      .update({ archived_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('id', stage.id)
+    if (error) return refuseChange(`"${stage.name}" was not removed: ${error.message}`)
+  }
+  return null
+}
+
+const SWITCHES = ['response_clock', 'counts_in_forecast', 'show_as_column', 'counts_in_hit_rate'] as const
+
+const usesSwitches = (stage: StageToStore): boolean =>
+  stage.phase !== 'during' ||
+  Boolean(stage.ends_relationship) ||
+  Boolean(stage.role) ||
+  SWITCHES.some((name) => stage[name] !== null)
+
+async function writeStage(
+  db: Database,
+  context: Context,
+  pipelineId: string,
+  stage: StageToStore,
+): Promise<SetupRefusal | { ok: true; id: string }> {
+  const { id, phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate, ...rest } = stage
+  const { ends_relationship, role, ...plain } = { ...rest, updated_at: nowOf(context) }
+  const switches = { phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate }
+  const write = (row: Tables['crm_pipeline_stages']['Update'] & typeof plain) => {
+    const table = db.from('crm_pipeline_stages')
+    const written = id
+      ? table.update(row).eq('organisation_id', context.orgId).eq('id', id)
+      : table.insert({ ...row, organisation_id: context.orgId, pipeline_id: pipelineId })
+    return written.select('id').maybeSingle()
+  }
+  let answer = await write({ ...plain, ...switches, ends_relationship, role })
+  if (saysMissingColumn(answer.error)) {
+    if (usesSwitches(stage)) {
+      return refuseChange(
+        `"${stage.name}" needs the stage settings update (migration 20261340) before it can be saved.`,
+      )
+    }
+    answer = await write(plain)
+  }
+  if (answer.data) return { ok: true, id: answer.data.id }
+  return refuseChange(`"${stage.name}" was not saved: ${answer.error?.message || 'unknown error'}`)
+}
+
+// Options
+
+export async function savePipelineOptions(
+  db: Database,
+  context: Context,
+  pipelineId: string,
+  patch: unknown,
+): Promise<SetupRefusal | { ok: true; settings: Record<string, unknown> }> {
+  if (!isRecord(patch)) return refuseChange(UNREADABLE_OPTIONS)
+  const faults = validatePipelineOptions(patch)
+  if (faults.length > 0) return refuseChange(...faults)
+  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP)
+  if (!loaded.ok) return loaded
+  const pipeline = livePipelines(loaded.setup.pipelines).find(({ id }) => id === pipelineId)
+  if (!pipeline) return refuseChange(NOT_THEIRS_OR_ARCHIVED)
+
+  const settings = overlaid(pipeline.settings, patch)
+  const { data, error } = await db
+    .from('crm_pipelines')
+    .update({ settings, updated_at: nowOf(context) })
+    .eq('organisation_id', context.orgId)
+    .eq('id', pipelineId)
+    .select('id')
+  if (error) {
+    const isOld = error.message.includes('settings')
+    return refuseChange(
+      isOld ? 'Pipeline options need migration 20261327 on this database. Nothing was saved.' : error.message,
+    )
+  }
+  return data.length > 0 ? { ok: true, settings } : refuseChange(NOT_THEIRS)
+}
+
+// The default pipeline
+
+export async function setDefaultPipeline(
+  db: Database,
+  context: Context,
+  pipelineId: string,
+): Promise<Rejection | { ok: true }> {
+  const { data, error } = await db
+    .from('crm_pipelines')
+    .select('id, archived_at')
+    .eq('organisation_id', context.orgId)
+    .eq('id', pipelineId)
+    .maybeSingle()
+  if (error) return reject(error.message)
+  if (!data || data.archived_at) return reject(NOT_THEIRS)
+  await clearDefault(db, context, pipelineId)
+  const { error: failure } = await db
+    .from('crm_pipelines')
+    .update({ is_default: true, updated_at: nowOf(context) })
+    .eq('organisation_id', context.orgId)
+    .eq('id', pipelineId)
+  return failure ? reject(failure.message) : { ok: true }
+}
+
+// Archiving a pipeline
+
+export interface PipelineArchived {
+  ok: true
+  leads_moved: number
+  moved_to: string
+  dry_run: boolean
+}
+
+/** Its leads go to another pipeline, where each stands on the stage that behaves like its own. */
+export async function archivePipeline(
+  db: Database,
+  context: Context,
+  pipelineId: string,
+  { move_leads_to, dry_run }: { move_leads_to?: string | null; dry_run?: boolean | null } = {},
+): Promise<Rejection | PipelineArchived> {
+  const { pipelines } = await loadPipelineSetup(db, context.orgId)
+  const pipeline = livePipelines(pipelines).find(({ id }) => id === pipelineId)
+  if (!pipeline) return reject("That pipeline is not one of this business's (or it is already archived).")
+  if (pipeline.is_default) {
+    return reject(`"${pipeline.name}" is the default pipeline. Make another the default first.`)
+  }
+  const receiver = move_leads_to ? matchPipeline(pipelines, move_leads_to) : defaultPipeline(pipelines)
+  if (!receiver || receiver.id === pipeline.id) return reject('Choose another pipeline for its leads to move to.')
+
+  const { count, error } = await db
+    .from('leads')
+    .select('id', { count: 'exact' })
+    .eq('organisation_id', context.orgId)
+    .eq('pipeline_id', pipelineId)
+    .limit(1)
+  if (error) return reject(error.message)
+  const archived = { ok: true as const, leads_moved: count ?? 0, moved_to: receiver.name, dry_run: Boolean(dry_run) }
+  if (dry_run) return archived
+
+  if (archived.leads_moved > 0) {
+    const moved = await db
+      .from('leads')
+      .update({ pipeline_id: receiver.id, pipeline_stage_id: null })
+      .eq('organisation_id', context.orgId)
+      .eq('pipeline_id', pipelineId)
+    if (moved.error) return reject(`The leads did not move: ${moved.error.message}. Nothing was archived.`)
+  }
+  const { error: failure } = await db
+    .from('crm_pipelines')
+    .update({ archived_at: nowOf(context), is_default: false })
+    .eq('organisation_id', context.orgId)
+    .eq('id', pipelineId)
+  return failure ? reject(failure.message) : archived
+}
+
+// Templates
+
+export interface TemplateInstalled extends PipelineSaved {
+  fields_added: string[]
+  /** Each with the reason when it was refused; a field that was there already goes without one. */
+  fields_skipped: string[]
+}
+
+export interface TemplateChoice {
+  /** Or the template's name. */
+  key: string
+  name?: string | null
+  make_default?: boolean | null
+  dry_run?: boolean | null
+  with_fields?: boolean | null
+}
+
+export async function installPipelineTemplate(
+  db: Database,
+  context: Context,
+  choice: TemplateChoice,
+): Promise<SetupRefusal | TemplateInstalled> {
+  const template = pipelineTemplate(choice.key)
+  if (!template) return refuseChange(`There is no template "${choice.key}".`)
+  const saved = await savePipeline(db, context, {
+    name: textOf(choice.name) || template.name,
+    description: template.description,
+    template_key: template.key,
+    make_default: choice.make_default,
+    stages: template.stages,
+    dry_run: choice.dry_run,
+  })
+  if (!saved.ok) return saved
+
+  const installed: TemplateInstalled = { ...saved, fields_added: [], fields_skipped: [] }
+  if (choice.with_fields === false || template.fields.length === 0) return installed
+  const setup = await loadPipelineSetup(db, context.orgId)
+  const labels = new Set(fieldsInUse(setup).map(({ label }) => label.trim().toLowerCase()))
+  for (const field of template.fields) {
+    if (labels.has(field.label.trim().toLowerCase())) {
+      installed.fields_skipped.push(field.label)
+      continue
+    }
+    const added = choice.dry_run
+      ? { ok: true as const }
+      : await saveCustomField(db, context, { ...field, pipeline_id: saved.pipeline_id })
+    if (added.ok) installed.fields_added.push(field.label)
+    else installed.fields_skipped.push(`${field.label} (${added.errors.join(' ')})`)
+  }
+  return installed
+}
