@@ -192,7 +192,7 @@ function emitHangingRails(run: RunContext): void {
 
 // Shelves
 
-const shelfCount = (shelves: unknown): number => Math.round(numericSetting(shelves, [0, MAX_SHELVES_PER_BAY], 0))
+export const shelfCount = (shelves: unknown): number => Math.round(numericSetting(shelves, [0, MAX_SHELVES_PER_BAY], 0))
 
 function addShelf(run: RunContext, bay: PlacedBay, y: number, part: Pick<RunPart, 'origin' | 'role'>): void {
   const { shelfClearance } = run.rules
