@@ -1,0 +1,115 @@
+import { describe, expect, test } from 'vitest'
+import { deleteLead, leadDeleteRefusal } from '@/domain/crm/lead-delete'
+import type { Database } from '@/domain/shared/context'
+import { failingClient } from '@/tests/failing-client'
+import { testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+
+const addLead = (values: object = {}) => firm.add('leads', { title: 'Deck', stage: 'estimating', ...values })
+const remove = (leadId: string, clients: { db?: Database; admin?: Database } = {}) =>
+  deleteLead({ ...firm.as('manager'), admin: firm.admin, ...clients }, { orgId: firm.id, leadId })
+
+async function addFile(leadId: string, name: string, values: object = {}) {
+  const path = `${firm.id}/${name}`
+  await firm.admin.storage.from('documents').upload(path, new Blob(['paper']))
+  return firm.add('documents', { lead_id: leadId, name, file_path: path, ...values })
+}
+const documents = async () => {
+  const { data } = await firm.admin.from('documents').select('name, lead_id, project_id').order('name')
+  return data
+}
+const files = async () => {
+  const { data } = await firm.admin.storage.from('documents').list(firm.id)
+  return data?.map(({ name }) => name).sort()
+}
+
+test.each([
+  [{ title: 'Deck', stage: 'estimating' }, null],
+  [{ title: 'Deck', stage: 'lost', project_status: 'quoting' }, null],
+  [{ title: 'Deck', stage: 'won' }, '“Deck” is won. A won lead is part of your win record'],
+  [{ stage: 'lost', project_status: 'awarded' }, 'This lead is linked to a job, which was won.'],
+  [
+    { title: 'Deck', stage: 'lost', project_status: 'completed', project_name: 'Smith' },
+    '“Deck” is linked to the job “Smith”, which was won.',
+  ],
+])('%j may be deleted unless it is part of the win record', (lead, sentence) => {
+  if (sentence === null) expect(leadDeleteRefusal(lead)).toBeNull()
+  else expect(leadDeleteRefusal(lead)).toContain(sentence)
+})
+
+test('a lead without a job takes its documents and files with it, but not those of a job', async () => {
+  const lead = await addLead()
+  const job = await firm.add('projects', { name: 'Other job' })
+  const paper = await addFile(lead.id, 'quote.pdf')
+  await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'submitted', document_id: paper.id })
+  await firm.add('signature_requests', { document_id: paper.id, status: 'completed' })
+  await addFile(lead.id, 'plan.pdf', { project_id: job.id })
+  await firm.admin.storage.from('documents').upload(`${firm.other.id}/theirs.pdf`, new Blob(['paper']))
+  await firm.add('documents', { lead_id: lead.id, name: 'x', file_path: `${firm.other.id}/theirs.pdf` })
+
+  expect(await remove(lead.id)).toEqual({
+    ok: true,
+    id: lead.id,
+    title: 'Deck',
+    documents_moved: 0,
+    documents_removed: 2,
+  })
+  expect(await documents()).toEqual([{ name: 'plan.pdf', lead_id: null, project_id: job.id }])
+  expect(await files()).toEqual(['plan.pdf'])
+  expect((await firm.admin.storage.from('documents').list(firm.other.id)).data).toHaveLength(1)
+  const { data } = await firm.admin.from('domain_events').select('type, subject_id, payload')
+  expect(data).toMatchObject([{ type: 'crm.lead.deleted', subject_id: lead.id, payload: { title: 'Deck' } }])
+})
+
+test('the documents of a lead with a job stay on the job, and its own open tasks go', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+  const lead = await addLead({ linked_project_id: job.id })
+  await addFile(lead.id, 'brief.pdf')
+  await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id })
+  await firm.add('project_tasks', { title: 'Secret', lead_id: lead.id, private_to_user_id: firm.people.owner })
+  await firm.add('project_tasks', { title: 'Order trusses', lead_id: lead.id, project_id: job.id })
+
+  expect(await remove(lead.id)).toMatchObject({ ok: true, documents_moved: 1, documents_removed: 0 })
+  expect(await documents()).toEqual([{ name: 'brief.pdf', lead_id: null, project_id: job.id }])
+  expect(await files()).toEqual(['brief.pdf'])
+  const { data } = await firm.admin.from('project_tasks').select('title, status').order('title')
+  expect(data).toEqual([
+    { title: 'Call them', status: 'dismissed' },
+    { title: 'Order trusses', status: 'todo' },
+    { title: 'Secret', status: 'dismissed' },
+  ])
+})
+
+describe('whatever fails before the end, the lead stays with all that hangs on it', () => {
+  test.each(['GET projects', 'GET documents', 'GET project_tasks', 'PATCH documents', 'DELETE leads'])(
+    '%s',
+    async (request) => {
+      const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+      const lead = await addLead({ linked_project_id: job.id })
+      await addFile(lead.id, 'brief.pdf')
+      await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id })
+      const broken = await failingClient(firm, request)
+      expect(await remove(lead.id, { db: broken, admin: broken })).toEqual({
+        ok: false,
+        status: 500,
+        error: 'It is broken',
+      })
+      expect((await firm.admin.from('leads').select('id')).data).toHaveLength(1)
+      expect(await documents()).toHaveLength(1)
+      expect(await files()).toEqual(['brief.pdf'])
+      expect((await firm.admin.from('project_tasks').select('status, lead_id')).data).toEqual([
+        { status: 'todo', lead_id: lead.id },
+      ])
+    },
+  )
+})
+
+test('a lead is deleted only by its own firm, and not while its job is won', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'awarded' })
+  const lead = await addLead({ stage: 'lost', linked_project_id: job.id })
+  expect(await remove(lead.id)).toMatchObject({ status: 409 })
+  expect(await remove('')).toMatchObject({ status: 400, error: 'Which lead?' })
+  const theirs = { orgId: firm.other.id, leadId: lead.id }
+  expect(await deleteLead({ db: firm.admin, admin: firm.admin }, theirs)).toMatchObject({ status: 404 })
+})

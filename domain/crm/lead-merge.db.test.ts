@@ -1,0 +1,144 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { mergeLeads } from '@/domain/crm/lead-merge'
+import type { Database } from '@/domain/shared/context'
+import type { Row } from '@/domain/shared/tables'
+import { failingClient } from '@/tests/failing-client'
+import { testFirm } from '@/tests/firm'
+
+const firm = await testFirm()
+
+let kept: Row<'leads'>
+let duplicate: Row<'leads'>
+
+const addLead = (values: object) => firm.add('leads', { stage: 'enquiry', ...values })
+beforeEach(async () => {
+  kept = await addLead({ title: 'Smith deck', contract_value_estimate: 0, notes: 'Call after 5' })
+  duplicate = await addLead({
+    title: 'Deck Smith',
+    contract_value_estimate: 900,
+    notes: 'Old notes',
+    first_responded_at: '2026-03-01T00:00:00+00:00',
+  })
+})
+
+async function closeTask(taskId: string): Promise<boolean> {
+  const { error } = await firm.admin.from('project_tasks').update({ status: 'dismissed' }).eq('id', taskId)
+  return !error
+}
+const merge = (clients: { db?: Database; admin?: Database } = {}) =>
+  mergeLeads(
+    { db: firm.as('manager').db, admin: firm.admin, closeTask, ...clients },
+    { orgId: firm.id, keepId: kept.id, mergeId: duplicate.id },
+  )
+
+const TABLES = [
+  'lead_activities',
+  'lead_quote_versions',
+  'follow_up_tasks',
+  'project_tasks',
+  'documents',
+  'email_log',
+  'sms_log',
+  'lead_contacts',
+  'task_plans',
+] as const
+
+const leadsIn = async (table: (typeof TABLES)[number]) =>
+  (await firm.admin.from(table as 'documents').select('lead_id')).data?.map((row) => row.lead_id)
+
+async function fillDuplicate() {
+  const lead_id = duplicate.id
+  const company = await firm.add('companies', { name: 'Smith' })
+  const [both, one] = [
+    await firm.add('contacts', { name: 'Al', company_id: company.id }),
+    await firm.add('contacts', { name: 'Bo', company_id: company.id }),
+  ]
+  await firm.add('lead_contacts', { lead_id: kept.id, contact_id: both.id })
+  for (const contact of [both, one]) await firm.add('lead_contacts', { lead_id, contact_id: contact.id })
+  await firm.add('lead_activities', { lead_id, type: 'note', content: 'Rang' })
+  await firm.add('lead_quote_versions', { lead_id, status: 'draft' })
+  await firm.add('follow_up_tasks', { lead_id })
+  await firm.add('documents', { lead_id, name: 'Plan' })
+  await firm.add('email_log', { lead_id })
+  await firm.add('sms_log', { lead_id })
+  await firm.add('task_plans', { lead_id })
+  await firm.add('project_tasks', { lead_id, title: 'Private', private_to_user_id: firm.people.owner })
+}
+
+test('all that hangs on the duplicate moves, and a contact of both stays one', async () => {
+  await fillDuplicate()
+  const once = Object.fromEntries(TABLES.map((table) => [table, 1]))
+  expect(await merge()).toEqual({
+    ok: true,
+    kept: 'Smith deck',
+    removed: 'Deck Smith',
+    repointed: once,
+    fields_backfilled: ['contract_value_estimate', 'first_responded_at'],
+  })
+  for (const table of TABLES) expect(new Set(await leadsIn(table)), table).toEqual(new Set([kept.id]))
+  expect(await leadsIn('lead_contacts')).toHaveLength(2)
+  const { data } = await firm.admin.from('leads').select('id, contract_value_estimate, notes')
+  expect(data).toEqual([{ id: kept.id, contract_value_estimate: 900, notes: 'Call after 5' }])
+  const activities = await firm.admin.from('lead_activities').select('content').order('created_at')
+  expect(activities.data?.at(-1)?.content).toBe('Merged duplicate lead "Deck Smith" into this one.')
+})
+
+test('follow-ups take the key of the lead that stays, and of two for one step one is left', async () => {
+  const task = (lead: Row<'leads'>, title: string, key = lead.id) =>
+    firm.add('project_tasks', { lead_id: lead.id, title, source_kind: 'lead', source_id: key })
+  await task(kept, 'Call')
+  await task(duplicate, 'Call them')
+  await task(duplicate, 'Check in', `${duplicate.id}:reengage`)
+  expect(await merge()).toMatchObject({ repointed: { task_keys: 1, duplicate_follow_ups_dismissed: 1 } })
+  const { data } = await firm.admin.from('project_tasks').select('title, status, source_id').order('title')
+  expect(data).toMatchObject([
+    { title: 'Call', status: 'todo' },
+    { title: 'Call them', status: 'dismissed' },
+    { title: 'Check in', status: 'todo', source_id: `${kept.id}:reengage` },
+  ])
+})
+
+test("of the firm's own fields each is filled that the lead has no value for", async () => {
+  const fields = (lead: Row<'leads'>, custom_fields: object) =>
+    firm.admin
+      .from('leads')
+      .update({ custom_fields: custom_fields as never })
+      .eq('id', lead.id)
+  await fields(kept, { pool: true })
+  await fields(duplicate, { pool: false, storeys: 2 })
+  expect(await merge()).toMatchObject({ fields_backfilled: expect.arrayContaining(['custom_fields']) })
+  const { data } = await firm.admin.from('leads').select('custom_fields').single()
+  expect(data?.custom_fields).toEqual({ pool: true, storeys: 2 })
+})
+
+describe('a move that fails leaves the duplicate with what is still on it', () => {
+  const requests = [
+    ...TABLES.map((table) => `PATCH ${table}`),
+    'GET project_tasks',
+    'GET lead_contacts',
+    'PATCH leads',
+    'DELETE leads',
+  ]
+  test.each(requests)('%s', async (request) => {
+    await fillDuplicate()
+    const before = await Promise.all(TABLES.map(leadsIn))
+    const broken = await failingClient(firm, request)
+    const result = await merge({ db: broken, admin: broken })
+    expect(result).toMatchObject({ ok: false, status: 500, repointed: expect.anything() })
+    const after = await Promise.all(TABLES.map(leadsIn))
+    expect(after.flat()).not.toContain(null)
+    for (const [index, table] of TABLES.entries()) {
+      if (table !== 'lead_activities') expect(after[index], table).toHaveLength(before[index]?.length ?? 0)
+    }
+    expect(await merge()).toMatchObject({ ok: true }) // and can be done again
+  })
+})
+
+test('a won lead stays in the win record', async () => {
+  const mark = (lead: Row<'leads'>, stage: string) => firm.admin.from('leads').update({ stage }).eq('id', lead.id)
+  await mark(duplicate, 'won')
+  expect(await merge()).toMatchObject({ ok: false, status: 409 })
+  await mark(kept, 'won')
+  expect(await merge()).toMatchObject({ ok: true })
+  expect(await merge()).toMatchObject({ status: 404, error: 'Both leads must exist in your organisation.' })
+})

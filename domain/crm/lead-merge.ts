@@ -1,0 +1,199 @@
+import type { Database } from '@/domain/shared/context'
+import { isMissingSchemaError, saysMissingColumn } from '@/domain/shared/missing-schema'
+import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { asRecord } from '@/domain/shared/schema'
+import type { Row, Tables } from '@/domain/shared/tables'
+
+/**
+ * Folds a duplicate into the lead that stays. With the duplicate the database deletes whatever still hangs on it, its
+ * documents too. So everything is moved first, also what the person themselves can't see, and a move that fails stops
+ * the merge before the delete. What has moved stays moved: the merge can simply be done again.
+ */
+
+const MOVED_TABLES = [
+  'lead_activities',
+  'lead_quote_versions',
+  'follow_up_tasks',
+  'project_tasks',
+  'documents',
+  'email_log',
+  'sms_log',
+  'lead_contacts',
+] as const
+
+/** Filled from the duplicate where the lead that stays has nothing. */
+const FILLED_COLUMNS = [
+  'company_id',
+  'primary_contact_id',
+  'source',
+  'project_type',
+  'contract_value_estimate',
+  'expected_close_date',
+  'tenancy_address',
+  'shopping_centre',
+  'linked_project_id',
+  'assigned_to',
+  'notes',
+  'first_responded_at',
+] as const satisfies (keyof Row<'leads'>)[]
+
+type MovedTable = (typeof MOVED_TABLES)[number] | 'task_plans'
+type Lead = Row<'leads'>
+
+interface MergeContext {
+  /** The person's own client. */
+  db: Database
+  /** One that sees all of the firm's rows. */
+  admin: Database
+  /** Dismisses a task, and says whether it did. */
+  closeTask: (taskId: string) => Promise<boolean>
+}
+
+export interface LeadsMerged {
+  ok: true
+  /** The titles. */
+  kept: string
+  removed: string
+  /** How many rows moved, by their table. */
+  repointed: Record<string, number>
+  fields_backfilled: string[]
+}
+
+export type MergeRefusal = Refusal & { repointed?: Record<string, number> }
+
+const UNIQUE_VIOLATION = '23505'
+
+const titleOf = (lead: Lead): string => lead.title ?? ''
+
+export async function mergeLeads(
+  { db, admin, closeTask }: MergeContext,
+  { orgId, keepId, mergeId }: { orgId: string; keepId: string; mergeId: string },
+): Promise<LeadsMerged | MergeRefusal> {
+  if (!keepId || !mergeId) return refuse(400, 'Both leads are needed.')
+  if (keepId === mergeId) return refuse(400, 'Those are the same lead.')
+  const both = await db.from('leads').select('*').eq('organisation_id', orgId).in('id', [keepId, mergeId])
+  if (both.error) return refuse(500, both.error.message)
+  const kept = both.data.find(({ id }) => id === keepId)
+  const duplicate = both.data.find(({ id }) => id === mergeId)
+  if (!kept || !duplicate) return refuse(404, 'Both leads must exist in your organisation.')
+  if (duplicate.stage === 'won' && kept.stage !== 'won') {
+    return refuse(
+      409,
+      `“${titleOf(duplicate)}” is won, so it is part of your win record. Keep that one and merge the other lead into it.`,
+    )
+  }
+
+  const repointed: Record<string, number> = {}
+  const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
+  for (const table of MOVED_TABLES) {
+    const { moved, error } = await moveRows(admin, table, keepId, mergeId)
+    repointed[table] = moved
+    if (error) return stop(`${table}: ${error.message}`)
+  }
+  const plans = await moveRows(admin, 'task_plans', keepId, mergeId)
+  if (plans.error) return stop(`task_plans: ${plans.error.message}`)
+  if (plans.moved > 0) repointed.task_plans = plans.moved
+
+  const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
+  if (keys.renamed > 0) repointed.task_keys = keys.renamed
+  if (keys.dismissed > 0) repointed.duplicate_follow_ups_dismissed = keys.dismissed
+  if (keys.error) return stop(`project_tasks: ${keys.error.message}`)
+
+  const filled = planFill(kept, duplicate)
+  const columns = Object.keys(filled)
+  if (columns.length > 0) {
+    const { data, error } = await db
+      .from('leads')
+      .update(filled)
+      .eq('organisation_id', orgId)
+      .eq('id', keepId)
+      .select('id')
+    if (error) return stop(`leads: ${error.message}`)
+    if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
+  }
+  await db.from('lead_activities').insert({
+    lead_id: keepId,
+    type: 'note',
+    content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,
+    metadata: { merged_lead_id: mergeId },
+  })
+
+  const deleted = await db.from('leads').delete().eq('organisation_id', orgId).eq('id', mergeId).select('id')
+  if (deleted.error || deleted.data.length === 0) {
+    const why = deleted.error ? ` (${deleted.error.message})` : ''
+    return stop(`Everything moved across but the duplicate could not be deleted${why}.`)
+  }
+  return { ok: true, kept: titleOf(kept), removed: titleOf(duplicate), repointed, fields_backfilled: columns }
+}
+
+interface Moved {
+  moved: number
+  error: ReadError | null
+}
+
+/** The tables differ only in what else they hold. */
+const rowsOf = (admin: Database, table: MovedTable) => admin.from(table as 'lead_contacts')
+
+async function moveRows(admin: Database, table: MovedTable, keepId: string, mergeId: string): Promise<Moved> {
+  const { count, error } = await rowsOf(admin, table)
+    .update({ lead_id: keepId }, { count: 'exact' })
+    .eq('lead_id', mergeId)
+  if (!error) return { moved: count ?? 0, error: null }
+  if (isMissingSchemaError(error) || saysMissingColumn(error)) return { moved: 0, error: null }
+  return error.code === UNIQUE_VIOLATION ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
+}
+
+/** Leaves behind what the lead that stays has already, as a contact of both. */
+async function moveOneByOne(admin: Database, table: MovedTable, keepId: string, mergeId: string): Promise<Moved> {
+  const rows = await pagedById(() => rowsOf(admin, table).select('id').eq('lead_id', mergeId))
+  if (rows.error) return { moved: 0, error: rows.error }
+  let moved = 0
+  for (const { id } of rows.data) {
+    const { error } = await rowsOf(admin, table).update({ lead_id: keepId }).eq('id', id)
+    if (!error) moved++
+    else if (error.code !== UNIQUE_VIOLATION) return { moved, error }
+  }
+  return { moved, error: null }
+}
+
+/** A lead's follow-ups are found by its id in their source. Of two open ones for the same step, the moved one goes. */
+async function renameTaskKeys(
+  { admin, closeTask }: Pick<MergeContext, 'admin' | 'closeTask'>,
+  orgId: string,
+  keepId: string,
+  mergeId: string,
+): Promise<{ renamed: number; dismissed: number; error: ReadError | null }> {
+  const tasks = await pagedById(() =>
+    admin
+      .from('project_tasks')
+      .select('id, source_id')
+      .eq('organisation_id', orgId)
+      .eq('lead_id', keepId)
+      .eq('source_kind', 'lead'),
+  )
+  if (tasks.error) return { renamed: 0, dismissed: 0, error: tasks.error }
+  let renamed = 0
+  let dismissed = 0
+  for (const { id, source_id: key } of tasks.data) {
+    if (key !== mergeId && !key?.startsWith(`${mergeId}:`)) continue
+    const source_id = keepId + key.slice(mergeId.length)
+    const { error } = await admin.from('project_tasks').update({ source_id }).eq('organisation_id', orgId).eq('id', id)
+    if (!error) renamed++
+    else if (/duplicate key|unique/i.test(error.message) && (await closeTask(id))) dismissed++
+  }
+  return { renamed, dismissed, error: null }
+}
+
+/** What the lead that stays takes over; of the firm's own fields each that it has no value for. */
+function planFill(kept: Lead, duplicate: Lead): Tables['leads']['Update'] {
+  const filled = FILLED_COLUMNS.filter((column) => !kept[column] && duplicate[column])
+  const own = asRecord(kept.custom_fields)
+  const values = Object.entries(asRecord(duplicate.custom_fields)).filter(
+    ([key, value]) => value !== null && (!Object.hasOwn(own, key) || own[key] === null),
+  )
+  return {
+    ...Object.fromEntries(filled.map((column) => [column, duplicate[column]])),
+    ...(values.length > 0 && { custom_fields: { ...own, ...Object.fromEntries(values) } as Lead['custom_fields'] }),
+  }
+}
