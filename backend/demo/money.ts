@@ -31,6 +31,9 @@ interface Order {
   lines: { line: EstimateLine; at: number; price: number; amount: number }[]
   value: number
   done: number
+  isSupply: boolean
+  /** The share of its goods that is on site. */
+  received: number
   issued: string
   due: string
 }
@@ -63,31 +66,61 @@ function orderStatus(done: number, from: number, words: string): string {
   return steady(words, 0, 1) > 0.4 ? 'accepted' : 'issued'
 }
 
+/** What a section's lines cost with whoever does or supplies it. */
+function pricedLines(one: Job, section: EstimateSection): Pick<Order, 'lines' | 'value'> {
+  const agreed = steady(`${one.name}${section.name}`, 0.94, 1.05)
+  const lines = section.lines.flatMap((line, at) => {
+    const price = cents(line.rate * agreed)
+    return line.note === 'out' || price === 0 ? [] : [{ line, at, price, amount: cents(price * line.quantity) }]
+  })
+  return { lines, value: cents(lines.reduce((sum, line) => sum + line.amount, 0)) }
+}
+
+const arrived = ({ received }: Order, { quantity }: EstimateLine): number =>
+  received === 1 ? quantity : Math.floor(quantity * received)
+
+const orderNumber = (one: Job, place: number): string => `PO-${1000 + one.number}-${String(place).padStart(3, '0')}`
+
 function ordersOf(one: Job): Order[] {
   const wanted = estimateOf(one).filter((section) => section.company && section.lines.length)
   return wanted
     .map((section) => ({ section, ...datesOf(one, section.name), done: sectionDone(one, section.name) }))
     .filter(({ from, done }) => done > 0 || from <= DRAFTED_AHEAD)
     .sort((a, b) => a.from - b.from)
-    .map(({ section, from, to, done }, place) => {
-      const agreed = steady(`${one.name}${section.name}`, 0.94, 1.05)
-      const lines = section.lines.flatMap((line, at) => {
-        const price = cents(line.rate * agreed)
-        return line.note === 'out' || price === 0 ? [] : [{ line, at, price, amount: cents(price * line.quantity) }]
-      })
-      return {
+    .map(({ section, from, to, done }, place) => ({
+      one,
+      section,
+      number: orderNumber(one, place + 1),
+      status: orderStatus(done, from, `${one.name}${section.name} accepted`),
+      supplier: section.company ?? '',
+      ...pricedLines(one, section),
+      done,
+      isSupply: section.supply === 'buy',
+      received: section.supply === 'buy' ? done : 0,
+      issued: demoWorkday(Math.min(-2, from - ORDERED_AHEAD)),
+      due: demoWorkday(to),
+    }))
+}
+
+/** Goods that our own people will fit: the first truck has come, the second is due this week, and no bill has. */
+function underwayTo(jobNumber: number, sectionName: string, supplier: string): Order[] {
+  return JOBS.filter((one) => one.number === jobNumber).flatMap((one) =>
+    estimateOf(one)
+      .filter((section) => section.name === sectionName)
+      .map((section) => ({
         one,
         section,
-        number: `PO-${1000 + one.number}-${String(place + 1).padStart(3, '0')}`,
-        status: orderStatus(done, from, `${one.name}${section.name} accepted`),
-        supplier: section.company ?? '',
-        lines,
-        value: cents(lines.reduce((sum, line) => sum + line.amount, 0)),
-        done,
-        issued: demoWorkday(Math.min(-2, from - ORDERED_AHEAD)),
-        due: demoWorkday(to),
-      }
-    })
+        number: orderNumber(one, ordersOf(one).length + 1),
+        status: 'in_progress',
+        supplier,
+        ...pricedLines(one, section),
+        done: 0,
+        isSupply: true,
+        received: 0.5,
+        issued: demoWorkday(-12),
+        due: demoWorkday(3),
+      })),
+  )
 }
 
 interface Bill {
@@ -174,7 +207,7 @@ interface Books {
 
 function booksOf(): Books {
   const won = JOBS.filter(isWonJob)
-  const orders = won.flatMap(ordersOf)
+  const orders = [...won.flatMap(ordersOf), ...underwayTo(7, 'Internal doors and fix-out', 'Stringybark')]
   const bills = [...orders.flatMap(billsOf), ...won.flatMap((one) => estimateOf(one).flatMap((s) => ownCosts(one, s)))]
   return { orders, bills }
 }
@@ -296,7 +329,7 @@ export function money(): DemoRows {
   const lineIds = new Map(
     orderLines.map(({ order, line }, at) => [`${order.number}${line.description}${line.subGroup}`, at + 1]),
   )
-  const deliveries = orders.filter((order) => order.section.supply === 'buy' && order.done > 0)
+  const deliveries = orders.filter((order) => order.received > 0)
 
   const billed = bills.flatMap((bill, at) =>
     bill.order && subcontracts.includes(bill.order) && bill.order.value > 18_000
@@ -370,7 +403,7 @@ export function money(): DemoRows {
       }),
     ),
     work_orders: orders.map((order) => {
-      const isSupply = order.section.supply === 'buy'
+      const { isSupply } = order
       const isAccepted = !['draft', 'issued'].includes(order.status)
       return {
         project_id: order.one.id,
@@ -386,7 +419,7 @@ export function money(): DemoRows {
         issued_date: order.status === 'draft' ? null : order.issued,
         due_date: order.due,
         need_by_date: demoWorkday(datesOf(order.one, order.section.name).from),
-        delivered_date: isSupply && order.done === 1 ? order.due : null,
+        delivered_date: isSupply && order.received === 1 ? order.due : null,
         completed_date: order.status === 'completed' ? order.due : null,
         accepted_at: isAccepted ? demoTime(addDays(order.issued, 2), '09:40') : null,
         accepted_via: isAccepted ? 'email_reply' : null,
@@ -404,7 +437,7 @@ export function money(): DemoRows {
       }
     }),
     work_order_lines: orderLines.map(({ order, line, at, price, amount }) => {
-      const isSupply = order.section.supply === 'buy'
+      const { isSupply } = order
       return {
         project_id: order.one.id,
         work_order_id: orderId(order),
@@ -419,7 +452,7 @@ export function money(): DemoRows {
         estimate_section_id: sectionId(order.one, order.section),
         estimate_item_id: lineId(order.one, order.section, at),
         supply_by: 'subcontractor',
-        received_qty: isSupply ? Math.floor(line.quantity * order.done) : 0,
+        received_qty: arrived(order, line),
       }
     }),
     work_order_deliveries: deliveries.map((order) => ({
@@ -429,14 +462,14 @@ export function money(): DemoRows {
       received_by: person(order.one.supervisor),
       received_by_name: order.one.supervisor.replace(/^./, (letter) => letter.toUpperCase()),
       docket_ref: `D${Math.floor(steady(order.number, 20_000, 99_999))}`,
-      complete: order.done === 1,
+      complete: order.received === 1,
       lines: order.lines
         .map(({ line }) => ({
           work_order_line_id: demoId(
             'work_order_lines',
             lineIds.get(`${order.number}${line.description}${line.subGroup}`) ?? 0,
           ),
-          qty_received: Math.floor(line.quantity * order.done),
+          qty_received: arrived(order, line),
         }))
         .filter((line) => line.qty_received > 0),
     })),

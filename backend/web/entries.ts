@@ -88,7 +88,7 @@ const upload = forFirm('POST /api/entries/upload', async (call) => {
   return { document: await storeDocument(call, file, about) }
 })
 
-async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
+export async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
   if (!documentId) return null
   const document = checked(
     await context.db

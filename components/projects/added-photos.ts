@@ -3,8 +3,8 @@ import { choosePhotos, type PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
 
 /** Photos to add to something. A camera that can't be opened is said so, under this title, and gives none. */
-export const photosToAdd = (failureTitle: string): Promise<PhotoFile[]> =>
-  choosePhotos().catch((failure) => {
+export const photosToAdd = (failureTitle: string, pick = choosePhotos): Promise<PhotoFile[]> =>
+  pick().catch((failure) => {
     showAlert(failureTitle, errorMessage(failure))
     return []
   })

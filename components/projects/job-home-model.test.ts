@@ -33,7 +33,7 @@ test('what was not read is not shown as none', () => {
 
 test('an id can lead to no other page, and each screen gets it under its own name', () => {
   const job = { id: '../x?y', name: 'Hill Street' }
-  expect(placeTarget('orders', job)).toEqual({ page: '/projects/..%2Fx%3Fy?section=work_orders' })
+  expect(placeTarget('invoicing', job)).toEqual({ page: '/projects/..%2Fx%3Fy?section=invoicing' })
   expect(placeTarget('diary', job)).toEqual({ pathname: '/project/[id]/diary', params: job })
   expect(placeTarget('comms', { ...job, name: null })).toEqual({ pathname: '/comms', params: { projectId: job.id } })
 })

@@ -17,13 +17,12 @@ const PLACES = {
   documents: { screen: '/project/[id]/documents' },
   site: { screen: '/project/[id]/site' },
   variations: { screen: '/project/[id]/variations' },
+  rfis: { screen: '/project/[id]/rfis' },
   tenders: { screen: '/project/[id]/tenders' },
+  estimate: { screen: '/project/[id]/estimate' },
+  orders: { screen: '/project/[id]/orders' },
   tasks: { screen: '/tasks' },
   comms: { screen: '/comms' },
-
-  estimate: { page: '' },
-  orders: { page: '?section=work_orders' },
-  rfis: { page: '/drawings?tab=rfis' },
 
   programme: { page: '/programme' },
   scope: { page: '/scope' },

@@ -11,10 +11,11 @@ export interface SearchFieldProps {
   /** Says what can be searched for; screen readers say it too. */
   placeholder: string
   onSearch: (text: string) => void
+  autoFocus?: boolean
 }
 
 /** Keeps its own text, so that letters appear as they are typed; what they change follows when there is time. */
-export function SearchField({ placeholder, onSearch }: SearchFieldProps) {
+export function SearchField({ placeholder, onSearch, autoFocus }: SearchFieldProps) {
   const [text, setText] = useState('')
   const [focused, setFocused] = useState(false)
   const change = (next: string) => {
@@ -29,6 +30,7 @@ export function SearchField({ placeholder, onSearch }: SearchFieldProps) {
         aria-label={placeholder}
         placeholder={placeholder}
         placeholderTextColor={colors.textGhost}
+        autoFocus={autoFocus}
         value={text}
         onChangeText={change}
         onFocus={() => setFocused(true)}

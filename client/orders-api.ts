@@ -1,0 +1,65 @@
+import { web } from '@/client/web'
+import type { ReceiptLine } from '@/domain/procurement/goods-receipt'
+import type { RecordedDelivery } from '@/domain/procurement/record-delivery'
+import type { Row } from '@/domain/shared/tables'
+
+export type Order = Pick<
+  Row<'work_orders'>,
+  | 'id'
+  | 'po_number'
+  | 'section'
+  | 'status'
+  | 'assignee_name'
+  | 'assignee_type'
+  | 'order_type'
+  | 'value'
+  | 'delivered_date'
+  | 'need_by_date'
+  | 'due_date'
+>
+
+/** Quantities may come as texts. */
+export type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'description' | 'unit' | 'line_kind'> &
+  Record<'qty' | 'received_qty', number | string | null>
+
+export type Receipt = Pick<
+  Row<'work_order_deliveries'>,
+  'id' | 'received_on' | 'complete' | 'docket_ref' | 'received_by_name' | 'notes' | 'client_key'
+> & { lines: readonly unknown[] }
+
+export interface OrderReceipts {
+  order: Order
+  lines: readonly OrderLine[]
+  deliveries: readonly Receipt[]
+}
+
+export interface NewReceipt {
+  received_on: string
+  docket_ref: string | null
+  notes: string | null
+  document_id: string | null
+  /** Left out for an order without lines. */
+  lines?: readonly ReceiptLine[]
+  /** Null lets the web app decide by the lines. */
+  complete: boolean | null
+  client_key: string
+}
+
+export type ReceiptResult = Pick<RecordedDelivery, 'repeat' | 'complete' | 'over_received' | 'bom_rows_received'>
+
+const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}/work-orders`
+const receiptsOf = (projectId: string, orderId: string) =>
+  `${pathOf(projectId)}/${encodeURIComponent(orderId)}/deliveries`
+
+/** The orders of a job, and the goods received against them. */
+export const ordersApi = {
+  list: async (projectId: string): Promise<Order[]> =>
+    (await web<{ orders?: Order[] | null } | undefined>(pathOf(projectId)))?.orders ?? [],
+
+  load: (projectId: string, orderId: string): Promise<OrderReceipts> =>
+    web<OrderReceipts>(receiptsOf(projectId, orderId)),
+
+  /** The receipt's own key sees to it that it is booked once. */
+  receive: (projectId: string, orderId: string, receipt: NewReceipt): Promise<ReceiptResult> =>
+    web<ReceiptResult>(receiptsOf(projectId, orderId), { method: 'POST', body: receipt }),
+}

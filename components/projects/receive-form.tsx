@@ -1,0 +1,203 @@
+import { Image, StyleSheet, Text, View } from 'react-native'
+import type { OrderLine } from '@/client/orders-api'
+import type { PhotoFile } from '@/client/photos'
+import { Button, Card, Eyebrow, Field, FilterPills, IconButton, Num, Rule } from '@/components/ui'
+import { SwitchLine } from '@/components/ui/switch-line'
+import { colors, fonts, radius, type } from '@/components/ui/theme'
+import { shortDate } from '@/domain/shared/format'
+import {
+  dayRefusal,
+  isAdjustment,
+  isInFull,
+  lineStatus,
+  type Quantities,
+  type ReceiptForm,
+  receivedOn,
+  saysWhatArrived,
+} from './receive-model'
+
+export interface ReceiveFormProps {
+  /** As it is shown: with a quantity for each line. */
+  form: ReceiptForm
+  lines: readonly OrderLine[]
+  today: string
+  /** What is on its way can't be changed: it will be cleared once it has arrived. */
+  sending: boolean
+  onChange: (change: Partial<ReceiptForm>) => void
+  onQuantity: (lineId: string, typed: string) => void
+  onPhoto: () => void
+  onRemovePhoto: () => void
+  onSubmit: () => void
+}
+
+export function ReceiveForm(props: ReceiveFormProps) {
+  const { form, lines, today, sending, onChange, onQuantity, onPhoto, onRemovePhoto, onSubmit } = props
+  const refusal = dayRefusal(receivedOn(form, today), today)
+  return (
+    <Card style={styles.form}>
+      <Eyebrow>what arrived</Eyebrow>
+      <View style={styles.group}>
+        <Text style={type.label}>received on</Text>
+        <FilterPills
+          options={[
+            { id: 'today', label: `Today · ${shortDate(today)}` },
+            { id: 'yesterday', label: 'Yesterday' },
+            { id: 'other', label: 'Another day' },
+          ]}
+          value={form.when}
+          onChange={(when) => !sending && onChange({ when })}
+        />
+        {form.when === 'other' && (
+          <Field
+            aria-label="Day of the delivery"
+            placeholder="YYYY-MM-DD"
+            keyboardType="numbers-and-punctuation"
+            autoCapitalize="none"
+            editable={!sending}
+            value={form.otherDay}
+            onChangeText={(otherDay) => onChange({ otherDay })}
+          />
+        )}
+        {form.when === 'other' && form.otherDay.trim() !== '' && refusal && (
+          <Text role="status" style={[type.caption, { color: colors.warningFg }]}>
+            {refusal}
+          </Text>
+        )}
+      </View>
+      <Field
+        label="Docket / delivery note"
+        placeholder="e.g. DN-48213"
+        autoCapitalize="characters"
+        editable={!sending}
+        value={form.docket}
+        onChangeText={(docket) => onChange({ docket })}
+      />
+      {lines.length > 0 ? (
+        <Lines lines={lines} quantities={form.quantities} sending={sending} onQuantity={onQuantity} />
+      ) : (
+        <Text style={type.bodySmall}>This order has no lines, so the receipt is for the order as a whole.</Text>
+      )}
+      <SwitchLine
+        label="This completes the order"
+        value={form.completes ?? isInFull(lines, form.quantities)}
+        disabled={sending}
+        onChange={(completes) => onChange({ completes })}
+      >
+        <Text style={type.body}>This completes the order</Text>
+        <Text style={type.caption}>
+          {lines.length > 0 && form.completes === null ? 'On when every line is in full. ' : ''}
+          The order's delivered date is the receipt that completed it.
+        </Text>
+      </SwitchLine>
+      <Field
+        label="Notes"
+        multiline
+        placeholder="Damage, short delivery, who signed…"
+        editable={!sending}
+        value={form.notes}
+        onChangeText={(notes) => onChange({ notes })}
+      />
+      {form.photo ? (
+        <DocketPhoto photo={form.photo} sending={sending} onRemove={onRemovePhoto} />
+      ) : (
+        <Button
+          variant="secondary"
+          icon="camera-outline"
+          label="Photo of the docket"
+          disabled={sending}
+          onPress={onPhoto}
+        />
+      )}
+      <Button
+        variant="accent"
+        label="Record receipt"
+        loading={sending}
+        disabled={refusal !== null || !saysWhatArrived(lines, form.quantities)}
+        onPress={onSubmit}
+        style={styles.submit}
+      />
+    </Card>
+  )
+}
+
+interface LinesProps extends Pick<ReceiveFormProps, 'lines' | 'sending' | 'onQuantity'> {
+  quantities: Quantities
+}
+
+const Lines = ({ lines, quantities, sending, onQuantity }: LinesProps) => (
+  <View>
+    {lines.map((line) => {
+      const status = lineStatus(line)
+      const isFixed = isAdjustment(line)
+      return (
+        <View key={line.id} style={isFixed && styles.dimmed}>
+          <Rule />
+          <View style={styles.line}>
+            <View style={styles.words}>
+              <Text numberOfLines={2} style={styles.description}>
+                {`${line.description ?? ''}${isFixed ? ' (adjustment)' : ''}`}
+              </Text>
+              <Num color={status.color} style={styles.status}>
+                {status.text}
+              </Num>
+            </View>
+            <Field
+              aria-label={`Quantity of ${line.description ?? ''} received now`}
+              placeholder="0"
+              keyboardType="decimal-pad"
+              selectTextOnFocus
+              editable={!isFixed && !sending}
+              value={quantities[line.id] ?? ''}
+              onChangeText={(typed) => onQuantity(line.id, typed)}
+              style={styles.quantity}
+            />
+          </View>
+        </View>
+      )
+    })}
+    <Rule />
+  </View>
+)
+
+interface DocketPhotoProps {
+  photo: PhotoFile
+  sending: boolean
+  onRemove: () => void
+}
+
+const DocketPhoto = ({ photo, sending, onRemove }: DocketPhotoProps) => (
+  <View style={styles.photo}>
+    <Image
+      source={{ uri: photo.uri }}
+      resizeMethod="resize"
+      accessible
+      accessibilityLabel="Photo of the docket"
+      style={styles.thumbnail}
+    />
+    <Text style={[type.caption, styles.fill]}>Filed with the job's documents as a delivery docket.</Text>
+    <IconButton icon="close" label="Remove the docket photo" disabled={sending} onPress={onRemove} />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  form: { gap: 16 },
+  group: { gap: 8 },
+  dimmed: { opacity: 0.6 },
+  // Large text takes a line of its own above the field.
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 6, paddingVertical: 10 },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 170, gap: 2 },
+  description: { ...type.bodySmall, fontFamily: fonts.sansSemi, color: colors.textBody },
+  status: { fontSize: 12 },
+  quantity: {
+    width: 92,
+    marginLeft: 'auto',
+    paddingVertical: 8,
+    fontFamily: fonts.monoMedium,
+    fontSize: 16,
+    textAlign: 'right',
+  },
+  photo: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  thumbnail: { width: 64, height: 64, borderRadius: radius.md, backgroundColor: colors.bgElevated },
+  submit: { minHeight: 50 },
+})

@@ -1,0 +1,170 @@
+import { ApiError } from '@/client/api-error'
+import type { NewReceipt, Order, OrderLine, OrderReceipts, Receipt, ReceiptResult } from '@/client/orders-api'
+import type { PhotoFile } from '@/client/photos'
+import { colors } from '@/components/ui/theme'
+import { fmtQty } from '@/domain/orders/order-status-labels'
+import { canReceiveGoods, outstandingQty, quantityOf, receiptLines } from '@/domain/procurement/goods-receipt'
+import { addDays, isCalendarDay } from '@/domain/shared/days'
+import { shortDate } from '@/domain/shared/format'
+import { counted } from '@/domain/shared/texts'
+
+/**
+ * Receiving goods on site. Each line is offered what is still to come of it, until the person types something else. The
+ * receipt gets its key at the first attempt and keeps it until it is known to be booked: with a poor signal the same one
+ * may have to be sent again, perhaps on another day.
+ */
+
+/** By the id of the line. */
+export type Quantities = Readonly<Partial<Record<string, string>>>
+
+export type DayChoice = 'today' | 'yesterday' | 'other'
+
+export interface ReceiptForm {
+  /** The day on which "today" was said; null while nothing has been filled in. */
+  filledOn: string | null
+  when: DayChoice
+  otherDay: string
+  docket: string
+  notes: string
+  /** Only the lines that the person typed into. */
+  quantities: Quantities
+  /** Null until the person touches the switch. */
+  completes: boolean | null
+  photo: PhotoFile | null
+  /** The same however often the photo is uploaded; another photo has another. */
+  photoId: string
+  /** The docket, once it is uploaded. */
+  documentId: string | null
+  /** Empty until the first attempt. */
+  key: string
+}
+
+export const EMPTY_RECEIPT: ReceiptForm = {
+  filledOn: null,
+  when: 'today',
+  otherDay: '',
+  docket: '',
+  notes: '',
+  quantities: {},
+  completes: null,
+  photo: null,
+  photoId: '',
+  documentId: null,
+  key: '',
+}
+
+export const NO_PHOTO = { photo: null, photoId: '', documentId: null }
+
+// The day ------------------------------------------------------------------------------------------------------------
+
+/** What was "today" when the form was filled in is yesterday by the next morning. */
+export function dayChoice(
+  { filledOn, when, otherDay }: Pick<ReceiptForm, 'filledOn' | 'when' | 'otherDay'>,
+  today: string,
+): Pick<ReceiptForm, 'when' | 'otherDay'> {
+  if (when === 'other' || filledOn === null || filledOn === today) return { when, otherDay }
+  const day = when === 'today' ? filledOn : addDays(filledOn, -1)
+  return day === addDays(today, -1) ? { when: 'yesterday', otherDay } : { when: 'other', otherDay: day }
+}
+
+export function receivedOn({ when, otherDay }: Pick<ReceiptForm, 'when' | 'otherDay'>, today: string): string {
+  if (when === 'other') return otherDay.trim()
+  return when === 'today' ? today : addDays(today, -1)
+}
+
+export function dayRefusal(day: string, today: string): string | null {
+  if (!isCalendarDay(day)) return 'Enter the day as YYYY-MM-DD.'
+  return day > today ? 'The goods cannot have arrived after today.' : null
+}
+
+// The lines ----------------------------------------------------------------------------------------------------------
+
+/** The line that balances an order to its agreed value: it comes with the goods. */
+export const isAdjustment = ({ line_kind }: Pick<OrderLine, 'line_kind'>): boolean => line_kind === 'adjustment'
+
+function offered(line: OrderLine): string {
+  const left = outstandingQty(line)
+  return left > 0 ? fmtQty(left) : ''
+}
+
+/** What stands in each line's field. Nothing is offered by figures from before the last receipt. */
+export const quantitiesShown = (lines: readonly OrderLine[], typed: Quantities, isCurrent: boolean): Quantities =>
+  Object.fromEntries(lines.map((line) => [line.id, typed[line.id] ?? (isCurrent ? offered(line) : '')]))
+
+/** Quantities have 3 decimals. */
+const NO_QUANTITY = 0.000001
+
+export const isInFull = (lines: readonly OrderLine[], quantities: Quantities): boolean =>
+  lines.every(
+    ({ id, qty, received_qty }) =>
+      quantityOf(received_qty) + quantityOf(quantities[id]) + NO_QUANTITY >= quantityOf(qty),
+  )
+
+export function lineStatus(line: OrderLine): { text: string; color: string } {
+  const isIn = outstandingQty(line) === 0
+  const color = isIn ? colors.successFg : colors.textFaint
+  if (isAdjustment(line)) return { text: isIn ? 'received' : 'received with the goods', color }
+  const unit = line.unit ? ` ${line.unit}` : ''
+  return { text: `ordered ${fmtQty(quantityOf(line.qty))}${unit} · in ${fmtQty(quantityOf(line.received_qty))}`, color }
+}
+
+// The order ----------------------------------------------------------------------------------------------------------
+
+/** Why nothing can be received against it, or null. */
+export function whyNoReceipt(order: Order): string | null {
+  if (canReceiveGoods(order)) return null
+  if (order.status === 'draft') return 'A draft order has nothing to receive against. Issue it on the web first.'
+  if (order.status === 'cancelled') return 'A cancelled order cannot take a receipt.'
+  return 'This is a subcontract, not a supply order: there are no goods to receive against it.'
+}
+
+// Sending ------------------------------------------------------------------------------------------------------------
+
+/** Whether there is something to record. An order without lines is received as a whole. */
+export const saysWhatArrived = (lines: readonly OrderLine[], quantities: Quantities): boolean =>
+  lines.length === 0 || receiptLines(lines, quantities).length > 0
+
+export const newReceipt = (lines: readonly OrderLine[], form: ReceiptForm, today: string): NewReceipt => ({
+  received_on: receivedOn(form, today),
+  docket_ref: form.docket.trim() || null,
+  notes: form.notes.trim() || null,
+  document_id: form.documentId,
+  ...(lines.length > 0 && { lines: receiptLines(lines, form.quantities) }),
+  complete: form.completes,
+  client_key: form.key,
+})
+
+/** The goods may have been booked all the same. */
+export const isInDoubt = (failure: unknown): boolean =>
+  !(failure instanceof ApiError) || failure.status === 0 || failure.status >= 500
+
+export const IN_DOUBT = 'It may have gone through. Check Receipts below before you press Record receipt again.'
+
+export const hasArrived = ({ deliveries }: Pick<OrderReceipts, 'deliveries'>, key: string): boolean =>
+  key !== '' && deliveries.some((receipt) => receipt.client_key === key)
+
+export const FOUND = 'Recorded: the receipt went through, only its answer got lost. It stands under Receipts.'
+
+export function resultText({ repeat, complete, over_received: over, bom_rows_received: rows }: ReceiptResult): string {
+  const outcome = repeat
+    ? 'Already recorded: this receipt went through the first time, and nothing was added again'
+    : complete
+      ? 'Order received in full'
+      : 'Partial receipt recorded'
+  const lines = (over ?? []).map(
+    ({ description, qty, received_qty }) => `${description} (${fmtQty(received_qty)} of ${fmtQty(qty)})`,
+  )
+  return [
+    outcome,
+    ...(lines.length > 0 ? [`over-received: ${lines.join(', ')}`] : []),
+    ...(rows > 0 ? [`${counted(rows, 'joinery material')} marked received`] : []),
+  ].join(' · ')
+}
+
+// Receipts -----------------------------------------------------------------------------------------------------------
+
+export const receiptLine = (receipt: Receipt) => ({
+  day: shortDate(receipt.received_on),
+  what: receipt.complete ? 'completed the order' : counted(receipt.lines.length, 'line'),
+  from: [receipt.docket_ref && `docket ${receipt.docket_ref}`, receipt.received_by_name].filter(Boolean).join(' · '),
+})

@@ -1,0 +1,42 @@
+import { isSupplyOrder } from '@/domain/programme/supply-orders'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { roundTo } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+
+/** What a person can receive against an order, and what they say of it. Booking it is `record-delivery.ts`. */
+
+/** On site, goods are received against orders that bring goods. The office books more than that. */
+export const canReceiveGoods = (
+  order: Partial<Pick<Row<'work_orders'>, 'assignee_type' | 'order_type' | 'status'>>,
+): boolean => isSupplyOrder(order) && order.status !== 'draft' && order.status !== 'cancelled'
+
+/** "1,5" is one and a half, and so "1,000" is 1. What is no number is none. */
+export const quantityOf = (value: unknown): number =>
+  numberOrZero(typeof value === 'string' ? value.replace(',', '.') : value)
+
+export interface OrderedLine {
+  qty?: unknown
+  received_qty?: unknown
+}
+
+export const outstandingQty = ({ qty, received_qty }: OrderedLine): number =>
+  Math.max(0, roundTo(quantityOf(qty) - quantityOf(received_qty), 3))
+
+export interface ReceiptLine {
+  work_order_line_id: string
+  qty_received: number
+}
+
+export const receiptLines = (
+  lines: readonly { id: string }[],
+  typed: Readonly<Partial<Record<string, string>>>,
+): ReceiptLine[] =>
+  lines
+    .map(({ id }) => ({ work_order_line_id: id, qty_received: roundTo(quantityOf(typed[id]), 3) }))
+    .filter((line) => line.qty_received > 0)
+
+/** Goes with each attempt at one receipt, so that it is booked once. */
+export function newReceiptKey(now: number = Date.now()): string {
+  const random = crypto.getRandomValues(new Uint8Array(16))
+  return `r${now.toString(36)}${Array.from(random, (byte) => (byte % 36).toString(36)).join('')}`
+}

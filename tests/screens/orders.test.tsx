@@ -1,0 +1,141 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { IN_DOUBT } from '@/components/projects/receive-model'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+/** What is on order for a job, and the goods that are received against it. */
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const quantity = (of: string) =>
+  screen.getByRole('textbox', { name: `Quantity of ${of} received now` }) as HTMLInputElement
+const type = (of: string, value: string) => fireEvent.change(quantity(of), { target: { value } })
+const isOff = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-disabled') === 'true'
+
+beforeEach(async () => {
+  const consent = `tarnel.aiConsent.${currentFirm().people.owner}`
+  await keyValueStore.setItem(consent, AI_CONSENT_VERSION)
+  return () => keyValueStore.removeItem(consent)
+})
+
+/** 100 studs and 2 boxes of nails from a supplier. */
+async function addOrder() {
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
+  const of = { project_id: job.id }
+  const supply = { ...of, assignee_type: 'supplier', assignee_name: 'Stringybark', status: 'issued' }
+  const order = await firm.add('work_orders', { ...supply, po_number: 'PO-1', section: 'Framing' })
+  const line = { ...of, work_order_id: order.id, unit_price: 10 }
+  await firm.add('work_order_lines', { ...line, description: 'Studs', qty: 100, unit: 'ea', sort_order: 1 })
+  await firm.add('work_order_lines', { ...line, description: 'Nails', qty: 2, sort_order: 2 })
+  const open = () => openApp(`/project/${job.id}/order/${order.id}?supplier=Stringybark`, { as: 'owner' })
+  const booked = async () => {
+    const { data: lines } = await firm.admin.from('work_order_lines').select('received_qty').order('sort_order')
+    const { data: receipts } = await firm.admin.from('work_order_deliveries').select('id')
+    return { received: lines?.map((one) => one.received_qty), receipts: receipts?.length }
+  }
+  return { firm, job, supply, path: `/api/projects/${job.id}/work-orders/${order.id}/deliveries`, open, booked }
+}
+
+test('goods are received against an order, with the photo of their docket', async () => {
+  const { firm, job, supply } = await addOrder()
+  await firm.add('work_orders', { ...supply, po_number: 'PO-2', section: 'Cladding', status: 'draft' })
+  await firm.add('work_orders', { ...supply, po_number: 'PO-3', section: 'Slab', delivered_date: '2026-03-02' })
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'D1.jpg', base64: null }])
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(async ({ name, type }) => new File(['docket'], name, { type }))
+
+  await openApp(`/project/${job.id}/orders?name=Pier`, { as: 'owner' })
+  await screen.findByText('Framing')
+  expect(screen.queryByText('Cladding')).toBeNull()
+  press(/^Received/)
+  screen.getByText('received in full 2 Mar')
+  press(/^All/)
+  screen.getByText('draft · issue it on the web')
+  press(/Framing/)
+
+  await screen.findByText('PO-1 · Stringybark')
+  expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['100', '2'])
+  type('Studs', '40,5')
+  type('Nails', '')
+  press('Yesterday')
+  press('Photo of the docket')
+  await screen.findByRole('button', { name: 'Remove the docket photo' })
+  failNext('/api/entries/upload', 500, 'No room.')
+  press('Record receipt')
+  await screen.findByText('The docket photo did not upload')
+  press('Cancel')
+  await waitFor(() => expect(isOff('Record receipt')).toBe(false))
+  expect(quantity('Studs').value).toBe('40,5')
+  press('Record receipt')
+
+  await screen.findByText('Partial receipt recorded')
+  await screen.findByText('ordered 100 ea · in 40.5')
+  expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['59.5', '2'])
+  screen.getByRole('button', { name: 'Photo of the docket' })
+  const { data } = await firm.admin.from('work_order_deliveries').select('received_on, complete, document_id')
+  expect(data).toEqual([{ received_on: '2026-03-09', complete: false, document_id: expect.any(String) }])
+  press('Record receipt')
+  await screen.findByText('Order received in full')
+  await screen.findByText(/^Received in full 10 Mar/)
+  expect(isOff('Record receipt')).toBe(true)
+})
+
+test('a receipt whose answer was lost is found among the receipts, and the next truck is another one', async () => {
+  const { path, open, booked } = await addOrder()
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  type('Studs', '40')
+  type('Nails', '')
+  loseAnswer(/deliveries$/)
+  press('Record receipt')
+  await screen.findByText("Couldn't record the receipt")
+  screen.getByText((text) => text.endsWith(IN_DOUBT))
+  await screen.findByText(/^Recorded: the receipt went through/)
+  press('OK')
+  await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['60', '2']))
+  expect(await booked()).toEqual({ received: [40, 0], receipts: 1 })
+
+  // After the next one the order can't be read: what has just come is not offered again.
+  type('Nails', '')
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (init?.method === 'POST' && String(input).endsWith(path)) failNext(path, 500)
+    return answer
+  })
+  press('Record receipt')
+  await screen.findByText('Partial receipt recorded')
+  expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['', ''])
+  expect(isOff('Record receipt')).toBe(true)
+  expect(await booked()).toEqual({ received: [100, 0], receipts: 2 })
+})
+
+test('with no signal at all the same receipt is sent again, and is booked once', async () => {
+  const { path, open, booked } = await addOrder()
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  type('Studs', '40')
+  loseAnswer(/deliveries$/)
+  const send = globalThis.fetch
+  let hasSignal = true
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const isPost = init?.method === 'POST' && String(input).endsWith(path)
+    if (isPost) hasSignal = !hasSignal
+    else if (!hasSignal && String(input).endsWith(path)) throw new TypeError('Failed to fetch')
+    return send(input, init)
+  })
+  press('Record receipt')
+  await screen.findByText("Couldn't record the receipt")
+  press('OK')
+  await waitFor(() => expect(isOff('Record receipt')).toBe(false))
+  expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['40', '2'])
+  expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
+  press('Record receipt')
+  await screen.findByText(/^Already recorded: this receipt went through the first time/)
+  await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['60', '']))
+  expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
+})
