@@ -1,0 +1,137 @@
+import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
+import {
+  cleanSkipReason,
+  type PaperworkTask,
+  paperworkSkippedLine,
+  paperworkSkippedTask,
+  SIGNED_CONTRACT_TASK_TITLE,
+  type WinEvidence,
+} from '@/domain/crm/win-paperwork'
+import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
+import { upsertTaskFor } from '@/domain/tasks/store'
+
+/**
+ * A job that was won without its signed contract is asked for it until it is there: by a follow-up of each of its
+ * leads, or by a task of its own where it has none. Once the paper is filed, both are done.
+ */
+
+const JOB_CHASE = 'win_paperwork'
+
+export interface JobPaperworkSkip {
+  orgId: string
+  projectId: string
+  evidence: WinEvidence
+  reason?: string | null
+  /** False to write nothing on the timelines. */
+  note?: boolean
+  /** Leads whose timeline says it already. */
+  quietLeadIds?: readonly string[]
+  actorUserId?: string | null
+}
+
+export interface JobPaperworkSkipped {
+  leads: number
+  /** Whether the job's own chase was raised: only where it has no lead. */
+  job_task?: boolean
+}
+
+export async function recordJobPaperworkSkip(db: Database, skip: JobPaperworkSkip): Promise<JobPaperworkSkipped> {
+  const { orgId, projectId, note = true, quietLeadIds = [], actorUserId = null } = skip
+  try {
+    const leads = await pagedById(() =>
+      db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', projectId),
+    )
+    if (leads.error) throw new Error(leads.error.message)
+    const chase = paperworkSkippedTask(skip.evidence)
+    const reason = cleanSkipReason(skip.reason)
+    for (const { id } of leads.data) {
+      if (note && !quietLeadIds.includes(id)) {
+        await db.from('lead_activities').insert({
+          lead_id: id,
+          type: 'note',
+          created_by: actorUserId,
+          content: `The job was marked won. ${paperworkSkippedLine(reason)}`,
+          metadata: {
+            kind: 'paperwork_skipped',
+            project_id: projectId,
+            paperwork_skipped: true,
+            ...(reason && { paperwork_skip_reason: reason }),
+          },
+        })
+      }
+      if (chase) {
+        await createLeadFollowUpTask(db, {
+          ...chase,
+          organisation_id: orgId,
+          lead_id: id,
+          source: 'agent',
+          actor_user_id: actorUserId,
+        })
+      }
+    }
+    if (leads.data.length > 0 || !chase) return { leads: leads.data.length }
+    return { leads: 0, job_task: await raiseJobChase(db, skip, chase) }
+  } catch (error) {
+    console.warn(`[crm] recording a win without paperwork on job ${projectId} failed: ${failureText(error)}`)
+    return { leads: 0 }
+  }
+}
+
+async function raiseJobChase(
+  db: Database,
+  { orgId, projectId, actorUserId = null }: JobPaperworkSkip,
+  { title, details, due_date }: PaperworkTask,
+): Promise<boolean> {
+  const raised = await upsertTaskFor(
+    { db },
+    {
+      orgId,
+      actor: { userId: actorUserId, kind: 'system' },
+      source: { kind: JOB_CHASE, id: projectId },
+      fields: { project_id: projectId, title, details, due_date, priority: 'high', category: 'admin' },
+      entityOwnerId: actorUserId,
+    },
+  )
+  if (!raised.ok) console.warn(`[crm] the signed-contract chase on job ${projectId} was not raised: ${raised.error}`)
+  return raised.ok
+}
+
+interface FiledPaperwork {
+  orgId: string
+  projectId?: string | null
+  leadIds: readonly string[]
+  actorUserId?: string | null
+}
+
+/** The signed copy is on file: nobody needs to ask for it any more. */
+export async function closePaperworkChases(
+  db: Database,
+  { orgId, projectId, leadIds, actorUserId = null }: FiledPaperwork,
+): Promise<{ closed: number; error: string | null }> {
+  const open = await inIdBatches(distinctIds([projectId, ...leadIds]), (ids) =>
+    db
+      .from('project_tasks')
+      .select('id, title, source_kind')
+      .eq('organisation_id', orgId)
+      .in('source_kind', [JOB_CHASE, 'lead'])
+      .in('source_id', ids)
+      .in('status', TASK_OPEN_STATUSES),
+  )
+  let closed = 0
+  let failure = open.error?.message ?? null
+  for (const { id, title, source_kind: kind } of open.data ?? []) {
+    // A lead's one follow-up may be about something else by now.
+    if (kind === 'lead' && title !== SIGNED_CONTRACT_TASK_TITLE) continue
+    const result = await upsertTaskFor(
+      { db },
+      { orgId, actor: { userId: actorUserId, kind: 'system' }, id, fields: { status: 'done' } },
+    )
+    if (result.ok) closed++
+    else failure ??= result.error
+  }
+  return { closed, error: failure }
+}

@@ -1,0 +1,276 @@
+import { closeOpenLeadFollowUps, createLeadFollowUpTask, type NewFollowUp } from '@/domain/crm/lead-follow-ups'
+import {
+  explicitWonValue,
+  isStageChange,
+  type LeadStageChangeInput,
+  type LeadStagePlan,
+  type PlannedFollowUp,
+  type PricedQuote,
+  planLeadStageChange,
+  type TargetStage,
+} from '@/domain/crm/lead-stage-plan'
+import { pipelineWinRules } from '@/domain/crm/pipeline-setup'
+import { loadWinEvidence } from '@/domain/crm/win-evidence'
+import {
+  paperworkSkippedLine,
+  paperworkSkippedTask,
+  quoteKindOf,
+  WIN_PAPERWORK_CODE,
+  type WinEvidence,
+  winPaperworkRefusal,
+} from '@/domain/crm/win-paperwork'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { raiseEvent } from '@/domain/shared/events'
+import { isMissingTableError } from '@/domain/shared/missing-schema'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { type ReadError, tryShapes } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Moves a lead to another stage. First everything is read and decided, with the question whether a win has its
+ * paperwork; then the lead is written. That write alone decides whether the move succeeded: the timeline and the
+ * follow-ups come after it, as far as they go.
+ */
+
+type Lead = Row<'leads'>
+
+export interface LeadStageChanged {
+  ok: true
+  lead_id: string
+  previous_stage: string
+  new_stage: string
+  closed_follow_ups: number
+  follow_up_task_ids: string[]
+  unchanged?: true
+  /** Only of a lead that becomes won. */
+  contract_value_actual?: number | null
+  pipeline_stage_id?: string
+  stage_name?: string
+  paperwork_skipped?: true
+}
+
+/** The refusal of a win carries what is on file. */
+export type LeadStageRefusal = Refusal & { evidence?: WinEvidence }
+
+type StageContext = Required<Pick<DomainContext, 'db' | 'emit'>>
+
+// The named stage
+
+const STAGE_COLUMNS = 'id, name, behaves_like, pipeline_id, probability_pct, organisation_id, archived_at, position'
+const STAGE_SHAPES = [`${STAGE_COLUMNS}, phase, ends_relationship`, STAGE_COLUMNS]
+
+type StageRow = TargetStage & { archived_at: string | null }
+
+const NO_OWN_STAGES = 'Stages of your own are not set up on this database yet.'
+const UNKNOWN_STAGE = "That stage is not one of this business's (or it was removed)."
+
+const lacksStageTable = (error: ReadError | null): boolean =>
+  isMissingTableError(error) || (error?.message.includes('crm_pipeline_stages') ?? false)
+
+/** Null where the lead just takes the built-in stage. */
+async function findTarget(
+  db: Database,
+  lead: Lead,
+  { pipeline_stage_id: stageId, new_stage: behaviour }: LeadStageChangeInput,
+): Promise<TargetStage | Refusal | null> {
+  const stages = (shape: string) =>
+    db.from('crm_pipeline_stages').select(shape).eq('organisation_id', lead.organisation_id)
+  if (stageId) {
+    const { data, error } = await tryShapes<StageRow>(STAGE_SHAPES, (shape) => stages(shape).eq('id', stageId))
+    if (lacksStageTable(error)) return refuse(404, NO_OWN_STAGES)
+    const stage = data?.[0]
+    return stage && !stage.archived_at ? stage : refuse(404, UNKNOWN_STAGE)
+  }
+  const { pipeline_id: pipelineId } = lead
+  if (!pipelineId || !behaviour) return null
+  const { data } = await tryShapes<StageRow>(STAGE_SHAPES, (shape) =>
+    stages(shape).eq('pipeline_id', pipelineId).eq('behaves_like', behaviour).is('archived_at', null).order('position'),
+  )
+  return data?.find(({ phase }) => phase !== 'before') ?? data?.[0] ?? null
+}
+
+async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
+  if (!lead.pipeline_stage_id) return null
+  const { data } = await db
+    .from('crm_pipeline_stages')
+    .select('name')
+    .eq('organisation_id', lead.organisation_id)
+    .eq('id', lead.pipeline_stage_id)
+    .maybeSingle()
+  return data?.name ?? null
+}
+
+// The win
+
+/** The evidence that lets the lead be won, or that the caller passes over; null where the pipeline asks for none. */
+async function checkPaperwork(
+  db: Database,
+  lead: Lead,
+  { skip_paperwork: skip, job_quote: jobQuote }: LeadStageChangeInput,
+): Promise<WinEvidence | LeadStageRefusal | null> {
+  const rules = await pipelineWinRules(db, lead.pipeline_id, lead.organisation_id)
+  if (rules.win_paperwork === 'off') return null
+  const { evidence } = await loadWinEvidence(db, {
+    orgId: lead.organisation_id,
+    leadId: lead.id,
+    projectId: lead.linked_project_id,
+    jobQuote,
+  })
+  if (evidence.allowed || skip) return evidence
+  return { ...refuse(409, winPaperworkRefusal(evidence), WIN_PAPERWORK_CODE), evidence }
+}
+
+async function loadContractQuotes(db: Database, leadId: string): Promise<PricedQuote[]> {
+  const columns = 'status, contract_value, created_at'
+  const { data } = await tryShapes<PricedQuote & { kind?: string | null }>([`${columns}, kind`, columns], (shape) =>
+    db.from('lead_quote_versions').select(shape).eq('lead_id', leadId).order('created_at', { ascending: false }),
+  )
+  return (data ?? []).filter((version) => quoteKindOf(version) === 'contract')
+}
+
+// The change
+
+/** The context's `emit` is awaited. Input from outside goes through `validateLeadStageChange` first. */
+export async function applyLeadStageChange(
+  context: StageContext,
+  input: LeadStageChangeInput,
+): Promise<LeadStageChanged | LeadStageRefusal> {
+  const { db } = context
+  const query = db.from('leads').select('*').eq('id', input.lead_id)
+  const read = await (input.organisation_id ? query.eq('organisation_id', input.organisation_id) : query).maybeSingle()
+  if (read.error) return refuse(500, read.error.message)
+  const lead = read.data
+  if (!lead) return refuse(404, 'Lead not found')
+  const target = await findTarget(db, lead, input)
+  if (target && 'ok' in target) return target
+
+  const newStage = target?.behaves_like ?? input.new_stage ?? lead.stage
+  const stages = { old_stage: input.old_stage || lead.stage, stored_stage: lead.stage }
+  const result: LeadStageChanged = {
+    ok: true,
+    lead_id: lead.id,
+    previous_stage: stages.old_stage,
+    new_stage: newStage,
+    closed_follow_ups: 0,
+    follow_up_task_ids: [],
+    ...(target && { pipeline_stage_id: target.id, stage_name: target.name }),
+  }
+  if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
+
+  const isChange = isStageChange(newStage, stages)
+  // A lead that is won already has been asked for its paperwork, whatever the caller believes.
+  const isWin = newStage === 'won' && lead.stage !== 'won'
+  const evidence = isWin ? await checkPaperwork(db, lead, input) : null
+  if (evidence && 'ok' in evidence) return evidence
+  const skipped = evidence && !evidence.allowed ? evidence : null
+
+  const needsQuotes = newStage === 'won' && isChange && explicitWonValue(input.latest_quote_value) === null
+  const plan = planLeadStageChange(
+    {
+      ...input,
+      ...stages,
+      target,
+      from_name: await nameOfStage(db, lead),
+      probability_pct: numberOrNull(lead.probability_pct),
+    },
+    needsQuotes ? await loadContractQuotes(db, lead.id) : [],
+  )
+  const refusal = await writeLead(db, lead, plan)
+  if (refusal) return refusal
+  await writeTimeline(db, lead, plan, input, skipped !== null)
+  if (!isChange) return result
+
+  const closed = plan.close_follow_ups ? await closeFollowUps(db, lead.id) : 0
+  // Only now, or they would be ticked off with the others.
+  const created = await createFollowUps(context, lead, plan.follow_ups, skipped)
+  return {
+    ...result,
+    closed_follow_ups: closed,
+    follow_up_task_ids: created,
+    ...(newStage === 'won' && { contract_value_actual: plan.won_value }),
+    ...(skipped && { paperwork_skipped: true }),
+  }
+}
+
+/** Nothing to do, unless the caller thinks otherwise or brings another reason for the loss. */
+function isThere(lead: Lead, newStage: string, target: TargetStage | null, input: LeadStageChangeInput): boolean {
+  if (lead.stage !== newStage) return false
+  if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
+  return target ? target.id === lead.pipeline_stage_id : !input.old_stage
+}
+
+async function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan): Promise<Refusal | null> {
+  const { pipeline_stage_id: _, ...withoutNamedStage } = updates
+  const { data, error } = await db
+    .from('leads')
+    .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
+    .eq('organisation_id', lead.organisation_id)
+    .eq('id', lead.id)
+    .select('id')
+  if (error) return refuse(500, error.message)
+  return data.length > 0 ? null : refuse(404, 'Lead not found')
+}
+
+async function writeTimeline(
+  db: Database,
+  lead: Lead,
+  { activity }: LeadStagePlan,
+  { because, paperwork_skip_reason: reason }: LeadStageChangeInput,
+  skipped: boolean,
+): Promise<void> {
+  const why = because ? ` — ${because}` : ''
+  await db.from('lead_activities').insert({
+    lead_id: lead.id,
+    type: activity.type,
+    content: `${activity.content}${why}${skipped ? `. ${paperworkSkippedLine(reason)}` : ''}`,
+    metadata: {
+      ...activity.metadata,
+      ...(skipped && { paperwork_skipped: true, ...(reason && { paperwork_skip_reason: reason }) }),
+    },
+  })
+}
+
+async function closeFollowUps(db: Database, leadId: string): Promise<number> {
+  const { closed, error } = await closeOpenLeadFollowUps(db, { lead_id: leadId })
+  if (error) console.warn(`[crm] closing follow-ups for lead ${leadId} failed: ${error}`)
+  return closed
+}
+
+async function createFollowUps(
+  context: StageContext,
+  lead: Lead,
+  planned: readonly PlannedFollowUp[],
+  skipped: WinEvidence | null,
+): Promise<string[]> {
+  const create = (followUp: Omit<NewFollowUp, 'organisation_id' | 'lead_id' | 'source'>) =>
+    createLeadFollowUpTask(context.db, {
+      ...followUp,
+      organisation_id: lead.organisation_id,
+      lead_id: lead.id,
+      source: 'agent',
+    })
+  const ids: string[] = []
+  const chase = skipped && paperworkSkippedTask(skipped)
+  const chased = chase && (await create(chase))
+  if (chased) ids.push(chased.id)
+  for (const followUp of planned) {
+    const created = await create({ ...followUp, type: 'follow_up_call' })
+    if (!created) continue
+    ids.push(created.id)
+    await raiseEvent(context, {
+      type: 'crm.follow_up.created',
+      orgId: lead.organisation_id,
+      subjectType: 'follow_up',
+      subjectId: created.id,
+      payload: {
+        lead_id: lead.id,
+        follow_up_id: created.id,
+        due_date: followUp.due_date,
+        type: followUp.type,
+        auto_generated: true,
+      },
+    })
+  }
+  return ids
+}
