@@ -74,6 +74,38 @@ export {
   type Lifecycle,
   type LifecycleChange,
 } from '@/domain/crm/customer-lifecycle'
+export {
+  closePaperworkChases,
+  type JobPaperworkSkip,
+  type JobPaperworkSkipped,
+  recordJobPaperworkSkip,
+} from '@/domain/crm/job-paperwork-skip'
+export { deleteLead, type LeadDeleted, type LeadToDelete, leadDeleteRefusal } from '@/domain/crm/lead-delete'
+export {
+  type CreatedFollowUp,
+  closeOpenLeadFollowUps,
+  createLeadFollowUpTask,
+  type LeadContact,
+  leadTaskSource,
+  type NewFollowUp,
+  type NextStepChange,
+  pickWonQuoteValue,
+  REENGAGE_TASK_TITLE,
+  setLeadNextStepDate,
+  todayInTimeZone,
+  writeLeadContacts,
+} from '@/domain/crm/lead-follow-ups'
+export { type LeadsMerged, type MergeRefusal, mergeLeads } from '@/domain/crm/lead-merge'
+export { applyLeadStageChange, type LeadStageChanged, type LeadStageRefusal } from '@/domain/crm/lead-stage-change'
+export {
+  explicitWonValue,
+  type LeadStageChangeInput,
+  type LeadStagePlan,
+  type LeadStagePlanInput,
+  planLeadStageChange,
+  QUOTE_FOLLOW_UP_TITLE,
+  validateLeadStageChange,
+} from '@/domain/crm/lead-stage-plan'
 export { isLeadStage, LEAD_STAGES, type LeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
 export {
   AGENT_BRIEF_MAX,
@@ -157,6 +189,33 @@ export {
   WEEKDAY_NAMES,
 } from '@/domain/crm/research-schedule'
 export {
+  assessSignedQuote,
+  type JobQuote,
+  QUOTE_CHASE_DUE_DAYS,
+  type QuoteSignature,
+  type QuoteVersion,
+  SIGNED_QUOTE_STATES,
+  type SignedQuote,
+  type SignedQuoteInput,
+  type SignedQuoteState,
+  signedQuoteLine,
+} from '@/domain/crm/signed-quote'
+export {
+  awaitingFirstResponse,
+  FIRST_RESPONSE_TARGET_MINUTES,
+  type FirstResponseSummary,
+  firstResponseMinutes,
+  formatMinutes,
+  isOpenStage,
+  type RottingState,
+  rottingState,
+  sortRottingFirst,
+  stageAgeDays,
+  stageEnteredAt,
+  summariseFirstResponse,
+  waitingMinutes,
+} from '@/domain/crm/stage-age'
+export {
   MAX_OPEN_STAGES,
   MAX_PIPELINES,
   normaliseStages,
@@ -189,3 +248,32 @@ export {
   type SwitchedStage,
   stageSwitches,
 } from '@/domain/crm/stage-vocabulary'
+export { looksLikeTestLead, TEST_LEAD_WHY_LABEL, type TestLeadReason, testLeadReason } from '@/domain/crm/test-lead'
+export {
+  assessWinEvidence,
+  isClientPaper,
+  type LoadedWinEvidence,
+  loadWinEvidence,
+  type WinEvidenceInput,
+} from '@/domain/crm/win-evidence'
+export {
+  cleanSkipReason,
+  type PaperworkTask,
+  paperworkSkippedLine,
+  paperworkSkippedTask,
+  parseQuoteKind,
+  parseSkipPaperwork,
+  QUOTE_KIND_HINTS,
+  QUOTE_KIND_LABELS,
+  QUOTE_KINDS,
+  type QuoteKind,
+  quoteKindOf,
+  SIGNED_CONTRACT_MISSING_LINE,
+  SIGNED_CONTRACT_TASK_TITLE,
+  WIN_PAPERWORK_CODE,
+  WIN_WITHOUT_PAPERWORK_AFTER,
+  WIN_WITHOUT_PAPERWORK_WHY,
+  type WinEvidence,
+  winPaperworkRefusal,
+} from '@/domain/crm/win-paperwork'
+export { JOB_WON_LEAD_BECAUSE, type LeadsOfWonJob, winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
