@@ -1,55 +1,137 @@
-import { joined } from '@/client/joined'
+import { listLeads, mapLead, newestOpenLeads, readLeads } from '@/client/lead-list'
+import { stepOf } from '@/client/save-id'
+import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
+import { type FilePart, web, webForm } from '@/client/web'
 import type { LeadView } from '@/domain/crm/lead-view'
-import { numberOrNull } from '@/domain/shared/numbers'
-import { pageAll } from '@/domain/shared/paged-reads'
-import { isRecord } from '@/domain/shared/schema'
+import { builtInSetup, loadPipelineSetup, type PipelineSetup } from '@/domain/crm/pipeline-setup'
+import type { PaperworkTask, WinEvidence } from '@/domain/crm/win-paperwork'
 
-const readLeads = () =>
-  supabase.from('leads').select('*, companies(name), contacts:contacts!primary_contact_id(name, phone, email)')
+export { LEAD_STAGES } from '@/domain/crm/lead-stages'
+export {
+  type LeadPlace,
+  type LeadView,
+  OPEN_STAGES,
+  STAGE_LABEL,
+  STAGE_TONE,
+  stageTone,
+  viewOf,
+} from '@/domain/crm/lead-view'
+export { defaultPipeline } from '@/domain/crm/pipeline-stages'
 
-type ReadLead = NonNullable<Awaited<ReturnType<typeof readLeads>>['data']>[number]
+/** Leads and pipelines are read from the database; every change goes through the web app, which knows what follows. */
 
-function mapLead(row: ReadLead): LeadView {
-  const { companies, contacts, linked_project_id, ...lead } = row
-  const company = joined<{ name: string | null }>(companies)
-  const contact = joined<{ name: string | null; phone: string | null; email: string | null }>(contacts)
-  return {
-    id: lead.id,
-    title: lead.title,
-    stage: lead.stage,
-    created_at: lead.created_at,
-    updated_at: lead.updated_at,
-    pipeline_id: lead.pipeline_id,
-    pipeline_stage_id: lead.pipeline_stage_id,
-    contract_value_estimate: numberOrNull(lead.contract_value_estimate),
-    probability_pct: numberOrNull(lead.probability_pct),
-    expected_duration_weeks: numberOrNull(lead.expected_duration_weeks),
-    follow_up_date: lead.follow_up_date,
-    expected_close_date: lead.expected_close_date,
-    score_band: lead.score_band,
-    notes: lead.notes,
-    source: lead.source,
-    project_type: lead.project_type,
-    quote_due_at: lead.quote_due_at,
-    expected_start_on: lead.expected_start_on,
-    estimator_id: lead.estimator_id,
-    company_name: company?.name ?? null,
-    contact_name: contact?.name ?? null,
-    contact_phone: contact?.phone ?? null,
-    contact_email: contact?.email ?? null,
-    custom_fields: isRecord(lead.custom_fields) ? lead.custom_fields : {},
-    project_id: linked_project_id,
-  }
+export interface TeamMember {
+  id: string
+  name: string
 }
 
+export interface WinEvidenceAnswer {
+  evidence: Pick<WinEvidence, 'allowed' | 'headline' | 'detail' | 'missing' | 'task'>
+  /** The lead's job. */
+  project: { name: string; won: boolean } | null
+}
+
+/** A signed contract, or a quote or purchase order that was signed. */
+export type WinPaper = 'contract' | 'acceptance'
+
+type Body = Readonly<Record<string, unknown>>
+
+let membership: { userId: string; orgId: string } | null = null
+
+/** The firm of whoever is signed in, asked for once. */
+async function ownOrgId(): Promise<string> {
+  const userId = await signedInUserId()
+  if (!userId) throw new Error('Sign in again to see leads.')
+  if (membership?.userId === userId) return membership.orgId
+  const { data, error } = await supabase.from('profiles').select('organisation_id').eq('id', userId).maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!data?.organisation_id) throw new Error('Your account is not in a business yet.')
+  membership = { userId, orgId: data.organisation_id }
+  return data.organisation_id
+}
+
+const leadPath = (leadId: string, rest = ''): string => `/api/crm/leads/${encodeURIComponent(leadId)}${rest}`
+
+const patchLead = <Answer = unknown>(leadId: string, body: Body, saveId?: string): Promise<Answer> =>
+  web<Answer>(leadPath(leadId), { method: 'PATCH', body, saveId })
+
+/** A `saveId` is that of the thing that is saved: see `client/save-id.ts`. */
 export const crmApi = {
-  /** Every lead that the person may see, the one touched last first. In pages, so that none is missing. */
-  async listLeads(): Promise<LeadView[]> {
-    const { data, error } = await pageAll((first, last) =>
-      readLeads().order('updated_at', { ascending: false }).order('id', { ascending: true }).range(first, last),
-    )
+  listLeads,
+  newestOpenLeads,
+
+  async getLead(id: string): Promise<LeadView> {
+    const { data, error } = await readLeads().eq('id', id).single()
     if (error) throw new Error(error.message)
-    return data.map(mapLead)
+    return mapLead(data)
+  },
+
+  /** Never fails: without a setup every lead still has a place on the built-in pipeline. */
+  async pipelineSetup(): Promise<PipelineSetup> {
+    try {
+      return await loadPipelineSetup(supabase, await ownOrgId())
+    } catch {
+      return builtInSetup()
+    }
+  },
+
+  /** Never fails: it only fills a choice. */
+  async team(): Promise<TeamMember[]> {
+    try {
+      const { data } = await supabase
+        .from('profiles')
+        .select('id, full_name, email, role')
+        .eq('organisation_id', await ownOrgId())
+        .order('full_name', { ascending: true })
+      const members = (data ?? []).filter(({ role }) => role !== 'client')
+      return members.map(({ id, full_name, email }) => ({ id, name: full_name || email || 'Member' }))
+    } catch {
+      return []
+    }
+  },
+
+  moveStage: (leadId: string, body: Body, saveId?: string) =>
+    patchLead<{ closed_follow_ups?: number }>(leadId, body, saveId),
+
+  /** Only the fields that changed. */
+  updateFields: (leadId: string, body: Body, saveId?: string) => patchLead(leadId, body, saveId),
+
+  logActivity: (leadId: string, body: Body, saveId?: string): Promise<unknown> =>
+    web(leadPath(leadId, '/activities'), { method: 'POST', body, saveId }),
+
+  createLead: (body: Body, saveId?: string): Promise<{ id: string }> =>
+    web('/api/crm/leads', { method: 'POST', body, saveId }),
+
+  winEvidence: (leadId: string): Promise<WinEvidenceAnswer> => web(leadPath(leadId, '/win-evidence')),
+
+  /** With a job the paper belongs to it, and is filed as what won it. */
+  async fileWinPaper(
+    lead: Pick<LeadView, 'id' | 'project_id'>,
+    file: FilePart,
+    kind: WinPaper,
+    saveId?: string,
+  ): Promise<void> {
+    const type = kind === 'contract' ? 'Contract' : 'LOE'
+    if (!lead.project_id) {
+      const form = [['type', type] as const, ['files', file] as const]
+      await webForm(leadPath(lead.id, '/documents'), form, {}, saveId)
+      return
+    }
+    const job = `/api/projects/${encodeURIComponent(lead.project_id)}`
+    const form = [['doc_type', type] as const, ['file', file] as const]
+    const filed = await webForm<{ id?: string } | null>(`${job}/documents`, form, {}, stepOf(saveId, 'file'))
+    if (!filed?.id) return
+    const body = { document_id: filed.id }
+    await web(`${job}/win-paperwork`, { method: 'POST', body, saveId: stepOf(saveId, 'paperwork') })
+  },
+
+  addWinFollowUp: (leadId: string, task: PaperworkTask, saveId?: string): Promise<unknown> => {
+    const { title, type, due_date, details } = task
+    return web(leadPath(leadId, '/follow-ups'), {
+      method: 'POST',
+      body: { title, type, due_date, notes: details },
+      saveId,
+    })
   },
 }

@@ -1,3 +1,16 @@
+import { isLeadStage, type LeadStage } from '@/domain/crm/lead-stages'
+import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
+import {
+  builtInPipeline,
+  type LeadPosition,
+  leadStageName,
+  type Pipeline,
+  type PipelineStage,
+  pipelineOfLead,
+  stageOfLead,
+} from '@/domain/crm/pipeline-stages'
+import { OPEN_BEHAVIOURS, type OpenBehaviour, STAGE_COLOURS, type StageColour } from '@/domain/crm/stage-vocabulary'
+import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 
 /** A lead as the screens see it, with the names that go with it. */
@@ -33,10 +46,11 @@ export interface LeadView
 }
 
 /** The stages in which a lead is still being worked, in the order of the pipeline. */
-export const OPEN_STAGES = ['enquiry', 'site_visit', 'estimating', 'quote_submitted', 'negotiation'] as const
-export type OpenStage = (typeof OPEN_STAGES)[number]
+export const OPEN_STAGES = OPEN_BEHAVIOURS
+export type OpenStage = OpenBehaviour
 
-export const STAGE_LABEL: Readonly<Record<OpenStage, string> & Partial<Record<string, string>>> = {
+/** Shorter than the names of the built-in stages, for a phone. */
+export const STAGE_LABEL: Readonly<Record<LeadStage, string> & Partial<Record<string, string>>> = {
   enquiry: 'Enquiry',
   site_visit: 'Site visit',
   estimating: 'Estimating',
@@ -45,4 +59,55 @@ export const STAGE_LABEL: Readonly<Record<OpenStage, string> & Partial<Record<st
   won: 'Won',
   lost: 'Lost',
   on_hold: 'On hold',
+}
+
+/** Named tones of the kit. */
+export type StageTone = 'blue' | 'amber' | 'orange' | 'success' | 'red' | 'neutral'
+
+export const STAGE_TONE: Readonly<Record<LeadStage, StageTone>> = {
+  enquiry: 'blue',
+  site_visit: 'blue',
+  estimating: 'amber',
+  quote_submitted: 'amber',
+  negotiation: 'orange',
+  won: 'success',
+  lost: 'red',
+  on_hold: 'neutral',
+}
+
+const STAGE_COLOUR_TONE: Readonly<Record<StageColour, StageTone>> = {
+  slate: 'neutral',
+  gray: 'neutral',
+  blue: 'blue',
+  aqua: 'blue',
+  violet: 'blue',
+  yellow: 'amber',
+  orange: 'orange',
+  magenta: 'red',
+  red: 'red',
+  green: 'success',
+}
+
+/** The firm's own colour of the stage. A win is green and a loss red whatever was chosen. */
+export function stageTone(stage: Pick<PipelineStage, 'behaves_like' | 'colour'> | null, builtIn: string): StageTone {
+  if (!stage) return isLeadStage(builtIn) ? STAGE_TONE[builtIn] : 'neutral'
+  if (stage.behaves_like === 'won') return 'success'
+  if (stage.behaves_like === 'lost') return 'red'
+  return isOneOf(STAGE_COLOURS, stage.colour) ? STAGE_COLOUR_TONE[stage.colour] : 'neutral'
+}
+
+export interface LeadPlace {
+  pipeline: Pipeline | null
+  stage: PipelineStage | null
+  stageName: string
+  tone: StageTone
+}
+
+/** Where a lead stands, as a screen shows it. */
+export function viewOf(lead: LeadPosition, setup: Pick<PipelineSetup, 'pipelines'> | null | undefined): LeadPlace {
+  const pipelines = setup?.pipelines ?? [builtInPipeline()]
+  const pipeline = pipelineOfLead(lead, pipelines)
+  const stage = stageOfLead(lead, pipeline)
+  const stageName = stage?.name || leadStageName(lead, pipelines) || STAGE_LABEL[lead.stage] || lead.stage
+  return { pipeline, stage, stageName, tone: stageTone(stage, lead.stage) }
 }

@@ -1,0 +1,104 @@
+import { joined } from '@/client/joined'
+import { signedInUserId } from '@/client/signed-in'
+import { supabase } from '@/client/supabase'
+import { type LeadView, OPEN_STAGES } from '@/domain/crm/lead-view'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { PGRST_PAGE_SIZE, pageAll } from '@/domain/shared/paged-reads'
+import { asRecord } from '@/domain/shared/schema'
+
+/**
+ * All leads of a firm, which after many years are 20,000: too many to bring again each time a screen opens. So a long
+ * list is kept while the app runs. A lead that was changed stands first from then on, and the database says how many there
+ * are: one short page then tells what is new, and only when the two don't agree are all read again.
+ */
+
+type CountOption = { count: 'exact' } | undefined
+
+export const readLeads = (count?: CountOption) =>
+  supabase.from('leads').select('*, companies(name), contacts:contacts!primary_contact_id(name, phone, email)', count)
+
+type ReadLead = NonNullable<Awaited<ReturnType<typeof readLeads>>['data']>[number]
+
+export function mapLead(row: ReadLead & { project_id?: string | null }): LeadView {
+  const company = joined<{ name: string | null }>(row.companies)
+  const contact = joined<{ name: string | null; phone: string | null; email: string | null }>(row.contacts)
+  return {
+    id: row.id,
+    title: row.title,
+    stage: row.stage,
+    created_at: row.created_at,
+    updated_at: row.updated_at ?? null,
+    pipeline_id: row.pipeline_id ?? null,
+    pipeline_stage_id: row.pipeline_stage_id ?? null,
+    contract_value_estimate: numberOrNull(row.contract_value_estimate),
+    probability_pct: numberOrNull(row.probability_pct),
+    expected_duration_weeks: numberOrNull(row.expected_duration_weeks),
+    follow_up_date: row.follow_up_date ?? null,
+    expected_close_date: row.expected_close_date ?? null,
+    score_band: row.score_band ?? null,
+    notes: row.notes ?? null,
+    source: row.source ?? null,
+    project_type: row.project_type ?? null,
+    quote_due_at: row.quote_due_at ?? null,
+    expected_start_on: row.expected_start_on ?? null,
+    estimator_id: row.estimator_id ?? null,
+    company_name: company?.name ?? null,
+    contact_name: contact?.name ?? null,
+    contact_phone: contact?.phone ?? null,
+    contact_email: contact?.email ?? null,
+    custom_fields: asRecord(row.custom_fields),
+    // Some databases have the job in a column of its own.
+    project_id: row.linked_project_id || row.project_id || null,
+  }
+}
+
+const readPage = (first: number, last: number, count?: CountOption) =>
+  readLeads(count).order('updated_at', { ascending: false }).order('id', { ascending: true }).range(first, last)
+
+/** Every one once: a lead that is changed while the pages come moves to the front, and pushes another onto the next. */
+async function readAll(): Promise<LeadView[]> {
+  const { data, error } = await pageAll((first, last) => readPage(first, last))
+  if (error) throw new Error(error.message)
+  return [...new Map(data.map((row) => [row.id, mapLead(row)])).values()]
+}
+
+const CHANGES = 100
+
+/** The list as it is now, or null when more has changed than one page tells. */
+async function withChanges(known: readonly LeadView[]): Promise<LeadView[] | null> {
+  const { data, count, error } = await readPage(0, CHANGES - 1, { count: 'exact' })
+  if (error) throw new Error(error.message)
+  const newest = data.map(mapLead)
+  const oldest = newest.at(-1)
+  if (!known.some(({ id, updated_at }) => id === oldest?.id && updated_at === oldest.updated_at)) return null
+  const ids = new Set(newest.map(({ id }) => id))
+  const leads = [...newest, ...known.filter(({ id }) => !ids.has(id))]
+  return leads.length === count ? leads : null
+}
+
+/** A change of a client's name doesn't touch the lead, so now and then all are read anew. */
+const KEPT_MS = 10 * 60_000
+
+let kept: { userId: string; leads: LeadView[]; since: number } | null = null
+
+/** Every lead that the person may see, the one touched last first. */
+export async function listLeads(): Promise<LeadView[]> {
+  const userId = await signedInUserId()
+  if (kept && kept.userId === userId && Date.now() - kept.since < KEPT_MS) {
+    const leads = await withChanges(kept.leads)
+    if (leads) {
+      kept = { ...kept, leads }
+      return leads
+    }
+  }
+  const leads = await readAll()
+  kept = userId && leads.length > PGRST_PAGE_SIZE ? { userId, leads, since: Date.now() } : null
+  return leads
+}
+
+/** The first open ones of the same list, which are there long before 20,000 are. */
+export async function newestOpenLeads(): Promise<LeadView[]> {
+  const { data, error } = await readPage(0, 29).in('stage', OPEN_STAGES)
+  if (error) throw new Error(error.message)
+  return data.map(mapLead)
+}
