@@ -105,7 +105,7 @@ function checkBeam(
         ...(floor > 0 && { floorLoadWidth: floor }),
         cladding: pass.roof?.cladding ?? 'sheet',
       },
-      pass.spec.spanRules,
+      pass.spanRules,
       limits,
     )
   if (pinned) {

@@ -98,7 +98,7 @@ function chooseJoist(pass: DesignPass, span: number): { section: FrameSection; c
         ...{ section, span, spacing, upsizes },
         load: { g: (loads.ceilingG * spacing) / 1000, q: 0, P: loads.ceilingQPoint },
       },
-      spec.spanRules,
+      pass.spanRules,
       limits,
     )
   const section = ladder.find((option) => checkOf(option, []).status === 'pass') ?? ladder.at(-1) ?? first

@@ -12,6 +12,7 @@ import type {
   TrussPlacement,
   TrussType,
 } from '@/domain/frame/frame-records'
+import type { SpanRuleRow } from '@/domain/frame/frame-settings'
 import type {
   BracingDesign,
   FoundationInputs,
@@ -67,6 +68,8 @@ export interface DesignPass {
   /** Null: the house has none. */
   roof: RoofSpec | null
   wind: SiteWind
+  /** Of the brief's, those that hold at this site. */
+  spanRules: SpanRuleRow[]
   /** Centres of floor joists. */
   floorSpacing: number
   /** Thickness of the flooring. */

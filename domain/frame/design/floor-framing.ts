@@ -109,7 +109,7 @@ function chooseJoist(
   ladder: readonly FrameSection[],
   span: number,
 ): { section: FrameSection; check: FrameCheck | null } | null {
-  const { loads, floorSpacing: spacing, joistUpsizes, spec } = pass
+  const { loads, floorSpacing: spacing, joistUpsizes } = pass
   const asked = joistUpsizes.get(index)
   const start = Math.max(
     0,
@@ -128,7 +128,7 @@ function chooseJoist(
         spacing,
         upsizes,
       },
-      spec.spanRules,
+      pass.spanRules,
       limits,
     )
   const options = ladder.slice(start)

@@ -90,7 +90,7 @@ function chooseLintel(
         },
         ...(floor > 0 && { floorLoadWidth: floor }),
       },
-      spec.spanRules,
+      pass.spanRules,
       pass.limits,
     )
 

@@ -3,6 +3,7 @@ import { DEFAULT_ROOF } from '@/domain/frame/design/frame-defaults'
 import { DEFAULT_LIMITS, DEFAULT_LOADS, type DesignLimits, type DesignLoads } from '@/domain/frame/design-loads'
 import type { FrameSpec, RoofSpec, WallSettings } from '@/domain/frame/house-frame-design'
 import { resolveSiteWind, type SiteWind } from '@/domain/frame/resolve-site-wind'
+import { spanRowsAt } from '@/domain/frame/span-rows'
 import { MACHINES, machineByKey, machineSections } from '@/domain/joinery/roll-formers'
 import { machineWallTypes, type RollFormer } from '@/domain/joinery/roll-forming'
 import { sortPlansByStorey } from '@/domain/plans/building-readers'
@@ -77,6 +78,7 @@ export function startPass(
     limits,
     roof: roofOf(spec),
     wind,
+    spanRules: spanRowsAt(wind.windClass, spec.spanRules),
     floorSpacing: spec.floor?.spacing ?? (spec.material === 'steel' ? 600 : 450),
     flooring: spec.floor?.sheet ?? 19,
     joistUpsizes,
