@@ -103,6 +103,8 @@ export interface Option<Id extends string = string> {
   id: Id
   label: string
   count?: number | null
+  /** What a screen reader says, where the label alone is too little. */
+  name?: string
 }
 
 export interface FilterPillsProps<Id extends string> {
@@ -113,12 +115,13 @@ export interface FilterPillsProps<Id extends string> {
 
 export const FilterPills = <Id extends string>({ options, value, onChange }: FilterPillsProps<Id>) => (
   <View style={styles.pills}>
-    {options.map(({ id, label, count }) => {
+    {options.map(({ id, label, count, name }) => {
       const selected = id === value
       return (
         <Press
           key={id}
           role="button"
+          aria-label={name}
           {...chosen(selected)}
           onPress={() => onChange?.(id)}
           reach={{ down: 6 }}

@@ -55,13 +55,12 @@ export function SearchField({ placeholder, onSearch, autoFocus }: SearchFieldPro
   )
 }
 
-export interface SearchListProps<Item extends { id: string }, Filter extends string> extends SearchFieldProps {
-  filters: readonly Option<Filter>[]
-  filter: Filter
-  onFilter: (filter: Filter) => void
+export interface LongListProps<Item extends { id: string }> {
   items: readonly Item[]
   /** Draws a row. It must stay the same function from one drawing to the next, or every row is drawn again. */
   row: (item: Item) => ReactElement
+  /** Stands above the rows and scrolls away with them. */
+  head: ReactNode
   /** Stands where the rows would. */
   empty: ReactElement
   from: PullToRefreshProps['of']
@@ -74,9 +73,8 @@ interface ListedProps<Item> {
 
 const Listed = memo(({ item, row }: ListedProps<unknown>) => row(item)) as <Item>(props: ListedProps<Item>) => ReactNode
 
-/** A list of any length under a search field and filter pills, which scroll away with it. */
-export function SearchList<Item extends { id: string }, Filter extends string>(props: SearchListProps<Item, Filter>) {
-  const { placeholder, onSearch, filters, filter, onFilter, items, row, empty, from } = props
+/** A list of any length, of which only the rows in sight are drawn. */
+export function LongList<Item extends { id: string }>({ items, row, head, empty, from }: LongListProps<Item>) {
   const renderItem = useCallback(({ item }: { item: Item }) => <Listed item={item} row={row} />, [row])
   return (
     <FlatList
@@ -84,12 +82,7 @@ export function SearchList<Item extends { id: string }, Filter extends string>(p
       keyExtractor={idOf}
       renderItem={renderItem}
       ItemSeparatorComponent={Rule}
-      ListHeaderComponent={
-        <View style={styles.head}>
-          <SearchField placeholder={placeholder} onSearch={onSearch} />
-          <FilterPills options={filters} value={filter} onChange={onFilter} />
-        </View>
-      }
+      ListHeaderComponent={<View style={styles.head}>{head}</View>}
       ListEmptyComponent={empty}
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
@@ -97,6 +90,30 @@ export function SearchList<Item extends { id: string }, Filter extends string>(p
       initialNumToRender={12}
       windowSize={9}
       contentContainerStyle={styles.content}
+    />
+  )
+}
+
+export interface SearchListProps<Item extends { id: string }, Filter extends string>
+  extends SearchFieldProps,
+    Omit<LongListProps<Item>, 'head'> {
+  filters: readonly Option<Filter>[]
+  filter: Filter
+  onFilter: (filter: Filter) => void
+}
+
+/** The same under a search field and filter pills. */
+export function SearchList<Item extends { id: string }, Filter extends string>(props: SearchListProps<Item, Filter>) {
+  const { placeholder, onSearch, filters, filter, onFilter, ...list } = props
+  return (
+    <LongList
+      {...list}
+      head={
+        <>
+          <SearchField placeholder={placeholder} onSearch={onSearch} />
+          <FilterPills options={filters} value={filter} onChange={onFilter} />
+        </>
+      }
     />
   )
 }
