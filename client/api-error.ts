@@ -13,6 +13,10 @@ export class ApiError extends Error {
   }
 }
 
+/** Whether it may have been done all the same: no answer came, or the service failed on its way. */
+export const isInDoubt = (failure: unknown): boolean =>
+  !(failure instanceof ApiError) || failure.status === 0 || failure.status >= 500
+
 /** What a request fails with when its time is up, and when it could not be sent at all. */
 export const TOO_SLOW = 'Tarnel took too long to answer. Check your connection and try again.'
 export const NO_CONNECTION = 'Network error — check your connection.'

@@ -22,6 +22,7 @@ const VARIATIONS = tableOf(
     'settled',
     'section',
     'description',
+    'rfi',
   ],
   `
   1 | Skylight over the stair                  | approved            | client_change        | 704  | 1620  | 980   | 20 | -41 | -36 | Roofing      | One fixed skylight, 780 × 1180, with plasterboard shaft.
@@ -34,7 +35,7 @@ const VARIATIONS = tableOf(
   3 | Second compressor line                   | approved            | client_change        | 0    | 0     | 2860  | 20 | -25 | -21 | Plumbing     | From the plant cupboard to surgery 4.
   3 | After-hours core drilling                | submitted_to_client | landlord_requirement | 0    | 0     | 1940  | 15 | -5  |     | Plumbing     | The building allows drilling only after 7 pm.
   3 | Lead lining to the X-ray room            | on_hold             | scope_omission       | 880  | 4650  | 0     | 18 | -12 |     | Partitions and ceilings | Waiting for the physicist's report.
-  4 | Raise the slab 150 mm for flood level    | approved            | drawing_discrepancy  | 0    | 2140  | 6890  | 12 | -35 | -31 | Concrete     | Council's new overlay map, by the surveyor's letter.
+  4 | Raise the slab 150 mm for flood level    | approved            | drawing_discrepancy  | 0    | 2140  | 6890  | 12 | -35 | -31 | Concrete     | Council's new overlay map, by the surveyor's letter. | 8
   4 | Outdoor shower                           | draft               | client_change        | 176  | 420   | 690   | 20 | -1  |     | Plumbing     |
   5 | Integrated fridge panel                  | approved            | client_change        | 368  | 285   | 0     | 24 | -15 | -13 | Joinery      |
   6 | Move the cot room wall                   | approved            | client_change        | 1056 | 640   | 2210  | 18 | -38 | -34 | Partitions and ceilings | The wall moves 900 mm towards the yard, with its door and lights.
@@ -63,23 +64,48 @@ export const drawingRevision = (at: number): string => (at % 3 === 1 ? 'C' : 'B'
 /** The document of a job's drawing. */
 export const drawingId = (jobNumber: number, at: number): string => demoId('documents/drawings', jobNumber * 10 + at)
 
+/** Of a job's register, by the number on the sheet. */
+const sheetId = (jobNumber: number, sheet: string): string => {
+  const at = DRAWINGS.findIndex((drawing) => drawing.number === sheet)
+  return demoId('drawings', WITH_DRAWINGS.indexOf(jobNumber) * DRAWINGS.length + at + 1)
+}
+
+/** Those that are addressed to nobody are questions of a plan check. */
 const RFIS = tableOf(
-  ['job', 'subject', 'status', 'to', 'by', 'raised', 'due', 'answered', 'outcome', 'cost', 'question', 'answer'],
+  [
+    'job',
+    'subject',
+    'status',
+    'to',
+    'by',
+    'raised',
+    'due',
+    'answered',
+    'outcome',
+    'cost',
+    'question',
+    'answer',
+    'sheets',
+  ],
   `
-  1 | Beam over the kitchen opening       | closed    | Abdi Warsame   | priya   | -47 | -42 | -43 | no_change        |   | S01 shows a 200UB25, the section a 180UB. Which one?           | 200UB25. The section will be corrected.
+  1 | Beam over the kitchen opening       | closed    | Abdi Warsame   | priya   | -47 | -42 | -43 | no_change        |   | S01 shows a 200UB25, the section a 180UB. Which one?           | 200UB25. The section will be corrected. | S01 A05
   1 | Height of the deck handrail         | responded | Marlon Cruz    | priya   | -9  | -2  | -3  |                  |   | The deck is 1.05 m above the ground at the back. Is 1 m enough? | 1 m from the decking, with no gap over 125 mm.
   2 | Stormwater pit under the bin store  | open      | Abdi Warsame   | tom     | -8  | -1  |     |                  | c | The civil drawing puts the pit where unit 3's bin store stands. |
   2 | Party wall above the ceiling        | open      | Patrick Yeo    | tom     | -3  | 4   |     |                  | p | Does the fire-rated lining go up to the roof sheet?             |
   2 | Brick colour for the front fence    | closed    | Marcus Oyelaran | tom    | -26 | -19 | -21 | no_change        |   | Same brick as the garages?                                      | Yes, same brick, raked joints.
   3 | Floor loading at the safe           | closed    | Abdi Warsame   | leilani | -34 | -29 | -30 | no_change        |   | The safe weighs 480 kg on four feet. Is the slab fine?          | Fine with a 10 mm steel plate under it.
   3 | X-ray room lining                   | open      | Dr Harriet Osei | leilani | -12 | -4 |     |                  | c | Which report gives the lead thickness?                          |
-  4 | Floor level against the flood map   | closed    | Marlon Cruz    | priya   | -39 | -34 | -35 | variation        | c | The new overlay asks for 150 mm more. Raise the slab?           | Yes. Levels on A02 revision C.
+  4 | Floor level against the flood map   | closed    | Marlon Cruz    | priya   | -39 | -34 | -35 | variation        | c | The new overlay asks for 150 mm more. Raise the slab?           | Yes. Levels on A02 revision C. | A02
   6 | Cot room door swing                 | responded | Wendy Castellano | leilani | -10 | -5 | -6 |                  |   | The door hits the nappy bench. Can it slide?                    | A slider is fine if it has a vision panel.
   6 | Ceiling access panels               | open      | Marlon Cruz    | leilani | -2  | 5   |     |                  |   | Three valves have no panel above them. Where do you want them?  |
-  7 | Stair landing and window head       | open      | Marlon Cruz    | priya   | -6  | 1   |     |                  | p | The landing cuts the stair window by 90 mm. Lower it or move it? |
+  7 | Stair landing and window head       | open      | Marlon Cruz    | priya   | -6  | 1   |     |                  | p | The landing cuts the stair window by 90 mm. Lower it or move it? | | A05 A04
   7 | Tie-down at the garage corner       | closed    | Colleen Hartigan | priya | -40 | -36 | -37 | drawing_revision |   | The bracket on S01 doesn't fit between the window and the corner. | Use two M12 rods. S01 revision C follows.
   10 | Height of the raised house         | open      | Marlon Cruz    | tom     | -5  | 3   |     |                  |   | Is 2.4 m clear measured under the bearers or the ceiling?       |
-  11 | Sprinkler shut-down notice         | void      | Jonah Park     | leilani | -7  | -1  |     |                  |   | How many days' notice does the building want?                   |`,
+  11 | Sprinkler shut-down notice         | void      | Jonah Park     | leilani | -7  | -1  |     |                  |   | How many days' notice does the building want?                   |
+  7 | Duct of the rangehood              | open      | Marlon Cruz    | priya   | -9  | -2  |     |                  | c | It meets the steel beam over the kitchen. Through the bulkhead, or out at the back? | | A05
+  7 | Height of the laundry bench        | responded | Marlon Cruz    | priya   | -8 | -3 | -4 |             |   | A02 says 900, the joinery list 870. Which one?                  | 900 to the top of the stone. | A02
+  7 | Smoke alarms on the upper floor    | open      |                | priya   | -3  |     |     |                  |   | A03 shows none outside the bedrooms. Where do they go?          | | A03
+  7 | Fall of the balcony                | open      |                | priya   | -3  |     |     |                  |   | A05 gives no levels for the tiles at the door and at the edge.  | | A05`,
 )
 
 const toDollars = (text: string) => Number(text || 0)
@@ -103,6 +129,7 @@ export function changes(): DemoRows {
         reason: row.reason,
         description: row.description || null,
         linked_scope_section: row.section,
+        linked_rfi_id: row.rfi ? demoId('rfis', Number(row.rfi)) : null,
         labour_cost: toDollars(row.labour),
         materials_cost: toDollars(row.materials),
         subcontractor_cost: toDollars(row.subcontract),
@@ -129,18 +156,21 @@ export function changes(): DemoRows {
       const isAnswered = row.answer !== ''
       const isClosed = row.status === 'closed' || row.status === 'void'
       const answered = demoDay(Number(row.answered || row.due))
+      const sheets = row.sheets ? row.sheets.split(' ').map((sheet) => sheetId(Number(row.job), sheet)) : []
       return {
         project_id: job(Number(row.job)),
         rfi_number: `RFI-${next(`RFI${row.job}`)}`,
         subject: row.subject,
         status: row.status,
         description: row.question,
-        to_contact_id: contact(row.to),
-        to_party: row.to,
-        from_party: 'Harbour Build',
+        to_contact_id: row.to ? contact(row.to) : null,
+        to_party: row.to || null,
+        from_party: row.to ? 'Harbour Build' : null,
         raised_by: person(row.by),
         raised_date: demoDay(Number(row.raised)),
-        response_required_by: demoDay(Number(row.due)),
+        response_required_by: row.due ? demoDay(Number(row.due)) : null,
+        linked_drawing_id: sheets[0] ?? null,
+        linked_drawing_ids: sheets,
         impact_on_cost: row.cost === 'c',
         impact_on_programme: row.cost === 'p',
         response: row.answer || null,

@@ -18,6 +18,8 @@ interface DemoDocument {
   folder: string | null
   age: number
   sourceType: string
+  /** The record that it hangs on. */
+  sourceId?: string
   bytes: Uint8Array<ArrayBuffer>
 }
 
@@ -127,7 +129,17 @@ function files(): DemoDocument[] {
       bytes: photo(`${one.name}${view}`),
     })),
   )
-  made = { today, files: [...drawings, ...JOBS.map(contractFile), ...photos, ...PAPERS.map(paperFile)] }
+  const ofRfi = {
+    job: 7,
+    name: 'Landing at the stair window.png',
+    type: 'RFI',
+    folder: 'RFIs',
+    age: 6,
+    sourceType: 'rfi',
+    sourceId: demoId('rfis', 11),
+    bytes: photo('Landing at the stair window'),
+  }
+  made = { today, files: [...drawings, ...JOBS.map(contractFile), ...photos, ...PAPERS.map(paperFile), ofRfi] }
   return made.files
 }
 
@@ -148,6 +160,7 @@ export const documents = (): DemoRows => ({
     file_size: file.bytes.length,
     mime_type: mimeOf(file),
     source_type: file.sourceType,
+    source_id: file.sourceId ?? null,
     status: file.sourceType === 'signed_copy' ? 'final' : null,
     created_at: demoTime(demoDay(-file.age), `${10 + (at % 7)}:${10 + (at % 50)}`),
   })),

@@ -1,4 +1,3 @@
-import { ApiError } from '@/client/api-error'
 import type { NewReceipt, Order, OrderLine, OrderReceipts, Receipt, ReceiptResult } from '@/client/orders-api'
 import type { PhotoFile } from '@/client/photos'
 import { colors } from '@/components/ui/theme'
@@ -133,10 +132,6 @@ export const newReceipt = (lines: readonly OrderLine[], form: ReceiptForm, today
   complete: form.completes,
   client_key: form.key,
 })
-
-/** The goods may have been booked all the same. */
-export const isInDoubt = (failure: unknown): boolean =>
-  !(failure instanceof ApiError) || failure.status === 0 || failure.status >= 500
 
 export const IN_DOUBT = 'It may have gone through. Check Receipts below before you press Record receipt again.'
 

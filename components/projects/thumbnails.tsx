@@ -3,10 +3,11 @@ import { colors, radius } from '@/components/ui/theme'
 
 export interface ThumbnailsProps {
   photos: readonly { id: string; url: string; label: string }[]
+  size?: number
 }
 
 /** Photos in a strip that scrolls sideways. */
-export const Thumbnails = ({ photos }: ThumbnailsProps) => (
+export const Thumbnails = ({ photos, size = 88 }: ThumbnailsProps) => (
   <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.photos}>
     {photos.map(({ id, url, label }) => (
       <Image
@@ -16,7 +17,7 @@ export const Thumbnails = ({ photos }: ThumbnailsProps) => (
         resizeMethod="resize"
         accessible
         accessibilityLabel={label}
-        style={styles.photo}
+        style={[styles.photo, { width: size, height: size }]}
       />
     ))}
   </ScrollView>
@@ -24,5 +25,5 @@ export const Thumbnails = ({ photos }: ThumbnailsProps) => (
 
 const styles = StyleSheet.create({
   photos: { gap: 8 },
-  photo: { width: 88, height: 88, borderRadius: radius.md, backgroundColor: colors.bgElevated },
+  photo: { borderRadius: radius.md, backgroundColor: colors.bgElevated },
 })

@@ -5,6 +5,7 @@ import { documentsApi } from '@/client/documents-api'
 import { keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
+import { rfisApi } from '@/client/rfis-api'
 import { newSaveId, saveIdAfter, stepOf } from '@/client/save-id'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
@@ -21,6 +22,8 @@ interface Works {
   /** It belongs to the day on which it was taken, whenever it gets through. */
   diary: { day: string; photos: readonly PhotoFile[]; note: string }
   documents: { files: readonly FilePart[]; type: string }
+  /** Of the question, unless they belong to an answer. */
+  'rfi photos': { rfiId: string; answerId: string | null; photos: readonly PhotoFile[] }
 }
 
 type Kind = keyof Works
@@ -35,7 +38,13 @@ export interface Unsent {
   work: Work
 }
 
-const SCREENS = { defect: 'defects', 'defect photos': 'defects', diary: 'diary', documents: 'documents' } as const
+const SCREENS = {
+  defect: 'defects',
+  'defect photos': 'defects',
+  diary: 'diary',
+  documents: 'documents',
+  'rfi photos': 'rfis',
+} as const
 
 /** A screen of a job. */
 export type UnsentPlace = `${(typeof SCREENS)[Kind]} ${string}`
@@ -94,6 +103,11 @@ const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> 
 
   documents: async ({ projectId, files, type }, saveId) => {
     await documentsApi.upload(projectId, files, type, undefined, saveId)
+    return null
+  },
+
+  'rfi photos': async ({ projectId, rfiId, answerId, photos }, saveId) => {
+    await rfisApi.attach(projectId, rfiId, photos, answerId ? 'response' : 'question', answerId, saveId)
     return null
   },
 }

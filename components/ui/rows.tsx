@@ -16,6 +16,8 @@ function goBack() {
 
 export interface HeaderProps {
   title: string
+  /** Where the title is a sentence that stands nowhere else. */
+  titleLines?: number
   eyebrow?: string | null
   subtitle?: string | null
   back?: boolean
@@ -26,7 +28,16 @@ export interface HeaderProps {
   brand?: boolean
 }
 
-export const Header = ({ title, eyebrow, subtitle, back = false, onBack, right, brand = false }: HeaderProps) => (
+export const Header = ({
+  title,
+  titleLines = 1,
+  eyebrow,
+  subtitle,
+  back = false,
+  onBack,
+  right,
+  brand = false,
+}: HeaderProps) => (
   <View style={styles.header}>
     {back && (
       <View style={styles.headerLeft}>
@@ -36,7 +47,7 @@ export const Header = ({ title, eyebrow, subtitle, back = false, onBack, right, 
     <View style={styles.headerTexts}>
       {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
       {eyebrow ? <Eyebrow>{eyebrow}</Eyebrow> : null}
-      <Text role="heading" numberOfLines={1} style={back ? textStyles.headline : styles.largeTitle}>
+      <Text role="heading" numberOfLines={titleLines} style={back ? textStyles.headline : styles.largeTitle}>
         {title}
       </Text>
       {subtitle ? (

@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { type ContactCompany, contactsApi } from '@/client/contacts-api'
+import { Field, Group, IconButton, Row } from '@/components/ui'
+import { spacing, type } from '@/components/ui/theme'
+import type { Addressee } from './rfis-model'
+
+const SHORTEST_SEARCH = 2
+const TYPING_MS = 300
+const MOST_COMPANIES = 5
+const MOST_PEOPLE = 3
+
+/** The companies that a text may mean, once nothing more is typed. Without a text there are none. */
+function useCompanies(text: string): readonly ContactCompany[] {
+  const [companies, setCompanies] = useState<readonly ContactCompany[]>([])
+  useEffect(() => {
+    if (text.length < SHORTEST_SEARCH) {
+      setCompanies([])
+      return
+    }
+    let isWanted = true
+    const timer = setTimeout(async () => {
+      const found = await contactsApi.companies({ q: text }).catch(() => [])
+      if (isWanted) setCompanies(found.slice(0, MOST_COMPANIES))
+    }, TYPING_MS)
+    return () => {
+      isWanted = false
+      clearTimeout(timer)
+    }
+  }, [text])
+  return companies
+}
+
+export interface AddresseeFieldProps {
+  addressee: Addressee | null
+  typed: string
+  disabled: boolean
+  onPick: (addressee: Addressee | null) => void
+  onType: (text: string) => void
+}
+
+/** Somebody of the contacts, or a name that isn't there. */
+export function AddresseeField({ addressee, typed, disabled, onPick, onType }: AddresseeFieldProps) {
+  const companies = useCompanies(addressee ? '' : typed.trim())
+  if (addressee) {
+    return (
+      <View>
+        <Text style={type.label}>to</Text>
+        <View style={styles.picked}>
+          <Text numberOfLines={2} style={[type.body, styles.fill]}>
+            {addressee.label}
+          </Text>
+          <IconButton icon="close" label="Choose someone else" disabled={disabled} onPress={() => onPick(null)} />
+        </View>
+      </View>
+    )
+  }
+  return (
+    <View style={styles.search}>
+      <Field
+        label="To"
+        placeholder="Search Contacts, or type a name and email"
+        autoCapitalize="words"
+        editable={!disabled}
+        value={typed}
+        onChangeText={onType}
+      />
+      {companies.length > 0 && !disabled && (
+        <Group>{companies.flatMap((company) => suggestions(company, onPick))}</Group>
+      )}
+    </View>
+  )
+}
+
+const suggestions = ({ id, name, trade, roles, people }: ContactCompany, onPick: AddresseeFieldProps['onPick']) => [
+  <Row
+    key={id}
+    title={name}
+    subtitle={trade || roles.join(' · ')}
+    chevron={false}
+    onPress={() => onPick({ label: name, companyId: id, contactId: null })}
+  />,
+  ...people.slice(0, MOST_PEOPLE).map((person) => (
+    <View key={person.id} style={styles.person}>
+      <Row
+        title={person.name}
+        subtitle={[person.job_title, name].filter(Boolean).join(' · ')}
+        chevron={false}
+        onPress={() =>
+          onPick({ label: `${person.name} (${name})`, companyId: person.company_id ?? id, contactId: person.id })
+        }
+      />
+    </View>
+  )),
+]
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  picked: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 46 },
+  search: { gap: 8 },
+  person: { paddingLeft: spacing.md },
+})

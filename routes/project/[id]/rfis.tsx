@@ -1,0 +1,169 @@
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
+import { useRef, useState } from 'react'
+import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
+import { errorMessage } from '@/client/api-error'
+import { showAlert } from '@/client/platform/dialogs'
+import { type Rfi, rfisApi } from '@/client/rfis-api'
+import { stepOf } from '@/client/save-id'
+import { photosToAdd } from '@/components/projects/added-photos'
+import { LedgerStat } from '@/components/projects/home-tiles'
+import { RaiseRfiForm } from '@/components/projects/raise-rfi-form'
+import { RfiRow } from '@/components/projects/rfi-row'
+import {
+  countOverdue,
+  EMPTY_RFI,
+  filterRfis,
+  newRfi,
+  type RfiFilter,
+  rfiPills,
+  savingFailure,
+} from '@/components/projects/rfis-model'
+import { UnsentList } from '@/components/projects/unsent'
+import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
+import { useBusy } from '@/components/projects/use-busy'
+import { useForm } from '@/components/projects/use-kept'
+import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
+import { GroupRow } from '@/components/ui/group-row'
+import { openWeb } from '@/components/ui/open-web'
+import { colors, spacing } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
+import { localDay } from '@/domain/shared/days'
+
+export default function RfisScreen() {
+  const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
+  // Another job starts over: what was typed about the first stays with it.
+  return <Rfis key={id} id={id} name={name} />
+}
+
+function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
+  const router = useRouter()
+  const navigation = useNavigation()
+  const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
+  const busy = useBusy(savingFailure)
+  const [filter, setFilter] = useState<RfiFilter>('open')
+  const form = useForm(`new rfi ${id}`, EMPTY_RFI)
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
+  // What was filled in before is in sight when the person comes back.
+  const isOpen = wantsForm ?? !form.isEmpty
+  const list = useRef<FlatList<Rfi>>(null)
+  const today = localDay()
+
+  const open = (rfiId: string) => router.push({ pathname: '/project/[id]/rfi/[rfiId]', params: { id, rfiId, name } })
+  const toggleForm = () => {
+    setOpen(!isOpen)
+    if (!isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
+  }
+  const addPhotos = async () => form.add('photos', await photosToAdd("Couldn't add the photo"))
+  const raise = () => {
+    const rfi = newRfi(form.values, localDay())
+    const { photos } = form.values
+    if (!id || !rfi.subject) return
+    busy.run('new', "Couldn't raise the RFI", async () => {
+      const raised = await form.send(async (saveId) => {
+        const answer = await rfisApi.raise(id, rfi, saveId)
+        const number = answer.rfi_number || 'The RFI'
+        if (photos.length > 0) {
+          const work = { kind: 'rfi photos', projectId: id, rfiId: answer.id, answerId: null, photos } as const
+          await sendOrKeep(work, `${photosText(photos)} of ${number}`, stepOf(saveId, 'photos')).catch((failure) =>
+            showAlert(`${number} is raised, but the photo did not upload`, errorMessage(failure)),
+          )
+        }
+        return answer
+      })
+      setOpen(null)
+      await rfis.reload()
+      // The person may have gone elsewhere meanwhile.
+      if (navigation.isFocused()) open(raised.id)
+    })
+  }
+
+  return (
+    <Screen>
+      <Header
+        back
+        eyebrow="rfis"
+        title={name || 'RFIs'}
+        right={<IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />}
+      />
+      <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
+      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <Loaded from={rfis}>
+          {(shown) => {
+            const rows = filterRfis(shown, filter)
+            return (
+              <FlatList
+                ref={list}
+                data={rows}
+                keyExtractor={(rfi) => rfi.id}
+                renderItem={({ item, index }) => (
+                  <GroupRow index={index} of={rows.length}>
+                    <RfiRow rfi={item} today={today} onPress={() => open(item.id)} />
+                  </GroupRow>
+                )}
+                ListHeaderComponent={
+                  <View style={styles.head}>
+                    <Figures rfis={shown} today={today} />
+                    {isOpen && (
+                      <RaiseRfiForm
+                        form={form.values}
+                        today={today}
+                        sending={form.isSending}
+                        onChange={form.change}
+                        onPhoto={addPhotos}
+                        onSubmit={raise}
+                      />
+                    )}
+                    <FilterPills options={rfiPills(shown)} value={filter} onChange={setFilter} />
+                  </View>
+                }
+                ListEmptyComponent={
+                  shown.length === 0 ? (
+                    <EmptyState
+                      icon="help-circle-outline"
+                      title="No RFIs yet"
+                      body="When the drawings do not say, raise one from where you stand — tap + above."
+                    />
+                  ) : (
+                    <EmptyState icon="help-circle-outline" title="Nothing here" />
+                  )
+                }
+                ListFooterComponent={
+                  <Button
+                    compact
+                    variant="ghost"
+                    icon="open-outline"
+                    label="Send for an answer on the web"
+                    onPress={() => openWeb(`/projects/${encodeURIComponent(id)}/drawings?tab=rfis`)}
+                    style={styles.web}
+                  />
+                }
+                refreshControl={<PullToRefresh of={rfis} />}
+                keyboardShouldPersistTaps="handled"
+                contentContainerStyle={styles.content}
+              />
+            )
+          }}
+        </Loaded>
+      </KeyboardAvoidingView>
+    </Screen>
+  )
+}
+
+function Figures({ rfis, today }: { rfis: readonly Rfi[]; today: string }) {
+  const overdue = countOverdue(rfis, today)
+  return (
+    <View style={styles.figures}>
+      <LedgerStat label="open" text={String(filterRfis(rfis, 'open').length)} />
+      <LedgerStat label="overdue" text={String(overdue)} color={overdue > 0 ? colors.dangerFg : undefined} />
+      <LedgerStat label="responded" text={String(filterRfis(rfis, 'responded').length)} />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  head: { gap: spacing.md, paddingBottom: spacing.md },
+  web: { marginTop: spacing.md },
+  content: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },
+})
