@@ -14,7 +14,7 @@ export const isFloorMember = ({ planRole, transfer }: FrameMember): boolean =>
   planRole === 'floor-bearer' || planRole === 'subfloor' || transfer !== undefined
 
 /** Coil has no longest length, and neither has a section that nobody knows. */
-function longestStock(key: string, sections: readonly FrameSection[] | undefined): number {
+export function longestStock(key: string, sections: readonly FrameSection[] | undefined): number {
   const stock = sectionByKey(key, sections)?.stock
   return stock && stock !== 'coil' ? Math.max(...stock) : Number.POSITIVE_INFINITY
 }

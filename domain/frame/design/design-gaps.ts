@@ -1,14 +1,22 @@
+import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
+import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { wallUnder, wholePoint } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { frameKey } from '@/domain/frame/frame-key'
-import type { BearingLine, FrameMember, FramePanel, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
+import type {
+  BearingLine,
+  FrameMember,
+  FramePanel,
+  FrameStorey,
+  PlanPoint,
+  PlanSegment,
+} from '@/domain/frame/frame-records'
 import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
-import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import { MAX_FRAME_PANEL_H_MM } from '@/domain/joinery/model/model-limits'
-import { cross, sub } from '@/domain/plans/geometry'
+import { cross, dot, norm, sub } from '@/domain/plans/geometry'
 
 /**
  * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
@@ -26,6 +34,8 @@ export const designGapsIn = (warnings: readonly string[]): string[] =>
 const UNDER = 150
 /** The same for the end of a joist. */
 const JOIST_END = 120
+/** A wall that turns this far from the joists, by the cosine, is one that they run up to. */
+const BESIDE_JOISTS = 0.7
 
 const isNear = (point: PlanPoint, { a, b, ft }: BearingLine, reach: number): boolean =>
   distToSeg(point, a, b) - ft / 2 <= reach
@@ -115,11 +125,29 @@ const withoutNoggins = ({ panels }: DesignPass): string[] =>
     })
     .map(({ label }) => label)
 
+/** They bear at their ends only, so each join is in the air. */
+function joinedJoists(pass: DesignPass): string[] {
+  const members = [...pass.floors, ...pass.ceiling.filter(({ role }) => role === 'ceiling-joist'), ...pass.posts]
+  const joined = members.filter((member) => member.length > longestStock(member.section, pass.spec.sections))
+  return [...new Set(joined.map(({ label }) => label))]
+}
+
+/** Outer walls on which no ceiling joist may bear: beside them the ceiling has none. */
+function wallsWithoutCeiling(pass: DesignPass): string[] {
+  const top = pass.storeys.at(-1)
+  if (!top || ceilingKind(pass) !== 'joists') return []
+  const [joist] = pass.ceiling
+  const isBeside = ({ a, b }: PlanSegment) =>
+    !joist || Math.abs(dot(norm(sub(b, a)), norm(sub(joist.b, joist.a)))) < BESIDE_JOISTS
+  return [...top.walls.walls, ...top.walls.masonry]
+    .filter(({ external, bearing, seg }) => external && !bearing && isBeside(seg))
+    .map(({ wallId }) => `${top.prefix}${wallId}`)
+}
+
 /** They are cut in equal pieces, wherever the posts stand. */
 function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
-  const isJoinedInTheAir = ({ section, length, level, a, b }: FrameMember): boolean => {
-    const stock = sectionByKey(section, spec.sections)?.stock
-    const pieces = stock && stock !== 'coil' ? Math.ceil(length / Math.max(...stock)) : 1
+  const isJoinedInTheAir = ({ length, section, level, a, b }: FrameMember): boolean => {
+    const pieces = Math.max(1, Math.ceil(length / longestStock(section, spec.sections)))
     return Array.from({ length: pieces - 1 }, (_, index) => (index + 1) / pieces).some((share) => {
       const join: PlanPoint = [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share]
       return !posts.some((post) => post.level === level && distToSeg(join, post.a, post.b) <= UNDER)
@@ -199,6 +227,14 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Beams longer than their stock are cut in equal pieces, joined where no post stands — the engineer details the joins, or the beams are bought in one length',
       joinedBeams(pass),
+    ],
+    [
+      'Joists and posts longer than their stock are cut in equal pieces — they are bought in one length, or the engineer details the joins',
+      joinedJoists(pass),
+    ],
+    [
+      'No ceiling joist reaches these outer walls, which are declared non-loadbearing — the ceiling beside them is framed on site, or the walls are made loadbearing',
+      wallsWithoutCeiling(pass),
     ],
     [
       `Members of frames higher than ${MAX_FRAME_PANEL_H_MM}mm are cut for ${MAX_FRAME_PANEL_H_MM}mm, so they are too short — measure them before cutting`,
