@@ -1,3 +1,329 @@
-import type { Route } from '@/backend/web/route'
+import { anyRecord, BadRequest, id, maybe } from '@/backend/web/bodies'
+import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
+import { demand } from '@/backend/web/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { storeDocument } from '@/backend/web/stored-documents'
+import {
+  applyCustomFieldValues,
+  applyLeadStageChange,
+  closePaperworkChases,
+  createLeadFollowUpTask,
+  fieldsForPipeline,
+  isBuiltInId,
+  isClientPaper,
+  isOpenBehaviour,
+  loadPipelineSetup,
+  loadWinEvidence,
+  parseSkipPaperwork,
+  pipelineOfLead,
+  setLeadNextStepDate,
+  validateLeadStageChange,
+} from '@/domain/crm'
+import { isWon } from '@/domain/projects/project-statuses'
+import { isCalendarDay } from '@/domain/shared/days'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import {
+  anyOf,
+  anything,
+  converted,
+  flag,
+  list,
+  number,
+  oneOf,
+  orNull,
+  record,
+  type Schema,
+  tested,
+  text,
+} from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
+import { isId } from '@/domain/shared/tokens'
+import { arePeopleOfFirm } from '@/domain/tasks/store-checks'
 
-export const routes: Route[] = []
+/** Leads: added, changed, moved from stage to stage, and won on their paperwork. */
+
+const words = maybe(text())
+const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
+
+async function demandLead({ context }: FirmCall, leadId: string): Promise<Row<'leads'>> {
+  const query = context.db.from('leads').select('*').eq('organisation_id', context.orgId)
+  const lead = isId(leadId) ? checked(await query.eq('id', leadId).maybeSingle()) : null
+  if (lead) return lead
+  throw new BadRequest('This lead is not here any more.', 404)
+}
+
+// Changing a lead ----------------------------------------------------------------------------------------------------
+
+const STAGE_CHANGE = {
+  new_stage: words,
+  old_stage: words,
+  pipeline_stage_id: words,
+  lost_reason: words,
+  lost_reason_notes: words,
+  reengage_date: words,
+  follow_up_date: words,
+  churn_reason: words,
+  churn_reason_notes: words,
+  latest_quote_value: maybe(anyOf(number(), text())),
+  skip_paperwork: anything,
+  paperwork_skip_reason: words,
+}
+
+async function changeStage(call: FirmCall<'/:id'>) {
+  const { context, params, json } = call
+  const asked = await json(STAGE_CHANGE)
+  const input = { ...asked, skip_paperwork: parseSkipPaperwork(asked.skip_paperwork) }
+  const fault = validateLeadStageChange(input)
+  if (fault) return refuse(400, fault)
+  const { id: leadId } = await demandLead(call, params.id)
+  return applyLeadStageChange(context, { ...input, lead_id: leadId, organisation_id: context.orgId })
+}
+
+/** An empty text clears the field; a field that isn't sent stays. */
+const clearable = <T>(inner: Schema<T>) => maybe(converted((value) => (value === '' ? null : value), orNull(inner)))
+
+const LEAD_FIELDS = {
+  contract_value_estimate: clearable(number()),
+  probability_pct: clearable(number({ min: 0, max: 100 })),
+  follow_up_date: clearable(day),
+  quote_due_at: clearable(day),
+  expected_start_on: clearable(day),
+  expected_duration_weeks: clearable(number({ above: 0 })),
+  estimator_id: clearable(id),
+  project_type: clearable(text()),
+}
+const LEAD_COLUMNS = Object.keys(LEAD_FIELDS).join(', ')
+
+/** The changed values of the firm's own fields, each in the form in which it is stored; null clears one. */
+async function ownFields(
+  { context }: FirmCall,
+  lead: Pick<Row<'leads'>, 'pipeline_id' | 'custom_fields'>,
+  typed: Record<string, unknown>,
+): Promise<Record<string, unknown> | Refusal> {
+  if (Object.keys(typed).length === 0) return {}
+  const { fields, pipelines } = await loadPipelineSetup(context.db, context.orgId)
+  const ofLead = fieldsForPipeline(fields, pipelineOfLead(lead, pipelines)?.id ?? null)
+  const { values, changed, errors } = applyCustomFieldValues(ofLead, lead.custom_fields as typeof typed, typed)
+  if (errors.length > 0) return refuse(400, errors.join(' '))
+  return Object.fromEntries(changed.map((key) => [key, values[key] ?? null]))
+}
+
+async function changeFields(call: FirmCall<'/:id'>) {
+  const { backend, context, params, json } = call
+  const { custom_fields: typed, ...fields } = await json({ ...LEAD_FIELDS, custom_fields: maybe(anyRecord) })
+  const lead = await demandLead(call, params.id)
+  if (fields.estimator_id && !(await arePeopleOfFirm(context.db, context.orgId, [fields.estimator_id]))) {
+    return refuse(400, 'That person is not in your business.')
+  }
+  const own = await ownFields(call, lead, typed ?? {})
+  if ('ok' in own && own.ok === false) return own
+
+  // In one statement, so that two people who change different fields of a lead keep both changes.
+  const { rows } = await backend.asService((sql) =>
+    sql.query(
+      `update public.leads lead set
+         (${LEAD_COLUMNS}) = (select ${LEAD_COLUMNS} from jsonb_populate_record(lead, $3::jsonb)),
+         custom_fields = jsonb_strip_nulls(coalesce(lead.custom_fields, '{}') || $4::jsonb)
+       where organisation_id = $1 and id = $2 returning id`,
+      [context.orgId, lead.id, JSON.stringify(fields), JSON.stringify(own)],
+    ),
+  )
+  if (rows.length === 0) return refuse(404, 'This lead is not here any more.')
+  if (fields.follow_up_date === undefined) return { id: lead.id }
+  const followUp = await setLeadNextStepDate(context.db, {
+    organisation_id: context.orgId,
+    lead_id: lead.id,
+    due_date: fields.follow_up_date,
+    actor_user_id: context.userId,
+  })
+  return { id: lead.id, follow_up: followUp }
+}
+
+const changeLead = forFirm('PATCH /api/crm/leads/:id', async (call) => {
+  demand(call, 'crm.edit')
+  const { action } = await call.json({ action: oneOf(['change_stage', 'update_fields']) })
+  return action === 'change_stage' ? changeStage(call) : changeFields(call)
+})
+
+// Adding to it -------------------------------------------------------------------------------------------------------
+
+const NEW_PERSON = record({
+  new_name: text({ trim: true, min: 1 }),
+  new_phone: words,
+  new_email: words,
+  is_primary: maybe(flag),
+})
+
+const addLead = forFirm('POST /api/crm/leads', async (call) => {
+  demand(call, 'crm.edit')
+  const { backend, context, json } = call
+  const asked = await json({
+    title: text({ trim: true, min: 1 }),
+    stage: words,
+    follow_up_date: maybe(day),
+    contacts: maybe(list(NEW_PERSON, { max: 20 })),
+    notes: words,
+    pipeline_id: words,
+    pipeline_stage_id: words,
+    custom_fields: maybe(anyRecord),
+  })
+  const { pipelines } = await loadPipelineSetup(context.db, context.orgId)
+  const pipeline = pipelineOfLead({ pipeline_id: asked.pipeline_id ?? null }, pipelines)
+  const named = pipeline?.stages.find((one) => one.id === asked.pipeline_stage_id && !one.archived_at)
+  const stage = named?.behaves_like ?? asked.stage ?? 'enquiry'
+  if (!isOpenBehaviour(stage)) return refuse(400, 'A new lead starts in a working stage, not Won, Lost or On hold.')
+  const pipelineId = pipeline && !isBuiltInId(pipeline.id) ? pipeline.id : null
+  const own = await ownFields(call, { pipeline_id: pipelineId, custom_fields: {} }, asked.custom_fields ?? {})
+  if ('ok' in own && own.ok === false) return own
+
+  const lead = {
+    title: asked.title,
+    stage,
+    pipeline_id: pipelineId,
+    pipeline_stage_id: named && !isBuiltInId(named.id) ? named.id : null,
+    follow_up_date: asked.follow_up_date ?? null,
+    notes: asked.notes || null,
+    custom_fields: own,
+  }
+  // The people and the lead together, or neither.
+  const added = await backend.asService(async (sql) => {
+    const people = await sql.query<{ id: string; main: boolean }>(
+      `insert into public.contacts (organisation_id, name, phone, email)
+       select $1, new_name, nullif(trim(new_phone), ''), nullif(trim(new_email), '')
+       from jsonb_to_recordset($2::jsonb) as person (new_name text, new_phone text, new_email text)
+       returning id`,
+      [context.orgId, JSON.stringify(asked.contacts ?? [])],
+    )
+    const main =
+      people.rows[
+        Math.max(
+          0,
+          (asked.contacts ?? []).findIndex((person) => person.is_primary),
+        )
+      ]
+    const { rows } = await sql.query<Row<'leads'>>(
+      `insert into public.leads (organisation_id, primary_contact_id, ${Object.keys(lead).join(', ')})
+       select $1, $2, ${Object.keys(lead).join(', ')} from jsonb_populate_record(null::public.leads, $3::jsonb)
+       returning *`,
+      [context.orgId, main?.id ?? null, JSON.stringify(lead)],
+    )
+    await sql.query(
+      `insert into public.lead_contacts (lead_id, contact_id, "primary")
+       select $1, person, person is not distinct from $3 from unnest($2::uuid[]) person`,
+      [rows[0]?.id, people.rows.map((person) => person.id), main?.id ?? null],
+    )
+    return rows[0]
+  })
+  if (added && asked.follow_up_date) {
+    await createLeadFollowUpTask(context.db, {
+      organisation_id: context.orgId,
+      lead_id: added.id,
+      due_date: asked.follow_up_date,
+      source: 'user',
+      actor_user_id: context.userId,
+    })
+  }
+  return added
+})
+
+const logActivity = forFirm('POST /api/crm/leads/:id/activities', async (call) => {
+  demand(call, 'crm.edit')
+  const { context, params, json } = call
+  const activity = await json({
+    type: oneOf(['call', 'note', 'meeting']),
+    content: text({ trim: true, min: 1, max: 4000 }),
+    metadata: maybe(anyRecord),
+  })
+  const lead = await demandLead(call, params.id)
+  const row = { ...activity, metadata: activity.metadata as never, lead_id: lead.id, created_by: context.userId }
+  return checked(await context.db.from('lead_activities').insert(row).select('id').single())
+})
+
+const addFollowUp = forFirm('POST /api/crm/leads/:id/follow-ups', async (call) => {
+  demand(call, 'crm.edit')
+  const { context, params, json } = call
+  const { notes, ...task } = await json({ title: words, type: words, due_date: maybe(day), notes: words })
+  const lead = await demandLead(call, params.id)
+  const created = await createLeadFollowUpTask(context.db, {
+    ...task,
+    details: notes,
+    organisation_id: context.orgId,
+    lead_id: lead.id,
+    source: 'user',
+    actor_user_id: context.userId,
+  })
+  return created ?? refuse(500, 'The follow-up task could not be created.')
+})
+
+// Winning it ---------------------------------------------------------------------------------------------------------
+
+const winEvidence = forFirm('GET /api/crm/leads/:id/win-evidence', async (call) => {
+  demand(call, 'crm.view')
+  const { context, params } = call
+  const { id: leadId } = await demandLead(call, params.id)
+  const { evidence, project } = await loadWinEvidence(context.db, {
+    orgId: context.orgId,
+    leadId,
+    today: todayOf(call),
+  })
+  return { evidence, project: project && { name: project.name, won: isWon(project.status) } }
+})
+
+const addLeadDocuments = forFirm('POST /api/crm/leads/:id/documents', async (call) => {
+  demand(call, 'crm.edit')
+  const { context, params } = call
+  const lead = await demandLead(call, params.id)
+  const form = await call.form()
+  const files = form.files('files')
+  if (files.length === 0) return refuse(400, 'There is no file in this.')
+  const about = { lead_id: lead.id, type: form.text('type') || 'Other', source_type: 'lead_upload' }
+  const documents: Row<'documents'>[] = []
+  for (const file of files) documents.push(await storeDocument(call, file, about))
+  if (documents.some(isClientPaper)) {
+    await closePaperworkChases(context.db, { orgId: context.orgId, leadIds: [lead.id], actorUserId: context.userId })
+  }
+  return { ids: documents.map((document) => document.id) }
+})
+
+/** Names a document of the job as the paper that the client signed. */
+const fileWinPaper = forFirm('POST /api/projects/:id/win-paperwork', async (call) => {
+  demand(call, 'crm.edit', 'projects.edit')
+  const { context, params, json } = call
+  const { document_id: documentId } = await json({ document_id: id })
+  await demandJob(call, params.id)
+  const { db, orgId, userId } = context
+  const paper = checked(
+    await db
+      .from('documents')
+      .select('id')
+      .eq('organisation_id', orgId)
+      .eq('project_id', params.id)
+      .eq('id', documentId)
+      .is('deleted_at', null)
+      .maybeSingle(),
+  )
+  if (!paper) return refuse(404, 'This document is not here any more.')
+  checked(
+    await db
+      .from('projects')
+      .update({ client_po_document_id: paper.id })
+      .eq('organisation_id', orgId)
+      .eq('id', params.id),
+  )
+  const leads = checked(
+    await db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', params.id),
+  )
+  const leadIds = leads.map((lead) => lead.id)
+  const { closed } = await closePaperworkChases(db, { orgId, projectId: params.id, leadIds, actorUserId: userId })
+  return { document_id: paper.id, closed_follow_ups: closed }
+})
+
+export const routes: Route[] = [
+  changeLead,
+  addLead,
+  logActivity,
+  addFollowUp,
+  winEvidence,
+  addLeadDocuments,
+  fileWinPaper,
+]

@@ -10,7 +10,10 @@ import { newId } from '@/domain/shared/tokens'
 const BUCKET = 'documents'
 const LINK_SECONDS = 3600
 
-type About = Pick<Tables['documents']['Insert'], 'project_id' | 'type' | 'folder' | 'source_type' | 'source_id'>
+type About = Pick<
+  Tables['documents']['Insert'],
+  'project_id' | 'lead_id' | 'type' | 'folder' | 'source_type' | 'source_id'
+>
 
 /** Storage takes few characters in a name; people see the one they gave. */
 const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(-80) || 'file'
