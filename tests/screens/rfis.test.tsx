@@ -1,0 +1,112 @@
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+/** A job's questions: raised, answered and closed from site. */
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const write = (place: string | RegExp, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
+
+beforeEach(async () => {
+  const key = `tarnel.aiConsent.${currentFirm().people.owner}`
+  await keyValueStore.setItem(key, AI_CONSENT_VERSION)
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg', base64: null }])
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
+  return () => keyValueStore.removeItem(key)
+})
+
+const addJob = () => currentFirm().add('projects', { name: 'Camp Hill', status: 'in_progress' })
+
+async function takePhoto(button: string) {
+  press(button)
+  fireEvent.click(await screen.findByRole('button', { name: 'Take photo' }))
+  await screen.findByRole('button', { name: 'Another photo' })
+}
+
+test('an RFI whose answer got lost is raised once, and its photo waits until it gets through', async () => {
+  const firm = currentFirm()
+  const job = await addJob()
+  const company = await firm.add('companies', { name: 'Studio Pelican' })
+  const marlon = await firm.add('contacts', { name: 'Marlon Cruz', company_id: company.id })
+  await openApp(`/project/${job.id}/rfis`, { as: 'owner' })
+  await screen.findByText('No RFIs yet')
+  press('Raise an RFI')
+  expect(screen.getByRole('button', { name: 'Raise it' }).getAttribute('aria-disabled')).toBe('true')
+  write('Bulkhead height at the servery', ' Stair width ')
+  write(/^Search Contacts/, 'marlon')
+  fireEvent.click(await screen.findByText('Marlon Cruz'))
+  screen.getByText('Marlon Cruz (Studio Pelican)')
+  press(/^3 days/)
+  await takePhoto('Add a photo')
+
+  loseAnswer(/\/rfis$/)
+  press('Raise it')
+  await screen.findByText(/It may have gone through/)
+  press('OK')
+  failNext(`/api/projects/${job.id}/rfis/`, 500, 'No room.')
+  press('Raise it')
+  await screen.findByText('RFI-001 is raised, but the photo did not upload')
+  press('OK')
+  // Its own screen opens.
+  await screen.findByText('No detail beyond the subject.')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Send again' }).at(-1) as HTMLElement)
+  await screen.findByText('IMG_1.jpg')
+
+  const { data } = await firm.admin
+    .from('rfis')
+    .select('subject, to_contact_id, to_company_id, response_required_by, impact_on_cost')
+  expect(data).toEqual([
+    {
+      subject: 'Stair width',
+      to_contact_id: marlon.id,
+      to_company_id: company.id,
+      response_required_by: '2026-03-13',
+      impact_on_cost: false,
+    },
+  ])
+})
+
+test('an RFI is answered, closed with what follows, and reopened', async () => {
+  const firm = currentFirm()
+  const job = await addJob()
+  const asked = { project_id: job.id, rfi_number: 'RFI-004', subject: 'Beam', raised_date: '2026-02-20' }
+  const rfi = await firm.add('rfis', asked)
+  await openApp(`/project/${job.id}/rfi/${rfi.id}`, { as: 'owner' })
+  await screen.findByText(/^The answer was due 2 Mar \(10 days from when it was raised\)/)
+
+  press('Record response')
+  write('In their words', ' 200UB ')
+  write(/^Who answered/, 'Abdi')
+  await takePhoto('Photo of the reply')
+  press('Save the answer')
+  await screen.findByText('Abdi · 10 Mar')
+  await screen.findByRole('button', { name: 'IMG_1.jpg' })
+  expect(screen.queryByPlaceholderText('In their words')).toBeNull()
+
+  press('Close')
+  press('Variation needed')
+  write('Optional', 'Heavier beam')
+  press('Close the RFI')
+  await screen.findByText('Closed 10 Mar: Variation needed. Heavier beam')
+  screen.getByRole('button', { name: 'Raise the variation on the web' })
+  expect(screen.queryByRole('button', { name: 'Add a photo to the question' })).toBeNull()
+
+  // Somebody else was faster.
+  await firm.admin.from('rfis').update({ status: 'open' }).eq('id', rfi.id)
+  press('Reopen')
+  const question = await screen.findByRole('alertdialog')
+  fireEvent.click(within(question).getByRole('button', { name: 'Reopen' }))
+  await screen.findByText('It changed while you were looking')
+  await screen.findByText('RFI-004 is already open.')
+  press('OK')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Reopen' })).toBeNull())
+  screen.getByRole('button', { name: 'Withdraw' })
+})
