@@ -1,4 +1,5 @@
 import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
+import { isGiven, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -53,14 +54,16 @@ function queensland(facts: ApprovalFacts): Reading {
 }
 
 function newSouthWales(facts: ApprovalFacts): Reading {
-  const { setback = null, attached } = facts
+  const { attached } = facts
+  const setback = isGiven(facts.setback) ? readNumber(facts.setback) : null
+  const isClear = setback === null || setback >= 900
   const against = applying([
     [facts.areaM2 > 25, `${area(facts)} > 25 m²`],
     [facts.heightMax > 3000, `${height(facts)} high > 3 m`],
     [setback !== null && setback < 900, `${Math.round(setback ?? 0)} mm from a boundary < 900`],
     [!!facts.forward, 'forward of the building line'],
   ])
-  const exempt = against.length === 0
+  const exempt = isClear && against.length === 0
   return {
     pathway: exempt ? 'likely-exempt' : 'check',
     summary: exempt

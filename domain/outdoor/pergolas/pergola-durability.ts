@@ -6,6 +6,7 @@ import {
 } from '@/domain/outdoor/members/corrosivity'
 import type { MemberFamily } from '@/domain/outdoor/members/member-sections'
 import { numberOr } from '@/domain/outdoor/pergolas/brief-numbers'
+import { asText } from '@/domain/shared/texts'
 
 /** What makes a pergola last at its site: fixings, coating and treatment, and what a bushfire asks of it. */
 
@@ -56,9 +57,9 @@ function balFailure(bal: string, system: MemberFamily): string | null {
 }
 
 function bushfireAdvice(site: DurabilitySite, system: MemberFamily): Pick<DurabilityAdvice, 'bushfire' | 'balFail'> {
-  const { bal, distanceToDwelling } = site
-  if (!bal || bal === 'LOW') return { bushfire: null, balFail: null }
-  if (numberOr(distanceToDwelling, 0) >= DWELLING_REACH) {
+  const bal = asText(site.bal || 'LOW')
+  if (bal === 'LOW') return { bushfire: null, balFail: null }
+  if (numberOr(site.distanceToDwelling, 0) >= DWELLING_REACH) {
     const rule = `More than 6 m from the dwelling — ${bal} need not apply to the structure.`
     return { bushfire: { bal, applies: false, rule }, balFail: null }
   }

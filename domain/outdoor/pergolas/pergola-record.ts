@@ -1,4 +1,5 @@
 import type { BasisDecision } from '@/domain/frame/engineering/engineering-basis'
+import type { EngineeringBasis } from '@/domain/frame/engineering/engineering-rows'
 import type { WindClass } from '@/domain/frame/wind-classes'
 import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
 import type { MemberCheck } from '@/domain/outdoor/members/design-check'
@@ -18,6 +19,8 @@ import type { RoofCovering, SheetSpan } from '@/domain/outdoor/pergolas/roof-cov
 
 export type PergolaForm = 'flat' | 'gable' | 'open' | 'hip' | 'dutch-gable' | 'louvre'
 export type PergolaMount = 'freestanding' | 'wall' | 'fascia' | 'flyover'
+/** Posts on a slab that is there, or on new piers. */
+export type PergolaBase = 'slab' | 'pier'
 /** x, y, z */
 export type Point3 = [number, number, number]
 
@@ -74,7 +77,7 @@ export interface LouvreBrief {
 /** How far a supplier lets its blades span, and who says so. */
 export interface LouvreBladeRow {
   maxSpan: number
-  basis: 'licensed' | 'supplier' | 'engineer-verified' | 'derived'
+  basis: EngineeringBasis
   label: string
   standard: string | null
   edition: string | null
@@ -168,6 +171,23 @@ export interface PergolaTerms {
   bracing: string
   brace: MemberSection
   tieSection: MemberSection
+}
+
+/** All that the designer takes from the brief, and what it told the person on the way. */
+export interface NormalisedBrief extends PergolaTerms {
+  windClassAssumed: boolean
+  windRegionC: boolean
+  siteClass: SiteClass
+  soil: Soil
+  base: PergolaBase
+  slabThickness: number
+  /** mm/h */
+  rainfall: number
+  kit: MemberSection['kit'] | null
+  /** Each list is the beginning of the design's own. */
+  engineer: string[]
+  warnings: string[]
+  notes: string[]
 }
 
 export interface PergolaLayoutInput extends PergolaTerms {
@@ -475,5 +495,3 @@ export interface PergolaDesign {
   warnings: string[]
   notes: string[]
 }
-
-export type PergolaBase = 'slab' | 'pier'
