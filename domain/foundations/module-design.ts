@@ -1,0 +1,435 @@
+import { findMarriageLines, type MarriageLine } from '@/domain/foundations/marriage-lines'
+import {
+  type HandlingCase,
+  handlingCases,
+  LIFT_POINT,
+  type StressLimits,
+  stressLimits,
+} from '@/domain/foundations/module-handling'
+import {
+  type Axis,
+  areaOf,
+  distribute,
+  isWithin,
+  LIFT_DYNAMIC,
+  longAxis,
+  MODULE_TIE_MIN_KN,
+  proposeSupports,
+  SUPPORT_ENVELOPE,
+  UNDERFLOOR_CP,
+} from '@/domain/foundations/module-loads'
+import {
+  assumedFloorText,
+  crackingText,
+  edgeNote,
+  fewSupportsText,
+  liftInsertNote,
+  moduleAssumptions,
+  netUpliftText,
+  noAreaText,
+  roofHeightText,
+  tendonText,
+  tensionText,
+  uncoveredText,
+} from '@/domain/foundations/module-texts'
+import { type Carried, carriedBy, edgeBeamsKN, floorOf, type ModuleFloor } from '@/domain/foundations/module-weight'
+import { classifyTransport, type TransportCheck } from '@/domain/foundations/transport-class'
+import { type WallStretch, wallsOnModules } from '@/domain/foundations/walls-on-modules'
+import { type FoundationLoads, PSI_S } from '@/domain/frame/foundation-loads'
+import type { FramePanel } from '@/domain/frame/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FloorPlan, PlanModule, PlanPoint, PlanPost, PlanRect } from '@/domain/plans/plan-record'
+import { sum } from '@/domain/shared/numbers'
+import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * A house that leaves the factory in modules, each on its own precast floor. Every module gets the share of the frame
+ * that stands on it, and from that its weight, what its supports carry and hold down, whether its floor survives the
+ * crane and the road, and what the floor's maker must cast in.
+ *
+ * Lengths in mm, forces in kN, pressures in kPa.
+ */
+
+export interface ModuleSupport {
+  id: string
+  label: string
+  at: PlanPoint
+  /** A support post of the plan, which may stand under several modules. */
+  declared: boolean
+  G: number
+  Q: number
+  sls: number
+  uls: number
+  ulsEnvelope: number
+  /** Above 0 the support is in tension. */
+  uplift: number
+  shear: number
+}
+
+export interface CastInItem {
+  kind: 'hold-down' | 'anchor' | 'lift'
+  at: PlanPoint
+  kN: number
+  note: string
+}
+
+export interface DesignedModule {
+  id: string
+  label: string
+  rect: PlanRect
+  lengthMm: number
+  widthMm: number
+  areaM2: number
+  floor: ModuleFloor
+  weight: { floor: number; walls: number; roof: number; floorAbove: number; fitout: number; G: number; Q: number }
+  /** Mass in tonnes as it leaves the mould, with its frame, and ready to live in. */
+  stages: { floorOnly: number; framed: number; fittedOut: number }
+  /** x, y, and the height above the underside of the floor. */
+  cog: [number, number, number]
+  supports: ModuleSupport[]
+  supportsProposed: boolean
+  lift: {
+    cases: HandlingCase[]
+    perInsertEqualisedKN: number
+    perInsertFixedKN: number
+    perInsertSpreaderKN: number
+    inserts: PlanPoint[]
+    limits: StressLimits
+  }
+  transport: TransportCheck['transport'] & { warnings: string[]; case: HandlingCase }
+  uplift: { roofKN: number; underfloorKN: number; resistKN: number; netKN: number }
+  /** Its part of the ground storey's racking, by the direction of the wind. */
+  shear: { x: number; y: number }
+  edge: { distanceMm: number; status: 'ok' | 'reduced' | 'fail'; note: string }
+  castIns: CastInItem[]
+  tieKN: number
+  flags: string[]
+  /** Labels of the panels on it. */
+  panels: string[]
+}
+
+export interface ModuleDesign {
+  modules: DesignedModule[]
+  marriageLines: MarriageLine[]
+  /** Labels of the walls that stand on no module. */
+  uncovered: string[]
+  warnings: string[]
+  assumptions: string[]
+}
+
+const tenth = (value: number): number => roundTo(value, 1)
+const hundredth = (value: number): number => roundTo(value, 2)
+
+const normalised = ({ x0, y0, x1, y1 }: PlanRect): PlanRect => ({
+  x0: Math.min(x0, x1),
+  y0: Math.min(y0, y1),
+  x1: Math.max(x0, x1),
+  y1: Math.max(y0, y1),
+})
+
+// What all modules of a house share
+
+interface House {
+  loads: FoundationLoads
+  panels: FramePanel[]
+  supportPosts: PlanPost[]
+  floorQ: number
+  underfloorMm: number
+  enclosure: string
+  /** Of the wind from below; 0 unless the floor is raised and open. */
+  underfloorKPa: number
+  wallHeight: number
+  wallDepth: number
+  roofRise: number
+  modules: PlanRect[]
+  /** m² */
+  moduleArea: number
+}
+
+function roofRiseOf({ roof }: HouseFrameDesign): number {
+  const rises = roof.blocks.map(({ rect, ridge, kind, pitchDeg }) => {
+    const span = ridge === 'x' ? rect.y1 - rect.y0 : rect.x1 - rect.x0
+    return (kind === 'skillion' ? span : span / 2) * Math.tan((pitchDeg * Math.PI) / 180)
+  })
+  return Math.max(0, ...rises)
+}
+
+function readHouse(
+  house: HouseFrameDesign,
+  loads: FoundationLoads,
+  plan: FloorPlan,
+  modules: readonly PlanRect[],
+): House {
+  const { groundLevel, loads: assumed } = house.foundationInputs
+  const panels = house.panels.filter(({ level = 0 }) => level === groundLevel)
+  const { underfloorMm = 0, enclosure = 'open' } = plan.level.foundation ?? {}
+  return {
+    loads,
+    panels,
+    supportPosts: (plan.structure?.posts ?? []).filter(({ role }) => role === 'support'),
+    floorQ: assumed.floorQ,
+    underfloorMm,
+    enclosure,
+    underfloorKPa: underfloorMm > 0 && enclosure !== 'enclosed' ? UNDERFLOOR_CP * house.wind.qu : 0,
+    wallHeight: panels.length > 0 ? Math.max(...panels.map(({ height }) => height)) : plan.level.ceilingH,
+    wallDepth: panels.length > 0 ? Math.max(...panels.map(({ depth }) => depth)) : 90,
+    roofRise: roofRiseOf(house),
+    modules: [...modules],
+    moduleArea: sum(modules.map(areaOf)),
+  }
+}
+
+// Its supports
+
+const UNDER_EDGE = 100
+const ONE_LINE = 200
+
+type SupportPlace = Pick<ModuleSupport, 'id' | 'label' | 'at' | 'declared'>
+
+function supportPlaces(moduleId: string, rect: PlanRect, posts: readonly PlanPost[]): SupportPlace[] {
+  const declared = posts.filter(({ p }) => isWithin(p, rect, UNDER_EDGE))
+  if (declared.length > 0) {
+    return declared.map(({ id, label, p }) => ({ id, label: label || id, at: p, declared: true }))
+  }
+  return proposeSupports(rect).map((at, index) => ({
+    id: `${moduleId}-S${index + 1}`,
+    label: `${moduleId}/S${index + 1}`,
+    at,
+    declared: false,
+  }))
+}
+
+/** What wind along an axis pulls up at each support of the first line that it meets. */
+function overturning(kN: number, lever: number, places: readonly PlanPoint[], axis: Axis): number {
+  const along = places.map((place) => place[axis])
+  const least = Math.min(...along)
+  const spread = Math.max(1, Math.max(...along) - least)
+  const firstLine = along.filter((place) => place - least <= ONE_LINE).length
+  return (kN * lever) / spread / Math.max(1, firstLine)
+}
+
+function supportsOf(
+  places: readonly SupportPlace[],
+  { points }: Carried,
+  axis: Axis,
+  shear: { x: number; y: number },
+  lever: number,
+): ModuleSupport[] {
+  const at = places.map((place) => place.at)
+  const [G, Q, lifting, holding] = [points.G, points.Q, points.lifting, points.holding].map((loads) =>
+    distribute(loads, at, axis),
+  )
+  const tilt = Math.max(overturning(shear.x, lever, at, 0), overturning(shear.y, lever, at, 1))
+  return places.map((place, index) => {
+    const of = (reactions: readonly number[] | undefined) => reactions?.[index] ?? 0
+    const [g, q] = [of(G), of(Q)]
+    const uls = Math.max(1.2 * g + 1.5 * q, 1.35 * g)
+    return {
+      ...place,
+      G: tenth(g),
+      Q: tenth(q),
+      sls: tenth(g + PSI_S * q),
+      uls: tenth(uls),
+      ulsEnvelope: tenth(uls * SUPPORT_ENVELOPE),
+      uplift: tenth(of(lifting) - 0.9 * of(holding) + tilt), // the wind can come from either side
+      shear: tenth(Math.max(shear.x, shear.y) / places.length),
+    }
+  })
+}
+
+// What is cast in
+
+const LIFT_FROM_SIDE = 150
+const ON_FLOOR = 30
+
+function liftInserts(rect: PlanRect, lengthMm: number, widthMm: number): PlanPoint[] {
+  const inset = LIFT_POINT * lengthMm
+  const isAlongX = longAxis(rect) === 0
+  return [inset, lengthMm - inset].flatMap((along) =>
+    [LIFT_FROM_SIDE, widthMm - LIFT_FROM_SIDE].map((across): PlanPoint => {
+      const [x, y] = isAlongX ? [along, across] : [across, along]
+      return [roundTo(rect.x0 + x, 0), roundTo(rect.y0 + y, 0)]
+    }),
+  )
+}
+
+/** At a corner the frame runs on by half a wall, past every floor, and is held down out there all the same. */
+const isHeldBy = (point: PlanPoint, rect: PlanRect, { modules, wallDepth }: House): boolean =>
+  isWithin(point, rect, ON_FLOOR) ||
+  (isWithin(point, rect, ON_FLOOR + wallDepth / 2) && !modules.some((other) => isWithin(point, other, ON_FLOOR)))
+
+function castInsOf(rect: PlanRect, house: House, inserts: readonly PlanPoint[], liftKN: number): CastInItem[] {
+  const { holdDowns, anchors } = house.loads
+  return [
+    ...holdDowns
+      .filter(({ at }) => isHeldBy(at, rect, house))
+      .map(({ at, up, label }): CastInItem => ({ kind: 'hold-down', at, kN: up, note: label })),
+    ...anchors
+      .filter(({ at }) => isHeldBy(at, rect, house))
+      .map(({ at, up, note, label }): CastInItem => ({ kind: 'anchor', at, kN: up, note: note || label })),
+    ...inserts.map(
+      (at, index): CastInItem => ({
+        kind: 'lift',
+        at,
+        kN: tenth(liftKN / 2),
+        note: liftInsertNote(index + 1, tenth(liftKN / 4)),
+      }),
+    ),
+  ]
+}
+
+// The whole module
+
+const TONNE_KN = 9.81
+const PANEL_ON_FLOOR = 60
+
+const middleOf = ({ origin, dir, length }: FramePanel): PlanPoint => [
+  origin[0] + (dir[0] * length) / 2,
+  origin[1] + (dir[1] * length) / 2,
+]
+
+function designModule(
+  module: PlanModule,
+  label: string,
+  rect: PlanRect,
+  stretches: readonly WallStretch[],
+  house: House,
+): DesignedModule {
+  const [w, d] = [rect.x1 - rect.x0, rect.y1 - rect.y0]
+  const [lengthMm, widthMm, axis] = [Math.max(w, d), Math.min(w, d), longAxis(rect)]
+  const floor = floorOf(module)
+  const { thickness } = floor
+  const carried = carriedBy(rect, floor, edgeBeamsKN(module, floor.type, rect), stretches, house)
+  const { weight, G, Q } = carried
+
+  const part = house.moduleArea > 0 ? areaOf(rect) / house.moduleArea : 1
+  const racking = (wind: 'x' | 'y') => (house.loads.shear.find((row) => row.wind === wind)?.demandKN ?? 0) * part
+  const shear = { x: racking('x'), y: racking('y') }
+  const places = supportPlaces(module.id, rect, house.supportPosts)
+  const supportsProposed = places.every(({ declared }) => !declared)
+  const lever = house.underfloorMm + thickness + house.wallHeight / 2
+  const supports = supportsOf(places, carried, axis, shear, lever)
+
+  const uplift = carried.roofUplift + carried.underfloorUplift
+  const resisting = 0.9 * (G - weight.roof)
+
+  const limits = stressLimits(floor.fcLiftMPa)
+  const { cases, road } = handlingCases(
+    {
+      ...{ lengthMm, widthMm, thickness, isSolid: floor.type === 'rc-solid' },
+      ...{ floor: weight.floor, G, supports: supports.length },
+    },
+    limits,
+  )
+  const liftKN = LIFT_DYNAMIC * G
+  const inserts = liftInserts(rect, lengthMm, widthMm)
+
+  const standing = thickness + house.wallHeight
+  const height = Math.round(standing + house.roofRise)
+  const { transport, warnings } = classifyTransport({ w, d, h: height })
+  if (house.roofRise > 0) warnings.push(roofHeightText(height, house.roofRise, standing))
+
+  const distanceMm = Math.round(floor.frameSetbackMm + house.wallDepth / 2)
+  const edge = { distanceMm, ...edgeNote(distanceMm, floor.anchors) }
+
+  const inTension = supports.filter((support) => support.uplift > 0).length
+  const flags = [
+    floor.basis === 'assumed' && assumedFloorText(label, floor),
+    !supportsProposed && supports.length < 4 && fewSupportsText(label, supports.length),
+    uplift - resisting > -0.1 * resisting && netUpliftText(label, uplift, resisting),
+    inTension > 0 && tensionText(label, inTension),
+    ...[...cases, road].map((one) => crackingText(label, one, floor, limits)),
+    edge.status !== 'ok' && `${label}: ${edge.note}`,
+    floor.type === 'prestressed' && floor.anchors === 'post-installed' && tendonText(label),
+  ].filter((text) => typeof text === 'string')
+
+  return {
+    id: module.id,
+    label,
+    rect,
+    lengthMm,
+    widthMm,
+    areaM2: hundredth(areaOf(rect)),
+    floor: { ...floor, selfKPa: hundredth(floor.selfKPa) },
+    weight: {
+      floor: tenth(weight.floor),
+      walls: tenth(weight.walls),
+      roof: tenth(weight.roof),
+      floorAbove: tenth(weight.floorAbove),
+      fitout: tenth(weight.fitout),
+      G: tenth(G),
+      Q: tenth(Q),
+    },
+    stages: {
+      floorOnly: hundredth(weight.floor / TONNE_KN),
+      framed: hundredth((G - weight.fitout) / TONNE_KN),
+      fittedOut: hundredth(G / TONNE_KN),
+    },
+    cog: carried.cog,
+    supports,
+    supportsProposed,
+    lift: {
+      cases,
+      perInsertEqualisedKN: tenth(liftKN / 4),
+      perInsertFixedKN: tenth(liftKN / 2),
+      perInsertSpreaderKN: tenth(liftKN / 8),
+      inserts,
+      limits,
+    },
+    transport: { ...transport, warnings, case: road },
+    uplift: {
+      roofKN: tenth(carried.roofUplift),
+      underfloorKN: tenth(carried.underfloorUplift),
+      resistKN: tenth(resisting),
+      netKN: tenth(uplift - resisting),
+    },
+    shear: { x: tenth(shear.x), y: tenth(shear.y) },
+    edge,
+    castIns: castInsOf(rect, house, inserts, liftKN),
+    tieKN: tenth(Math.max(MODULE_TIE_MIN_KN, 0.5 * (G + 0.4 * Q))),
+    flags,
+    panels: house.panels.filter((panel) => isWithin(middleOf(panel), rect, PANEL_ON_FLOOR)).map((panel) => panel.label),
+  }
+}
+
+export function designModules(design: HouseFrameDesign, loads: FoundationLoads): ModuleDesign {
+  const plan = design.foundationInputs.groundPlan
+  const drawn = plan?.structure?.modules ?? []
+  if (!plan || drawn.length === 0) {
+    return { modules: [], marriageLines: [], uncovered: [], warnings: [], assumptions: [] }
+  }
+  const named = drawn.map((module) => ({
+    module,
+    label: module.label || `Module ${module.id}`,
+    rect: normalised(module.rect),
+  }))
+  const standing = named.filter(({ rect }) => areaOf(rect) > 0)
+  const rects = standing.map(({ rect }) => rect)
+  const house = readHouse(design, loads, plan, rects)
+  const { onModule, uncovered } = wallsOnModules(loads.walls, rects)
+  const modules = standing.map(({ module, label, rect }, index) =>
+    designModule(module, label, rect, onModule[index] ?? [], house),
+  )
+  const { marriageLines, warnings } = findMarriageLines(modules, loads, house.panels, plan)
+  const labels = uncovered.map(({ label }) => label)
+  const { underfloorMm, enclosure, underfloorKPa } = house
+  return {
+    modules,
+    marriageLines,
+    uncovered: labels,
+    warnings: [
+      ...named.filter(({ rect }) => areaOf(rect) === 0).map(({ label }) => noAreaText(label)),
+      ...modules.flatMap(({ label, flags, transport }) => [
+        ...flags,
+        ...transport.warnings.map((text) => `${label}: ${text}`),
+      ]),
+      ...warnings,
+      ...(labels.length > 0 ? [uncoveredText(labels)] : []),
+    ],
+    assumptions: moduleAssumptions(
+      house.floorQ,
+      { underfloorMm, enclosure, isOpenBelow: underfloorKPa > 0 },
+      underfloorMm + house.wallHeight / 2,
+    ),
+  }
+}
