@@ -109,14 +109,15 @@ export interface Option<Id extends string = string> {
 
 export interface FilterPillsProps<Id extends string> {
   options: readonly Option<Id>[]
-  value?: NoInfer<Id> | null
+  /** A list where several can be chosen. */
+  value?: NoInfer<Id> | readonly NoInfer<Id>[] | null
   onChange?: (id: Id) => void
 }
 
 export const FilterPills = <Id extends string>({ options, value, onChange }: FilterPillsProps<Id>) => (
   <View style={styles.pills}>
     {options.map(({ id, label, count, name }) => {
-      const selected = id === value
+      const selected = Array.isArray(value) ? value.includes(id) : id === value
       return (
         <Press
           key={id}
