@@ -55,16 +55,16 @@ export const dot2 = (u: Readonly<PlanPoint>, v: Readonly<PlanPoint>): number => 
 
 const HAIR = 1e-9
 
-/** Where a line crosses a segment, its ends included. Null when it passes by. */
-function crossingAt(origin: PlanPoint, dir: PlanPoint, { a, b }: PlanSegment): number | null {
+/** Where a line crosses a segment, its ends included. NaN when it passes by: null beside numbers costs time here. */
+function crossingAt(origin: PlanPoint, dir: PlanPoint, { a, b }: PlanSegment): number {
   const sx = b[0] - a[0]
   const sy = b[1] - a[1]
   const turn = dir[0] * sy - dir[1] * sx
-  if (Math.abs(turn) < HAIR) return null
+  if (Math.abs(turn) < HAIR) return Number.NaN
   const toX = a[0] - origin[0]
   const toY = a[1] - origin[1]
   const onSegment = (toX * dir[1] - toY * dir[0]) / turn
-  return onSegment >= -HAIR && onSegment <= 1 + HAIR ? (toX * sy - toY * sx) / turn : null
+  return onSegment >= -HAIR && onSegment <= 1 + HAIR ? (toX * sy - toY * sx) / turn : Number.NaN
 }
 
 /** None runs along an axis, as walls do. */
@@ -73,18 +73,20 @@ const RAYS: readonly PlanPoint[] = Array.from({ length: 16 }, (_, index) => {
   return [Math.cos(angle), Math.sin(angle)]
 })
 
+const stops = (segment: PlanSegment, point: PlanPoint, ray: PlanPoint): boolean =>
+  crossingAt(point, ray, segment) > 1e-6
+
 /**
  * Whether one can look out from a point, past all walls. A courtyard that is closed all round is inside. Designs ask this
  * of thousands of points side by side, so each ray first tries the wall that stopped it last.
  */
 export function outsideOf(segments: readonly PlanSegment[]): (point: PlanPoint) => boolean {
-  const stoppedBy: (PlanSegment | undefined)[] = []
+  const stoppedBy: (PlanSegment | undefined)[] = RAYS.map(() => segments[0])
   return (point) =>
     RAYS.some((ray, index) => {
-      const stops = (segment: PlanSegment) => (crossingAt(point, ray, segment) ?? 0) > 1e-6
       const last = stoppedBy[index]
-      if (last && stops(last)) return false
-      stoppedBy[index] = segments.find(stops)
+      if (last && stops(last, point, ray)) return false
+      stoppedBy[index] = segments.find((segment) => stops(segment, point, ray))
       return !stoppedBy[index]
     })
 }
@@ -95,7 +97,7 @@ export const isOutside = (point: PlanPoint, segments: readonly PlanSegment[]): b
 export function lineCrossings(origin: PlanPoint, dir: PlanPoint, segments: readonly PlanSegment[]): number[] {
   const places = segments
     .map((segment) => crossingAt(origin, dir, segment))
-    .filter((place) => place !== null)
+    .filter((place) => !Number.isNaN(place))
     .sort((one, other) => one - other)
   return places.filter((place, index) => index === 0 || place - (places[index - 1] ?? place) > 1)
 }
