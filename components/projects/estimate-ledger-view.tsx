@@ -171,7 +171,9 @@ export const SectionHead = ({ section, isOpen, incGst, onPress }: SectionHeadPro
         </View>
       </View>
       <View style={styles.facts}>
-        <Icon name={isOpen ? 'chevron-down' : 'chevron-forward'} size={14} color={colors.textFaint} />
+        <View style={styles.chevron}>
+          <Icon name={isOpen ? 'chevron-down' : 'chevron-forward'} size={14} color={colors.textFaint} />
+        </View>
         <Text style={[type.caption, styles.fill]}>{sectionFacts(section, incGst)}</Text>
       </View>
       {provisional + pending + lowConfidence > 0 && (
@@ -291,7 +293,7 @@ const styles = StyleSheet.create({
   },
   mark: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   word: { ...type.label, color: colors.textPrimary },
-  counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12, rowGap: 2, flexShrink: 1 },
+  counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, rowGap: 2, flexShrink: 1 },
   count: { fontFamily: fonts.mono, fontSize: 11, color: colors.textDim },
   toggle: { flexDirection: 'row', padding: 2, borderRadius: radius.pill, backgroundColor: colors.bgActive },
   choice: { minHeight: 32, justifyContent: 'center', paddingHorizontal: 12, borderRadius: radius.pill },
@@ -313,7 +315,8 @@ const styles = StyleSheet.create({
   name: { flexGrow: 1, flexShrink: 1, flexBasis: 130 },
   sell: { alignItems: 'flex-end', marginLeft: 'auto' },
   amount: { fontFamily: fonts.monoMedium, fontSize: 15, lineHeight: 20 },
-  facts: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  facts: { flexDirection: 'row', gap: 6 },
+  chevron: { marginTop: 2 },
   tags: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginLeft: 20 },
   below: { marginLeft: 20 },
 

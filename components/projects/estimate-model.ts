@@ -117,7 +117,7 @@ export function lineFacts(item: EstimateItem, incGst: boolean): Fact[] {
   const hourly = item.hr_rate ?? item.labour_rate
   const facts: Fact[] = []
   if (qty !== null) {
-    facts.push({ of: 'quantity', text: `${num(qty, 2)} ${item.unit ?? ''}`.trim(), strong: true })
+    facts.push({ of: 'quantity', text: `${num(qty, 2)} ${item.unit?.trim() ?? ''}`.trim(), strong: true })
     if (rate !== null) {
       const isEstimated = !item.rate_book_item_id
       facts.push({ of: 'rate', text: ` @ ${amount(rate)}`, color: isEstimated ? colors.warningFg : undefined })
@@ -147,7 +147,9 @@ export function lineTags(item: EstimateItem): { label: string; tone: 'amber' | '
   const { supply_by: supplier, sanity_flag: flag } = item
   return [
     ...(isProvisional(item) ? [{ label: 'ps', tone: 'amber' as const }] : []),
-    ...(supplier && supplier !== 'builder' ? [{ label: `${supplier} supply`, tone: 'neutral' as const }] : []),
+    ...(supplier && supplier !== 'builder'
+      ? [{ label: `${supplier.replaceAll('_', ' ')} supply`, tone: 'neutral' as const }]
+      : []),
     ...(flag ? [{ label: 'check', tone: 'red' as const }] : []),
   ]
 }

@@ -139,3 +139,28 @@ test('with no signal at all the same receipt is sent again, and is booked once',
   await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['60', '']))
   expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
 })
+
+test('who leaves while a receipt is on its way, and comes back, is not offered the same goods again', async () => {
+  const { job, path, booked } = await addOrder()
+  await openApp(`/project/${job.id}/orders`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: /Framing/ }))
+  await screen.findByText('ordered 100 ea · in 0')
+  const send = globalThis.fetch
+  let goOn = () => {}
+  const slow = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (init?.method === 'POST' && String(input).endsWith(path)) await slow
+    return send(input, init)
+  })
+  press('Record receipt')
+  press('Back')
+  fireEvent.click(await screen.findByRole('button', { name: /Framing/ }))
+  await screen.findByText('ordered 100 ea · in 0')
+  expect(screen.getByRole('button', { name: 'Record receipt' }).getAttribute('aria-busy')).toBe('true')
+  goOn()
+  await screen.findByText('ordered 100 ea · in 100')
+  expect([quantity('Studs').value, isOff('Record receipt')]).toEqual(['', true])
+  expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })
+})

@@ -17,6 +17,7 @@ import { Button, EmptyState, Eyebrow, Header, IconButton, Loaded, Notice, PullTo
 import { GroupRow } from '@/components/ui/group-row'
 import { openWeb } from '@/components/ui/open-web'
 import { Press } from '@/components/ui/press'
+import { groupOf } from '@/components/ui/screen-reader'
 import { SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -158,7 +159,7 @@ function Ledger({ project, ledger, search, from, onOpenPage }: LedgerProps) {
         </View>
       }
       ListFooterComponent={
-        <View style={styles.foot}>
+        <View {...groupOf('Below the sections')} style={styles.foot}>
           <Notes job={project} />
           <Button variant="secondary" icon="open-outline" label="Open the ledger on the web" onPress={onOpenPage} />
         </View>
