@@ -1,4 +1,4 @@
-import { listLeads, mapLead, newestOpenLeads, readLeads } from '@/client/lead-list'
+import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
 import { stepOf } from '@/client/save-id'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
@@ -60,6 +60,7 @@ const patchLead = <Answer = unknown>(leadId: string, body: Body, saveId?: string
 export const crmApi = {
   listLeads,
   newestOpenLeads,
+  searchLeads,
 
   async getLead(id: string): Promise<LeadView> {
     const { data, error } = await readLeads().eq('id', id).single()

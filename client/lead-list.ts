@@ -96,9 +96,38 @@ export async function listLeads(): Promise<LeadView[]> {
   return leads
 }
 
+const FIRST_ROWS = 30
+
 /** The first open ones of the same list, which are there long before 20,000 are. */
 export async function newestOpenLeads(): Promise<LeadView[]> {
-  const { data, error } = await readPage(0, 29).in('stage', OPEN_STAGES)
+  const { data, error } = await readPage(0, FIRST_ROWS - 1).in('stage', OPEN_STAGES)
   if (error) throw new Error(error.message)
   return data.map(mapLead)
+}
+
+/**
+ * The same while the list is still on its way: some leads with these words in their title, or in the name of their company
+ * or their contact.
+ */
+export async function searchLeads(search: string): Promise<LeadView[]> {
+  const words = search.trim().replace(/[\\%_]/g, '\\$&')
+  const pattern = `%${words.replace(/\s+/g, '%')}%`
+  const leads = () => supabase.from('leads')
+  const answers = await Promise.all([
+    readLeads().ilike('title', pattern).limit(FIRST_ROWS),
+    leads()
+      .select('*, companies!inner(name), contacts:contacts!primary_contact_id(name, phone, email)')
+      .ilike('companies.name', pattern)
+      .limit(FIRST_ROWS),
+    leads()
+      .select('*, companies(name), contacts:contacts!primary_contact_id!inner(name, phone, email)')
+      .ilike('contacts.name', pattern)
+      .limit(FIRST_ROWS),
+  ])
+  const found = new Map<string, LeadView>()
+  for (const { data, error } of answers) {
+    if (error) throw new Error(error.message)
+    for (const row of data) found.set(row.id, mapLead(row))
+  }
+  return [...found.values()]
 }

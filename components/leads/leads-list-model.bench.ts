@@ -1,0 +1,24 @@
+import { findLeads, leadFigures, listLeads } from '@/components/leads/leads-list-model'
+import { LEAD_STAGES } from '@/domain/crm/lead-stages'
+import { builtInSetup } from '@/domain/crm/pipeline-setup'
+import { bench } from '@/scripts/bench'
+
+const leads = () =>
+  Array.from({ length: 20_000 }, (_, at) => ({
+    id: String(at),
+    title: `House ${at}`,
+    stage: LEAD_STAGES[at % LEAD_STAGES.length] ?? 'enquiry',
+    pipeline_id: null,
+    pipeline_stage_id: null,
+    company_name: `Company ${at % 3_000}`,
+    contact_name: `Person ${at % 5_000}`,
+    follow_up_date: `2026-03-${10 + (at % 20)}`,
+    contract_value_estimate: at,
+  }))
+
+bench('20,000 leads made ready for the list', leads, (all) => leadFigures(listLeads(all, builtInSetup())))
+bench(
+  'one more letter in the search of 20,000 leads',
+  () => listLeads(leads(), builtInSetup()),
+  (listed) => findLeads(listed, 'person 4999'),
+)

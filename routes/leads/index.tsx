@@ -1,0 +1,259 @@
+import { router } from 'expo-router'
+import { useEffect, useMemo, useState } from 'react'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { crmApi } from '@/client/crm-api'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { LeadRow } from '@/components/leads/lead-row'
+import {
+  filterPills,
+  findLeads,
+  type LeadFigures,
+  type LeadFilter,
+  type ListedLead,
+  leadFigures,
+  leadsInView,
+  listLeads,
+  type PipelineShown,
+  shownLeads,
+  shownPipeline,
+  stagePills,
+  withFound,
+} from '@/components/leads/leads-list-model'
+import {
+  Button,
+  EmptyState,
+  Eyebrow,
+  FilterPills,
+  Header,
+  IconButton,
+  Loaded,
+  Loading,
+  Num,
+  Screen,
+} from '@/components/ui'
+import type { FilterPillsProps } from '@/components/ui/controls'
+import type { PullToRefreshProps } from '@/components/ui/pull-to-refresh'
+import { LongList, SearchField } from '@/components/ui/search-list'
+import { colors, fonts, spacing, type } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
+import type { LeadView } from '@/domain/crm/lead-view'
+import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
+import { money } from '@/domain/shared/format'
+
+const PIPELINE_KEY = 'tarnel.leads.pipeline'
+
+/** The pipeline that the person looked at last, on this phone. */
+function useChosenPipeline() {
+  const [chosen, setChosen] = useState<string | null>(null)
+  useEffect(() => {
+    const read = keyValueStore.getItem(PIPELINE_KEY)
+    read.then((stored) => setChosen((now) => now ?? stored)).catch(() => undefined)
+  }, [])
+  const choose = (id: string) => {
+    setChosen(id)
+    keyValueStore.setItem(PIPELINE_KEY, id).catch(() => undefined)
+  }
+  return [chosen, choose] as const
+}
+
+const TYPING_PAUSE_MS = 250
+
+/** A search that the database answers, as long as the whole list isn't there. */
+function useEarlySearch(search: string) {
+  const [asked, setAsked] = useState('')
+  useEffect(() => {
+    const timer = setTimeout(() => setAsked(search.trim()), TYPING_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [search])
+  return useLoad(asked === '' ? null : () => crmApi.searchLeads(asked), [asked]).data
+}
+
+export default function LeadsScreen() {
+  // Of a long list the first rows come first. Should the rest fail, they are no answer.
+  const newest = useLoad(crmApi.newestOpenLeads, [], { once: true })
+  const setup = useLoad(crmApi.pipelineSetup)
+  const leads = useLoad(crmApi.listLeads)
+  const known = leads.data ?? (leads.error === null ? newest.data : undefined)
+  const [chosenPipeline, choosePipeline] = useChosenPipeline()
+  const pipeline = setup.data && shownPipeline(setup.data, chosenPipeline)
+  const add = () => {
+    const params = pipeline?.shown ? { pipeline: pipeline.shown.id } : {}
+    router.push({ pathname: '/leads/new', params })
+  }
+  return (
+    <Screen>
+      <Header
+        back
+        eyebrow="crm"
+        title="Leads"
+        right={<IconButton icon="add" label="Quick add a lead" onPress={add} />}
+      />
+      <Loaded from={{ ...leads, data: known }}>
+        {(found) =>
+          setup.data ? (
+            <LeadsList
+              setup={setup.data}
+              leads={found}
+              isWhole={leads.data !== undefined}
+              chosenPipeline={chosenPipeline}
+              onPipeline={choosePipeline}
+              onAdd={add}
+              from={[leads, setup]}
+            />
+          ) : (
+            <Loading />
+          )
+        }
+      </Loaded>
+    </Screen>
+  )
+}
+
+interface LeadsListProps {
+  setup: PipelineSetup
+  leads: readonly LeadView[]
+  /** Not while only the first ones are there: they give no figures. */
+  isWhole: boolean
+  chosenPipeline: string | null
+  onPipeline: (id: string) => void
+  onAdd: () => void
+  from: PullToRefreshProps['of']
+}
+
+function LeadsList({ setup, leads, isWhole, chosenPipeline, onPipeline, onAdd, from }: LeadsListProps) {
+  const [filter, setFilter] = useState<LeadFilter>('open')
+  const [stageId, setStageId] = useState<string | null>(null)
+  const [search, setSearch] = useState('')
+
+  const early = useEarlySearch(isWhole ? '' : search)
+
+  const pipeline = useMemo(() => shownPipeline(setup, chosenPipeline), [setup, chosenPipeline])
+  const known = useMemo(() => (isWhole || !early ? leads : withFound(leads, early)), [isWhole, leads, early])
+  const listed = useMemo(() => listLeads(known, setup), [known, setup])
+  const inView = useMemo(() => leadsInView(listed, pipeline), [listed, pipeline])
+  const figures = useMemo(() => (isWhole ? leadFigures(inView) : null), [inView, isWhole])
+  const stage = pipeline.stages.find(({ id }) => id === stageId)
+  const isSearching = search.trim() !== ''
+  const shown = useMemo(
+    () => (isSearching ? findLeads(listed, search) : shownLeads(inView, filter, stage?.id ?? null)),
+    [isSearching, listed, search, inView, filter, stage],
+  )
+
+  const empty = () => {
+    if (!isWhole) return <Loading />
+    if (isSearching) return <EmptyState icon="search" title="No lead matches" body="Try a shorter search." />
+    if (stage) {
+      return (
+        <EmptyState icon="people-outline" title={`Nothing in ${stage.name}`} body="Tap Show all to see the rest." />
+      )
+    }
+    return (
+      <EmptyState
+        icon="people-outline"
+        title="No leads here"
+        body="Took an enquiry on site? Press + to add it in a few taps. Enquiry links and email land here too."
+        action={<Button compact variant="secondary" icon="add" label="Quick add a lead" onPress={onAdd} />}
+      />
+    )
+  }
+  return (
+    <LongList
+      items={shown}
+      row={LeadLine}
+      from={from}
+      empty={empty()}
+      head={
+        <>
+          <SearchField placeholder="Search name or client" onSearch={setSearch} />
+          {!isSearching && (
+            <>
+              {pipeline.hasSeveral && (
+                <PillStrip
+                  options={pipeline.pipelines.map(({ id, name }) => ({ id, label: name, name: `${name} pipeline` }))}
+                  value={pipeline.shown?.id}
+                  onChange={(id) => {
+                    setStageId(null)
+                    onPipeline(id)
+                  }}
+                />
+              )}
+              <OpenTotal pipeline={pipeline} figures={figures} />
+              {stage ? (
+                <View style={styles.only}>
+                  <Text style={styles.onlyText}>
+                    Only <Text style={{ fontFamily: fonts.sansSemi }}>{stage.name}</Text>
+                  </Text>
+                  <Button
+                    compact
+                    variant="ghost"
+                    label="Show all"
+                    onPress={() => setStageId(null)}
+                    style={styles.showAll}
+                  />
+                </View>
+              ) : (
+                <PillStrip options={filterPills(figures)} value={filter} onChange={setFilter} />
+              )}
+              {pipeline.stages.length > 0 && (
+                <View style={styles.stages}>
+                  <Eyebrow>by stage</Eyebrow>
+                  <PillStrip
+                    options={stagePills(pipeline.stages, figures)}
+                    value={stage?.id}
+                    onChange={(id) => setStageId(id === stage?.id ? null : id)}
+                  />
+                </View>
+              )}
+            </>
+          )}
+        </>
+      }
+    />
+  )
+}
+
+const LeadLine = (listed: ListedLead) => (
+  <LeadRow listed={listed} onPress={() => router.push(`/leads/${encodeURIComponent(listed.id)}`)} />
+)
+
+interface OpenTotalProps {
+  pipeline: PipelineShown
+  figures: LeadFigures | null
+}
+
+const OpenTotal = ({ pipeline: { shown, hasSeveral }, figures }: OpenTotalProps) => (
+  <View style={styles.total}>
+    <Eyebrow>{hasSeveral && shown ? `open in ${shown.name}` : 'open pipeline'}</Eyebrow>
+    <Num size="lg">{money(figures?.openValue)}</Num>
+  </View>
+)
+
+/** Pills in one line that can be pushed along, up to the edges of the screen. */
+const PillStrip = <Id extends string>(props: FilterPillsProps<Id>) => (
+  <ScrollView
+    horizontal
+    showsHorizontalScrollIndicator={false}
+    keyboardShouldPersistTaps="handled"
+    style={styles.strip}
+    contentContainerStyle={styles.stripContent}
+  >
+    <FilterPills {...props} />
+  </ScrollView>
+)
+
+const styles = StyleSheet.create({
+  total: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    columnGap: 12,
+  },
+  only: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  onlyText: { ...type.body, flexShrink: 1, color: colors.textBody },
+  // Its words end where the rows do.
+  showAll: { marginRight: -12 },
+  stages: { gap: 8 },
+  strip: { flexGrow: 0, marginHorizontal: -spacing.md },
+  stripContent: { paddingHorizontal: spacing.md },
+})
