@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native'
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
 import { followUpLine, type ListedLead, whoLine } from '@/components/leads/leads-list-model'
 import { Badge, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
@@ -7,16 +7,20 @@ import { money } from '@/domain/shared/format'
 
 const URGENCY = { late: colors.dangerFg, today: colors.warningFg, later: colors.textFaint } as const
 
+/** Of the words, at the usual size of text. With less, the marks go below them. */
+const LEAST_WIDTH = 190
+
 export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () => void }) {
   const { lead, place } = listed
   const followUp = followUpLine(listed)
+  const { fontScale } = useWindowDimensions()
   return (
     <Press
       role="button"
       onPress={onPress}
       style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
     >
-      <View style={styles.texts}>
+      <View style={[styles.texts, { flexBasis: LEAST_WIDTH * fontScale }]}>
         <Text numberOfLines={2} style={type.title}>
           {lead.title}
         </Text>
@@ -36,7 +40,6 @@ export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () =
 }
 
 const styles = StyleSheet.create({
-  // With large text the marks go below the words.
   row: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -45,6 +48,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.md,
     paddingVertical: 12,
   },
-  texts: { flexGrow: 1, flexShrink: 1, flexBasis: 190, gap: 3 },
+  texts: { flexGrow: 1, flexShrink: 1, gap: 3 },
   marks: { alignItems: 'flex-end', gap: 5, marginLeft: 'auto', maxWidth: '100%' },
 })
