@@ -32,7 +32,7 @@ interface Strength {
 }
 
 /** The largest, of equals the first. */
-const largestBy = <Item>(items: readonly Item[], sizeOf: (item: Item) => number): Item =>
+export const largestBy = <Item>(items: readonly Item[], sizeOf: (item: Item) => number): Item =>
   items.reduce((most, next) => (sizeOf(next) > sizeOf(most) ? next : most))
 
 function verdict(failures: readonly Failure[]): Pick<DesignCheck, 'status' | 'ratio' | 'governing'> {
