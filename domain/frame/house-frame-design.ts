@@ -108,8 +108,8 @@ export interface SpecialRoofLoad {
 
 export interface FrameSpec {
   material: 'timber' | 'steel'
-  /** Key of the roll-former. */
-  machine?: string
+  /** Key of the roll-former. Null: made without one, whatever the firm has. */
+  machine?: string | null
   /** Searched before the built-in ones. */
   machines?: RollFormer[]
   sections?: FrameSection[]
