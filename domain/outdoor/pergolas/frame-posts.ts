@@ -1,0 +1,151 @@
+import type { MemberCheck } from '@/domain/outdoor/members/design-check'
+import { checkPost, largestBy } from '@/domain/outdoor/members/member-checks'
+import type { MemberSection } from '@/domain/outdoor/members/member-sections'
+import { kneeBraceLeg, size } from '@/domain/outdoor/pergolas/member-sizing'
+import { type PergolaJoint, pickDetail } from '@/domain/outdoor/pergolas/pergola-connections'
+import type { PergolaPiece, PergolaPost, PergolaTerms } from '@/domain/outdoor/pergolas/pergola-record'
+import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
+import { fixed, roundTo } from '@/domain/shared/rounding'
+
+/**
+ * The posts of a pergola and what holds them upright. The wind pushes the whole frame sideways; posts with knee braces in
+ * that direction share the push. In a frame without braces all posts share it, each fixed in its footing. All posts get
+ * the section that the most loaded one needs. Lengths in mm, forces in kN.
+ */
+
+export type SwayDirection = 'x' | 'z'
+/** What the posts take of the wind, without what a house takes. */
+export type FrameShear = Record<SwayDirection, number>
+
+export interface PostPlace {
+  x: number
+  z: number
+  height: number
+  up: number
+  down: number
+  /** Where its knee braces lean to; none in a frame without. */
+  braces: readonly SwayDirection[]
+}
+
+export const isKneeBraced = ({ bracing }: Pick<PergolaTerms, 'bracing'>): boolean => bracing !== 'none'
+
+/** What one braced post takes in each direction. */
+export function shearPerBrace(places: readonly Pick<PostPlace, 'braces'>[], shear: FrameShear): FrameShear {
+  const countIn = (direction: SwayDirection) =>
+    Math.max(1, places.filter(({ braces }) => braces.includes(direction)).length)
+  return { x: shear.x / countIn('x'), z: shear.z / countIn('z') }
+}
+
+export interface SizedPosts {
+  section: MemberSection
+  check: MemberCheck
+  posts: PergolaPost[]
+  /** The one that needed the section. */
+  governing: PostPlace
+}
+
+/** `decide` may lay a span table over the calculation. */
+export function sizePosts(
+  input: PergolaTerms,
+  { qs, qu }: PergolaWind,
+  places: readonly PostPlace[],
+  shear: FrameShear,
+  decide: (check: MemberCheck, section: MemberSection) => MemberCheck = (check) => check,
+): SizedPosts {
+  const isBraced = isKneeBraced(input)
+  const perBrace = shearPerBrace(places, shear)
+  const loaded = places.map((place) => {
+    const { height, braces } = place
+    const share = (direction: SwayDirection) => {
+      if (!isBraced) return shear[direction] / places.length
+      return braces.includes(direction) ? perBrace[direction] : 0
+    }
+    const lateral = Math.max(share('x'), share('z'))
+    return {
+      place,
+      lateral,
+      arm: isBraced ? Math.max(0, height - kneeBraceLeg(height)) : height,
+      braced: isBraced || (input.attached && lateral === 0),
+    }
+  })
+  const worst = largestBy(loaded, ({ place, lateral, arm }) => place.down + place.up + ((lateral * arm) / 1000) * 4)
+  const { place: governing, lateral, arm, braced } = worst
+  const foot = lateral > 0 ? (isBraced ? ', knee-braced' : ', fixed base') : ''
+  const { check, section } = size(input.pPost.list, input.pPost.pinned, (candidate) => {
+    const calculated = checkPost({
+      id: 'post',
+      subject: `Post ${Math.round(governing.height)} high${foot}`,
+      section: candidate,
+      height: governing.height,
+      down: governing.down,
+      up: governing.up,
+      lateral,
+      arm,
+      braced,
+      sls: qs / qu,
+    })
+    return decide(calculated, candidate)
+  })
+  const posts = loaded.map(
+    (post, index): PergolaPost => ({
+      key: `P${index + 1}`,
+      x: roundTo(post.place.x, 0),
+      z: roundTo(post.place.z, 0),
+      height: roundTo(post.place.height, 0),
+      up: roundTo(post.place.up, 2),
+      down: roundTo(post.place.down, 2),
+      lateral: roundTo(post.lateral, 2),
+      braced: post.braced,
+    }),
+  )
+  return { section, check, posts, governing }
+}
+
+export const postPieces = (posts: readonly PergolaPost[], section: MemberSection): PergolaPiece[] =>
+  posts.map(({ key, x, z, height }) => ({
+    key,
+    kind: 'post',
+    section,
+    label: `Post ${key}`,
+    a: [x, 0, z],
+    b: [x, height, z],
+    length: height,
+  }))
+
+/** At the heads and the feet of the posts. */
+export function postJoints({ system, brief }: PergolaTerms, posts: readonly PergolaPost[]): PergolaJoint[] {
+  const all = { family: system, count: posts.length, demandUp: Math.max(0, ...posts.map(({ up }) => up)) }
+  const steelBase = brief.site?.base === 'slab' ? 'P7A' : 'P7'
+  return [
+    pickDetail({ ...all, id: 'J-post', kind: 'beam-post', where: 'Beam to post' }),
+    pickDetail({
+      ...all,
+      id: 'J-base',
+      kind: 'post-base',
+      where: 'Post to footing',
+      force: system === 'timber' ? 'PT7' : steelBase,
+    }),
+  ]
+}
+
+/** At both ends of each brace, all as the most loaded post wants them. */
+export function kneeBraceJoint(
+  { system }: PergolaTerms,
+  braceCount: number,
+  perBrace: FrameShear,
+  governing: PostPlace,
+): PergolaJoint {
+  const { height } = governing
+  const shear = Math.max(perBrace.x, perBrace.z)
+  const leg = kneeBraceLeg(height)
+  const force = (shear * height) / (leg * Math.SQRT1_2)
+  return pickDetail({
+    id: 'J-knee',
+    kind: 'knee-brace',
+    family: system,
+    where: 'Knee brace ends',
+    count: 2 * braceCount,
+    demandUp: force,
+    note: `Brace force ≈ H·h / (a·sin 45°) = ${fixed(shear, 2)} × ${fixed(height / 1000, 2)} / (${fixed(leg / 1000, 2)} × 0.707) = ${fixed(force, 1)} kN`,
+  })
+}
