@@ -1,0 +1,39 @@
+/** The back camera as a reader of QR codes. */
+import { Camera, CameraView, type PermissionResponse } from 'expo-camera'
+import { createElement } from 'react'
+import { Linking } from 'react-native'
+import { onFrontChange } from '@/client/platform/app-state'
+
+export interface CameraAccess {
+  granted: boolean
+  /** False once only the phone's settings can grant it. */
+  canAsk: boolean
+}
+
+export interface CodeCameraProps {
+  torch: boolean
+  /** Called several times a second while a code is in view. */
+  onRead: (text: string) => void
+}
+
+const ONLY_QR = { barcodeTypes: ['qr' as const] }
+const FILLED = { flex: 1 }
+
+export const CodeCamera = ({ torch, onRead }: CodeCameraProps) =>
+  createElement(CameraView, {
+    style: FILLED,
+    facing: 'back',
+    enableTorch: torch,
+    barcodeScannerSettings: ONLY_QR,
+    onBarcodeScanned: ({ data }) => onRead(data ?? ''),
+  })
+
+const accessOf = ({ granted, canAskAgain }: PermissionResponse): CameraAccess => ({ granted, canAsk: canAskAgain })
+
+export const cameraAccess = {
+  read: async (): Promise<CameraAccess> => accessOf(await Camera.getCameraPermissionsAsync()),
+  ask: async (): Promise<CameraAccess> => accessOf(await Camera.requestCameraPermissionsAsync()),
+  /** It may have been granted in the settings meanwhile. */
+  onChange: (listener: () => void): (() => void) => onFrontChange((inFront) => inFront && listener()),
+  openSettings: (): Promise<void> => Linking.openSettings(),
+}

@@ -1,0 +1,144 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { ScrollView, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native'
+import { type CameraAccess, CodeCamera, cameraAccess } from '@/client/platform/scanner'
+import { Button } from '@/components/ui'
+import { colors, radius, spacing, type } from '@/components/ui/theme'
+import { type LabelToken, tokenFromScan } from '@/domain/workshop/label-words'
+import { scanMemory } from './scan-repeat'
+
+export interface LabelScannerProps {
+  /**
+   * A label was read. Until the promise that this may give has ended nothing more is read, and a label that is still in
+   * view then has not been away.
+   */
+  onToken: (token: LabelToken, raw: string) => unknown
+  /** Somebody else's code was read. */
+  onOther?: (raw: string) => void
+  paused?: boolean
+  torch?: boolean
+  /** For how long a code must have been out of view to count again. */
+  repeatMs?: number
+  /** The side of the square that is marked in the middle. */
+  frame?: number
+  style?: StyleProp<ViewStyle>
+  /** Drawn over the camera, or over the question for it. */
+  children?: ReactNode
+}
+
+/** The camera, reading printed labels. */
+export function LabelScanner(props: LabelScannerProps) {
+  const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
+  const { access, hasAsked, ask } = useCameraAccess()
+  const [memory] = useState(scanMemory)
+  const isRecording = useRef(false)
+
+  const read = async (text: string) => {
+    if (paused || isRecording.current || !memory.isNew(text, Date.now(), repeatMs)) return
+    const token = tokenFromScan(text)
+    if (!token) return onOther?.(text)
+    const begun = Date.now()
+    isRecording.current = true
+    try {
+      await onToken(token, text)
+    } finally {
+      memory.skip(Date.now() - begun)
+      isRecording.current = false
+    }
+  }
+
+  if (!access) return <View style={[styles.camera, style]} />
+  if (access.granted) {
+    return (
+      <View style={[styles.camera, style]}>
+        <CodeCamera torch={torch} onRead={read} />
+        <FrameMarks side={frame} color={paused ? PAUSED : colors.accent} />
+        {children}
+      </View>
+    )
+  }
+  return (
+    <View style={[styles.page, style]}>
+      <ScrollView contentContainerStyle={styles.question}>
+        <Text role="heading" style={[type.headline, styles.centred]}>
+          The camera reads Tarnel labels
+        </Text>
+        <Text style={[type.body, styles.centred]}>
+          Point it at the QR on a part, cabinet, unit or crate to see what it is and record what was done.
+        </Text>
+        {access.canAsk && !hasAsked ? (
+          <Button variant="accent" label="Allow camera" onPress={ask} />
+        ) : (
+          <Button
+            variant="accent"
+            label="Open Settings"
+            onPress={() => cameraAccess.openSettings().catch(() => undefined)}
+          />
+        )}
+      </ScrollView>
+      {children}
+    </View>
+  )
+}
+
+/** `access` is null until the device has said. */
+function useCameraAccess() {
+  const [access, setAccess] = useState<CameraAccess | null>(null)
+  const [hasAsked, setHasAsked] = useState(false)
+  useEffect(() => {
+    let isOver = false
+    const look = () =>
+      cameraAccess.read().then(
+        (found) => !isOver && setAccess(found),
+        () => !isOver && setAccess((known) => known ?? { granted: false, canAsk: true }),
+      )
+    look()
+    const leave = cameraAccess.onChange(look)
+    return () => {
+      isOver = true
+      leave()
+    }
+  }, [])
+  const ask = () => {
+    setHasAsked(true)
+    cameraAccess.ask().then(setAccess, () => undefined)
+  }
+  return { access, hasAsked, ask }
+}
+
+const CORNERS = {
+  topLeft: { top: 0, left: 0, borderTopWidth: 4, borderLeftWidth: 4, borderTopLeftRadius: radius.lg },
+  topRight: { top: 0, right: 0, borderTopWidth: 4, borderRightWidth: 4, borderTopRightRadius: radius.lg },
+  bottomLeft: { bottom: 0, left: 0, borderBottomWidth: 4, borderLeftWidth: 4, borderBottomLeftRadius: radius.lg },
+  bottomRight: { bottom: 0, right: 0, borderBottomWidth: 4, borderRightWidth: 4, borderBottomRightRadius: radius.lg },
+} satisfies Record<string, ViewStyle>
+
+const PAUSED = 'rgba(255,255,255,0.35)'
+
+const FrameMarks = ({ side, color }: { side: number; color: string }) => (
+  <View style={styles.middle}>
+    <View style={{ width: side, height: side }}>
+      {Object.entries(CORNERS).map(([name, corner]) => (
+        <View key={name} style={[styles.corner, corner, { borderColor: color }]} />
+      ))}
+    </View>
+  </View>
+)
+
+const styles = StyleSheet.create({
+  camera: { flex: 1, backgroundColor: '#000000' },
+  page: { flex: 1, backgroundColor: colors.bgBase },
+  question: {
+    flexGrow: 1,
+    justifyContent: 'center',
+    width: '100%',
+    maxWidth: 420,
+    alignSelf: 'center',
+    gap: 14,
+    paddingHorizontal: spacing.lg,
+    // Clear of what a screen draws over it at the top and at the bottom.
+    paddingVertical: 112,
+  },
+  centred: { textAlign: 'center' },
+  middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
+  corner: { position: 'absolute', width: 34, height: 34 },
+})
