@@ -19,6 +19,7 @@ const RECORDS: Readonly<Record<string, string>> = {
   'project/[id]/order/[woId]': demoId('work_orders', demoRows().get('work_orders')?.length ?? 0),
   'project/[id]/rfi/[rfiId]': demoId('rfis', 11),
   'contacts/[id]': demoId('companies', 3),
+  'leads/[id]': demoId('leads', 2),
   'comms/[key]': contact('Fatima Siddiqui'),
 }
 

@@ -1,0 +1,232 @@
+import { useEffect, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { crmApi, type TeamMember } from '@/client/crm-api'
+import { Field, FilterPills, Notice, Rule } from '@/components/ui'
+import { type } from '@/components/ui/theme'
+import type { MoneyEntry } from '@/domain/crm/crm-options'
+import type { FieldValues } from '@/domain/crm/custom-field-values'
+import type { CustomField } from '@/domain/crm/custom-fields'
+import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/lead-payloads'
+import type { LeadView } from '@/domain/crm/lead-view'
+import type { Pipeline } from '@/domain/crm/pipeline-stages'
+import { dmy, moneyForTyping, retypedMoney } from '@/domain/crm/typed-values'
+import { asText } from '@/domain/shared/texts'
+import { savingMessage } from './connection-message'
+import { CustomFieldInput } from './custom-field-input'
+import { MoneyField } from './money-field'
+import { Sheet, SheetButton } from './sheet'
+
+export interface EditLeadSheetProps {
+  visible: boolean
+  lead: LeadView
+  fields: readonly CustomField[]
+  /** The keys of the fields that the firm asks for and the lead lacks. */
+  missing: ReadonlySet<string>
+  pipeline: Pipeline | null
+  onClose: () => void
+  onSaved: () => void
+}
+
+export const EditLeadSheet = ({ visible, ...edit }: EditLeadSheetProps) =>
+  visible ? <OpenEditSheet {...edit} /> : null
+
+type Inputs = Required<Omit<DetailsForm, 'money_entry' | 'fields'>>
+
+const inputsOf = (lead: LeadView, entry: MoneyEntry): Inputs => ({
+  value: moneyForTyping(lead.contract_value_estimate, entry),
+  probability: asText(lead.probability_pct),
+  follow_up: dmy(lead.follow_up_date),
+  quote_due: dmy(lead.quote_due_at),
+  expected_start: dmy(lead.expected_start_on),
+  duration: asText(lead.expected_duration_weeks),
+  estimator_id: lead.estimator_id ?? '',
+  job_type: lead.project_type ?? '',
+})
+
+/**
+ * Only what was typed is held here, and the rest shown as the lead has it: when the lead is loaded again meanwhile,
+ * nothing that was typed is lost.
+ */
+function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: MoneyEntry) {
+  const [typed, setTyped] = useState<Partial<Inputs>>({})
+  const [typedFields, setTypedFields] = useState<FieldValues>({})
+  const [chosenEntry, setEntry] = useState<MoneyEntry | null>(null)
+  const entry = chosenEntry ?? usualEntry
+  const isMoney = (key: string) => fields.some((field) => field.key === key && field.field_type === 'money')
+
+  const switchEntry = (next: MoneyEntry) => {
+    if (next === entry) return
+    setTyped(({ value, ...rest }) =>
+      value === undefined ? rest : { ...rest, value: retypedMoney(value, entry, next) },
+    )
+    setTypedFields((values) =>
+      Object.fromEntries(
+        Object.entries(values).map(([key, value]) => [
+          key,
+          isMoney(key) && typeof value === 'string' ? retypedMoney(value, entry, next) : value,
+        ]),
+      ),
+    )
+    setEntry(next)
+  }
+  const fieldValue = ({ key, field_type }: CustomField): unknown => {
+    if (Object.hasOwn(typedFields, key)) return typedFields[key]
+    const stored = Object.hasOwn(lead.custom_fields, key) ? lead.custom_fields[key] : null
+    return field_type === 'money' ? moneyForTyping(stored, entry) : stored
+  }
+  return {
+    inputs: { ...inputsOf(lead, entry), ...typed },
+    entry,
+    switchEntry,
+    fieldValue,
+    change: (change: Partial<Inputs>) => setTyped((values) => ({ ...values, ...change })),
+    changeField: (key: string, value: unknown) => setTypedFields((values) => ({ ...values, [key]: value })),
+    form: { ...typed, money_entry: entry, fields: typedFields } satisfies DetailsForm,
+  }
+}
+
+function useTeam(): TeamMember[] {
+  const [team, setTeam] = useState<TeamMember[]>([])
+  useEffect(() => {
+    let isOpen = true
+    crmApi.team().then((members) => isOpen && setTeam(members))
+    return () => {
+      isOpen = false
+    }
+  }, [])
+  return team
+}
+
+function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
+  const { lead, fields, missing, pipeline, onClose, onSaved } = props
+  const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
+  const details = useDetails(lead, fields, moneyEntry)
+  const { inputs, entry, change } = details
+  const team = useTeam()
+  const [errors, setErrors] = useState<readonly string[]>([])
+  const [isSaving, setSaving] = useState(false)
+
+  const save = async () => {
+    const { errors: refusals, body } = detailsPayload(lead, fields, details.form)
+    if (refusals.length > 0) return setErrors(refusals)
+    if (!body) return onClose()
+    setErrors([])
+    setSaving(true)
+    try {
+      await crmApi.updateFields(lead.id, body)
+      onSaved()
+    } catch (failure) {
+      setErrors([savingMessage(failure)])
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  const { job_type: jobType, estimator_id: estimator } = inputs
+  const isOffered = !jobType || jobTypes.some(({ id }) => id === jobType)
+  const offered = isOffered ? jobTypes : [...jobTypes, { id: jobType, label: jobType.replaceAll('_', ' ') }]
+  return (
+    <Sheet
+      visible
+      title="Edit details"
+      subtitle="Only what you change is saved."
+      onClose={onClose}
+      footer={<SheetButton variant="accent" label="Save" loading={isSaving} onPress={save} />}
+    >
+      <MoneyField
+        label="Estimated value"
+        placeholder="e.g. 450000 or 450k"
+        value={inputs.value}
+        onChange={(value) => change({ value })}
+        entry={entry}
+        onEntry={details.switchEntry}
+      />
+      <View style={styles.group}>
+        <Field
+          label="Likelihood %"
+          placeholder="0–100"
+          keyboardType="number-pad"
+          value={inputs.probability}
+          onChangeText={(probability) => change({ probability })}
+        />
+        <Text style={type.caption}>
+          Your own guess at winning it. Blank lets the forecast use your hit rate instead.
+        </Text>
+      </View>
+      <View style={styles.group}>
+        <Field
+          label="Follow up"
+          placeholder='dd/mm/yyyy, "today" or "tomorrow"'
+          value={inputs.follow_up}
+          onChangeText={(follow_up) => change({ follow_up })}
+        />
+        <Text style={type.caption}>Moves the lead's follow-up task to this day.</Text>
+      </View>
+      <View style={styles.group}>
+        <Field
+          label={quoteDueLabel}
+          placeholder='dd/mm/yyyy, or "tomorrow"'
+          value={inputs.quote_due}
+          onChangeText={(quote_due) => change({ quote_due })}
+        />
+        <Text style={type.caption}>When they need your price. The board sorts by it.</Text>
+      </View>
+      <View role="group" aria-label="Job type" style={styles.group}>
+        <Text style={type.label}>job type</Text>
+        <FilterPills
+          options={offered}
+          value={jobType}
+          onChange={(id) => change({ job_type: id === jobType ? '' : id })}
+        />
+      </View>
+      <View style={styles.pair}>
+        <View style={styles.start}>
+          <Field
+            label="Expected start"
+            placeholder="dd/mm/yyyy"
+            value={inputs.expected_start}
+            onChangeText={(expected_start) => change({ expected_start })}
+          />
+        </View>
+        <View style={styles.weeks}>
+          <Field
+            label="Weeks"
+            placeholder="e.g. 12"
+            keyboardType="decimal-pad"
+            value={inputs.duration}
+            onChangeText={(duration) => change({ duration })}
+          />
+        </View>
+      </View>
+      {team.length > 0 && (
+        <View role="group" aria-label="Estimator" style={styles.group}>
+          <Text style={type.label}>estimator</Text>
+          <FilterPills
+            options={[{ id: '', label: 'Nobody yet' }, ...team.map(({ id, name }) => ({ id, label: name }))]}
+            value={estimator}
+            onChange={(id) => change({ estimator_id: id === estimator ? '' : id })}
+          />
+        </View>
+      )}
+      {fields.length > 0 && <Rule />}
+      {fields.map((field) => (
+        <CustomFieldInput
+          key={field.key}
+          def={field}
+          value={details.fieldValue(field)}
+          onChange={(value) => details.changeField(field.key, value)}
+          missing={missing.has(field.key)}
+          moneyEntry={entry}
+        />
+      ))}
+      {errors.length > 0 && <Notice tone="red">{errors.join(' ')}</Notice>}
+    </Sheet>
+  )
+}
+
+const styles = StyleSheet.create({
+  group: { gap: 8 },
+  pair: { flexDirection: 'row', gap: 10 },
+  start: { flex: 3 },
+  weeks: { flex: 2 },
+})

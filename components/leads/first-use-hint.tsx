@@ -1,0 +1,50 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { Button, GlassPane } from '@/components/ui'
+import { Icon } from '@/components/ui/icon'
+import { colors, type } from '@/components/ui/theme'
+
+export interface FirstUseHintProps {
+  id: string
+  title: string
+  children: ReactNode
+}
+
+const keyOf = (id: string) => `tarnel.hint.${id}`
+
+/** Explains a screen until somebody has said "Got it" on this phone. */
+export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
+  const [isShown, setShown] = useState(false)
+  useEffect(() => {
+    let isHere = true
+    const read = keyValueStore.getItem(keyOf(id))
+    read.then((seen) => isHere && seen === null && setShown(true)).catch(() => undefined)
+    return () => {
+      isHere = false
+    }
+  }, [id])
+  if (!isShown) return null
+
+  const dismiss = () => {
+    setShown(false)
+    keyValueStore.setItem(keyOf(id), new Date().toISOString()).catch(() => undefined)
+  }
+  return (
+    <GlassPane style={styles.card}>
+      <View style={styles.head}>
+        <Icon name="bulb-outline" size={18} color={colors.accentAmber} />
+        <Text style={[type.title, styles.title]}>{title}</Text>
+      </View>
+      <Text style={type.bodySmall}>{children}</Text>
+      <Button compact variant="secondary" label="Got it" onPress={dismiss} style={styles.button} />
+    </GlassPane>
+  )
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 8, padding: 14 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  title: { flex: 1 },
+  button: { alignSelf: 'flex-start' },
+})

@@ -1,0 +1,89 @@
+import { canUndoMove, type LogKind, type MoveBody, movePayload } from '@/domain/crm/lead-payloads'
+import type { LeadPlace, LeadView } from '@/domain/crm/lead-view'
+import { boardStages, type PipelineStage } from '@/domain/crm/pipeline-stages'
+import { daysUntil, shortDate } from '@/domain/shared/format'
+import { isOneOf } from '@/domain/shared/lists'
+import { counted } from '@/domain/shared/texts'
+
+/** What the screen of one lead says about it. */
+
+const CLOSED = ['won', 'lost', 'on_hold'] as const
+
+export interface LeadProgress {
+  /** One for each working column of the board. */
+  steps: { id: string; isDone: boolean }[]
+  caption: string
+}
+
+/** How far a lead has come; null where its pipeline has no working columns. */
+export function progressOf({ stage }: Pick<LeadView, 'stage'>, place: LeadPlace): LeadProgress | null {
+  const stages = place.pipeline ? boardStages(place.pipeline).filter(({ behaves_like }) => behaves_like !== 'won') : []
+  if (stages.length === 0) return null
+  const at = stages.findIndex(({ id }) => id === place.stage?.id)
+  const name = place.stageName.toLowerCase()
+  const isCounted = at >= 0 && !isOneOf(CLOSED, stage)
+  return {
+    steps: stages.map(({ id }, step) => ({ id, isDone: stage === 'won' || step <= at })),
+    caption: isCounted ? `step ${at + 1} of ${stages.length} · ${name}` : name,
+  }
+}
+
+export interface FollowUp {
+  text: string
+  isLate: boolean
+}
+
+export function followUpOf(day: string | null): FollowUp {
+  const days = daysUntil(day)
+  const isLate = days !== null && days < 0
+  return { text: isLate ? `${shortDate(day)} · ${-days}d overdue` : shortDate(day), isLate }
+}
+
+export function startOf({ expected_start_on: day, expected_duration_weeks: weeks }: LeadView): string {
+  return weeks ? `${shortDate(day)} · ${weeks} wk` : shortDate(day)
+}
+
+export const askAbout = ({ title, company_name: company }: LeadView): string =>
+  `About the lead "${title}"${company ? ` (${company})` : ''}: `
+
+export const LOGGED: Readonly<Record<LogKind, string>> = {
+  call: 'Call logged on the timeline.',
+  meeting: 'Meeting logged on the timeline.',
+  note: 'Note saved to the timeline.',
+}
+
+export interface MoveTold {
+  text: string
+  /** What can be done about it now. */
+  action: 'open' | 'undo' | null
+}
+
+/** A lead that was won before has just moved on. */
+export function tellMove(from: PipelineStage | null, to: PipelineStage, closedFollowUps: number): MoveTold {
+  if (to.behaves_like === 'won' && from?.behaves_like !== 'won') {
+    return { text: 'Won. Create the job from its quote on the web.', action: 'open' }
+  }
+  if (to.behaves_like === 'lost') {
+    const closed = closedFollowUps > 0 ? ` ${counted(closedFollowUps, 'follow-up')} closed.` : ''
+    return { text: `Marked lost.${closed}`, action: null }
+  }
+  return { text: `Moved to ${to.name}.`, action: canUndoMove(from, to) ? 'undo' : null }
+}
+
+export interface MoveBack {
+  move: MoveBody
+  /** Stages bring a likelihood of their own: what the lead had before, where it is another. */
+  details: { action: 'update_fields'; probability_pct: number | '' } | null
+}
+
+/** `before` is the lead as it was; null where there is nothing to move back. */
+export function moveBack(before: LeadView, from: PipelineStage, to: PipelineStage): MoveBack | null {
+  const move = movePayload({ stage: to.behaves_like, pipeline_stage_id: to.id }, from)
+  if (!move || 'error' in move) return null
+  const { probability_pct: likelihood } = before
+  const left = from.probability_pct ?? to.probability_pct ?? likelihood
+  return {
+    move,
+    details: left === likelihood ? null : { action: 'update_fields', probability_pct: likelihood ?? '' },
+  }
+}

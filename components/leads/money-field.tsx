@@ -1,0 +1,44 @@
+import { StyleSheet, View } from 'react-native'
+import { Field, FilterPills, Num } from '@/components/ui'
+import { colors } from '@/components/ui/theme'
+import { type MoneyEntry, moneyEntryLabel } from '@/domain/crm/crm-options'
+import { otherMoneyLine } from '@/domain/crm/typed-values'
+import { InputHeading } from './input-heading'
+
+const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLabel(id) }))
+
+export interface MoneyFieldProps {
+  label: string
+  /** As it was typed. */
+  value: string
+  onChange: (text: string) => void
+  entry: MoneyEntry
+  onEntry: (entry: MoneyEntry) => void
+  placeholder?: string
+}
+
+/** An amount that can be typed with or without GST. Below it stands what it is the other way. */
+export const MoneyField = ({ label, value, onChange, entry, onEntry, placeholder }: MoneyFieldProps) => (
+  <View style={styles.field}>
+    <InputHeading label={label}>
+      <View role="group" aria-label="GST">
+        <FilterPills options={ENTRIES} value={entry} onChange={onEntry} />
+      </View>
+    </InputHeading>
+    <Field
+      aria-label={`${label}, ${moneyEntryLabel(entry)}`}
+      placeholder={placeholder}
+      keyboardType="decimal-pad"
+      value={value}
+      onChangeText={onChange}
+    />
+    <OtherMoney text={value} entry={entry} />
+  </View>
+)
+
+export function OtherMoney({ text, entry }: { text: string; entry: MoneyEntry }) {
+  const line = otherMoneyLine(text, entry)
+  return line ? <Num color={colors.textDim}>{line}</Num> : null
+}
+
+const styles = StyleSheet.create({ field: { gap: 8 } })

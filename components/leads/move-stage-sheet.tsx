@@ -1,0 +1,272 @@
+import { useRef, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { crmApi } from '@/client/crm-api'
+import { newSaveId } from '@/client/save-id'
+import { Field, FilterPills, Notice } from '@/components/ui'
+import { type } from '@/components/ui/theme'
+import type { MoneyEntry } from '@/domain/crm/crm-options'
+import {
+  LOST_REASON_OPTIONS,
+  type MoveExtras,
+  movePayload,
+  pipelineEditView,
+  type SheetStage,
+  sheetStages,
+} from '@/domain/crm/lead-payloads'
+import type { LostReason } from '@/domain/crm/lead-stages'
+import type { LeadView } from '@/domain/crm/lead-view'
+import type { Pipeline, PipelineStage } from '@/domain/crm/pipeline-stages'
+import { moneyForTyping, retypedMoney, typedMoneyEx } from '@/domain/crm/typed-values'
+import { savingMessage } from './connection-message'
+import { MoneyField } from './money-field'
+import { Sheet, SheetButton } from './sheet'
+import { StageRows } from './stage-rows'
+import { useWinPaper, type WinPaperStep } from './use-win-paper'
+import { WinPaper } from './win-paper'
+
+/**
+ * Puts a lead where it is now. A move to a working stage goes at once; a loss first asks why, and a win for what the
+ * client signed.
+ */
+
+export interface Moved {
+  from: PipelineStage | null
+  to: PipelineStage
+  closedFollowUps: number
+}
+
+export interface MoveStageSheetProps {
+  visible: boolean
+  lead: LeadView
+  pipeline: Pipeline | null
+  current: PipelineStage | null
+  onClose: () => void
+  onMoved: (moved: Moved) => void
+}
+
+export const MoveStageSheet = ({ visible, ...move }: MoveStageSheetProps) =>
+  visible ? <OpenMoveSheet {...move} /> : null
+
+const NOT_A_SUM = 'The value must be a dollar figure, like 450000 or 450k.'
+
+/** The same request again is the same move; what was changed since is another. */
+function useSaveIds(): (asked: object) => string {
+  const last = useRef({ asked: '', id: '' })
+  return (asked) => {
+    const words = JSON.stringify(asked)
+    if (last.current.asked !== words) last.current = { asked: words, id: newSaveId() }
+    return last.current.id
+  }
+}
+
+/** What the lead is won at. Until something is typed, that is its estimate. */
+function useWonValue({ contract_value_estimate: estimate }: LeadView, pipeline: Pipeline | null) {
+  const [chosen, setEntry] = useState<MoneyEntry | null>(null)
+  const [typed, setText] = useState<string | null>(null)
+  const entry = chosen ?? pipelineEditView(pipeline).moneyEntry
+  const text = typed ?? moneyForTyping(estimate || null, entry)
+  const switchEntry = (next: MoneyEntry) => {
+    setText(retypedMoney(text, entry, next))
+    setEntry(next)
+  }
+  return { text, setText, entry, switchEntry, exGst: typedMoneyEx(text, entry) }
+}
+
+function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveStageSheetProps, 'visible'>) {
+  const [target, setTarget] = useState<PipelineStage | null>(null)
+  const [reason, setReason] = useState<LostReason | null>(null)
+  const [notes, setNotes] = useState('')
+  const [isMoving, setMoving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const wonValue = useWonValue(lead, pipeline)
+  const paper = useWinPaper(lead, pipeline, setError)
+  const saveIdOf = useSaveIds()
+  const fault = error && <Notice tone="red">{error}</Notice>
+
+  const move = async (to: PipelineStage, extras: MoveExtras = {}, skipping: object = {}) => {
+    const body = movePayload(lead, to, extras)
+    if (!body) return onClose()
+    if ('error' in body) return setError(body.error)
+    setMoving(true)
+    setError(null)
+    try {
+      const asked = { ...body, ...skipping }
+      const answer = await crmApi.moveStage(lead.id, asked, saveIdOf(asked))
+      onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
+    } catch (failure) {
+      setError(savingMessage(failure))
+    } finally {
+      setMoving(false)
+    }
+  }
+  const win = (to: PipelineStage) => {
+    if (Number.isNaN(wonValue.exGst)) return setError(NOT_A_SUM)
+    const why = paper.skipReason.trim()
+    const skipping = paper.isSkipping && paper.isMissing
+    return move(
+      to,
+      { won_value: wonValue.exGst },
+      skipping ? { skip_paperwork: true, ...(why && { paperwork_skip_reason: why }) } : {},
+    )
+  }
+  const choose = ({ stage, current: isHere }: SheetStage) => {
+    if (isHere) return onClose()
+    setError(null)
+    const asksFirst = stage.behaves_like === 'lost' || (stage.behaves_like === 'won' && lead.stage !== 'won')
+    if (!asksFirst) return move(stage)
+    setTarget(stage)
+    if (stage.behaves_like === 'won') paper.look()
+  }
+  const back = () => {
+    setError(null)
+    setTarget(null)
+  }
+
+  if (!target) {
+    const rows = sheetStages(pipeline, lead)
+    const where = 'Tap where the lead is now.'
+    return (
+      <Sheet visible title="Move stage" subtitle={pipeline ? `${pipeline.name}. ${where}` : where} onClose={onClose}>
+        {fault}
+        {rows.length === 0 && <Text style={type.body}>This lead's pipeline has no stages to move to.</Text>}
+        <StageRows rows={rows} disabled={isMoving} onPress={choose} />
+        {isMoving && <Text style={type.caption}>Moving…</Text>}
+      </Sheet>
+    )
+  }
+  if (target.behaves_like === 'lost') {
+    return (
+      <Sheet
+        visible
+        title={`Mark ${lead.title} lost`}
+        subtitle="Why it was lost goes to Win & loss. Its open follow-ups close."
+        onClose={onClose}
+        footer={
+          <>
+            <SheetButton variant="secondary" label="Back" disabled={isMoving} onPress={back} />
+            <SheetButton
+              wide
+              variant="danger"
+              label="Mark lost"
+              loading={isMoving}
+              disabled={!reason}
+              onPress={() => move(target, { lost_reason: reason, lost_reason_notes: notes })}
+            />
+          </>
+        }
+      >
+        <View role="group" aria-label="Why" style={styles.group}>
+          <Text style={type.label}>why</Text>
+          <FilterPills options={LOST_REASON_OPTIONS} value={reason} onChange={setReason} />
+        </View>
+        <Field
+          label="Notes (optional)"
+          placeholder="Who won it, what tipped it"
+          multiline
+          value={notes}
+          onChangeText={setNotes}
+        />
+        {fault}
+      </Sheet>
+    )
+  }
+  const isBusy = isMoving || paper.isUploading || paper.isAddingTask
+  return (
+    <Sheet
+      visible
+      title={`Mark ${lead.title} won`}
+      subtitle={winSubtitle(paper)}
+      onClose={onClose}
+      footer={
+        paper.followUp ? (
+          <SheetButton variant="secondary" label="Done" onPress={onClose} />
+        ) : (
+          <WinButtons
+            paper={paper}
+            isMoving={isMoving}
+            isBusy={isBusy}
+            onBack={back}
+            onClose={onClose}
+            onWin={() => win(target)}
+          />
+        )
+      }
+    >
+      {paper.followUp ? (
+        <Notice tone="amber">{paper.followUp}</Notice>
+      ) : (
+        <>
+          {paper.isAsked && <WinPaper paper={paper} hasJob={lead.project_id !== null} disabled={isBusy} />}
+          {(paper.isAllowed || paper.isSkipping) && <WonValue {...wonValue} />}
+          {fault}
+        </>
+      )}
+    </Sheet>
+  )
+}
+
+const WonValue = ({ text, setText, entry, switchEntry }: ReturnType<typeof useWonValue>) => (
+  <View style={styles.group}>
+    <MoneyField
+      label="Won at"
+      placeholder="e.g. 612000 or 612k"
+      value={text}
+      onChange={setText}
+      entry={entry}
+      onEntry={switchEntry}
+    />
+    <Text style={type.caption}>
+      Leave it as the estimate, or type the figure you won it at. Blank uses the latest quote.
+    </Text>
+  </View>
+)
+
+interface WinButtonsProps {
+  paper: WinPaperStep
+  isMoving: boolean
+  isBusy: boolean
+  onBack: () => void
+  onClose: () => void
+  onWin: () => void
+}
+
+function WinButtons({ paper, isMoving, isBusy, onBack, onClose, onWin }: WinButtonsProps) {
+  const { isAllowed, isMissing, isSkipping } = paper
+  const chase = async () => {
+    if (!(await paper.chase())) onClose()
+  }
+  const wayOut = isSkipping
+    ? { label: 'Upload it instead', disabled: isMoving, onPress: () => paper.setSkipping(false) }
+    : isMissing
+      ? { label: 'Not signed yet', loading: paper.isAddingTask, disabled: isBusy, onPress: chase }
+      : { label: 'Back', disabled: isMoving, onPress: onBack }
+  return (
+    <>
+      <SheetButton variant="secondary" {...wayOut} />
+      <SheetButton
+        wide
+        variant="accent"
+        label={isAllowed ? 'Mark won' : isSkipping ? 'Win without it' : 'Signed contract first'}
+        loading={isMoving}
+        disabled={isBusy || !(isAllowed || isSkipping)}
+        onPress={onWin}
+      />
+    </>
+  )
+}
+
+function winSubtitle({ isAsked, found }: WinPaperStep): string {
+  const closes = 'Its open follow-ups close.'
+  if (!isAsked) return closes
+  const asks = `Winning asks for the signed contract or a quote the client signed. ${closes}`
+  if (!found) return asks
+  const { project } = found
+  if (!project) return `${asks} Create the job from its quote on the web.`
+  return project.won
+    ? asks
+    : `${asks} Then mark ${project.name} won on the web — its contract sum is set and its estimate locks there.`
+}
+
+const styles = StyleSheet.create({
+  group: { gap: 8 },
+})

@@ -1,0 +1,169 @@
+import { useFocusEffect } from 'expo-router'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import {
+  Animated,
+  Easing,
+  KeyboardAvoidingView,
+  Platform,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { onBackButton } from '@/client/platform/back-button'
+import { Button, IconButton } from '@/components/ui'
+import type { ButtonProps } from '@/components/ui/controls'
+import { colors, spacing, type } from '@/components/ui/theme'
+import { useKeyboardInside } from '@/components/ui/use-keyboard-inside'
+
+export interface SheetProps {
+  visible: boolean
+  title: string
+  subtitle?: string | null
+  onClose: () => void
+  children?: ReactNode
+  /** Stays in sight below what scrolls. */
+  footer?: ReactNode
+}
+
+/**
+ * A panel that slides up over its screen, beside which it stands in the tree. It is no `Modal`: a phone shows only one of
+ * those at a time, and what a sheet asks for (the camera, a permission) may put a question of its own.
+ */
+export const Sheet = ({ visible, ...sheet }: SheetProps) => (visible ? <OpenSheet {...sheet} /> : null)
+
+/** Two of them share the footer, and stand below each other where the text is large. */
+export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'style'> & { wide?: boolean }) {
+  const { fontScale } = useWindowDimensions()
+  const [share, width] = wide ? [2, 180] : [1, 110]
+  return <Button {...button} style={{ flexGrow: share, flexShrink: 1, flexBasis: width * fontScale }} />
+}
+
+const SLIDE_MS = 220
+
+function OpenSheet({ title, subtitle, onClose, children, footer }: Omit<SheetProps, 'visible'>) {
+  const frame = useRef<View>(null)
+  useKeyboardInside(frame, onClose)
+  useBackButton(onClose)
+  const shown = useSlide()
+  const { height } = useWindowDimensions()
+  const { bottom } = useSafeAreaInsets()
+  return (
+    <View ref={frame} role="dialog" aria-modal aria-label={title} tabIndex={-1} style={styles.frame}>
+      <Animated.View style={[styles.scrim, { opacity: shown }]} />
+      <KeyboardAvoidingView behavior="padding" style={styles.column}>
+        <Pressable role="button" aria-label="Close" focusable={false} onPress={onClose} style={styles.above} />
+        <Animated.View
+          style={[
+            styles.panel,
+            { transform: [{ translateY: shown.interpolate({ inputRange: [0, 1], outputRange: [height, 0] }) }] },
+          ]}
+        >
+          <View style={styles.handle} />
+          <View style={styles.head}>
+            <Text role="heading" style={[type.headline, styles.title]}>
+              {title}
+            </Text>
+            <IconButton icon="close" label="Close" onPress={onClose} />
+          </View>
+          {/* Another title is another step, which begins at its top. */}
+          <ScrollView
+            key={title}
+            keyboardShouldPersistTaps="handled"
+            style={styles.body}
+            contentContainerStyle={styles.content}
+          >
+            {subtitle ? <Text style={type.caption}>{subtitle}</Text> : null}
+            {children}
+          </ScrollView>
+          {footer ? (
+            <View style={[styles.footer, { paddingBottom: spacing.md + bottom }]}>{footer}</View>
+          ) : (
+            <View style={{ height: spacing.sm + bottom }} />
+          )}
+        </Animated.View>
+      </KeyboardAvoidingView>
+    </View>
+  )
+}
+
+/** Not while another screen lies over this one: the button is that screen's then. */
+function useBackButton(onClose: () => void): void {
+  const close = useRef(onClose)
+  close.current = onClose
+  useFocusEffect(
+    useCallback(
+      () =>
+        onBackButton(() => {
+          close.current()
+          return true
+        }),
+      [],
+    ),
+  )
+}
+
+function useSlide(): Animated.Value {
+  const [shown] = useState(() => new Animated.Value(0))
+  useEffect(() => {
+    const motion = Animated.timing(shown, {
+      toValue: 1,
+      duration: SLIDE_MS,
+      easing: Easing.out(Easing.cubic),
+      useNativeDriver: Platform.OS !== 'web',
+    })
+    motion.start()
+    return () => motion.stop()
+  }, [shown])
+  return shown
+}
+
+const styles = StyleSheet.create({
+  // Opening it puts the focus here: a ring around it all would say nothing.
+  frame: { ...StyleSheet.absoluteFill, outlineWidth: 0 },
+  scrim: { ...StyleSheet.absoluteFill, backgroundColor: colors.scrim },
+  column: { flex: 1, alignItems: 'center', justifyContent: 'flex-end' },
+  above: { flex: 1, alignSelf: 'stretch' },
+  panel: {
+    width: '100%',
+    maxWidth: 720,
+    maxHeight: '88%',
+    backgroundColor: colors.bgSurface,
+    borderTopWidth: 1,
+    borderColor: colors.borderStrong,
+    borderTopLeftRadius: 18,
+    borderTopRightRadius: 18,
+  },
+  handle: {
+    alignSelf: 'center',
+    width: 36,
+    height: 4,
+    marginTop: 8,
+    borderRadius: 2,
+    backgroundColor: colors.borderStrong,
+  },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingLeft: spacing.md,
+    paddingRight: 8,
+    paddingTop: 6,
+    paddingBottom: 2,
+  },
+  title: { flex: 1 },
+  body: { flexGrow: 0, flexShrink: 1 },
+  content: { gap: 14, paddingHorizontal: spacing.md, paddingBottom: spacing.md },
+  footer: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 10,
+    paddingHorizontal: spacing.md,
+    paddingTop: 12,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+  },
+})

@@ -1,0 +1,108 @@
+import { StyleSheet, Text, View } from 'react-native'
+import { pickFromLibrary, takePhoto } from '@/client/photos'
+import { Button, Field, FilterPills, Notice } from '@/components/ui'
+import { type } from '@/components/ui/theme'
+import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain/crm/win-paperwork'
+import type { WinPaperStep } from './use-win-paper'
+
+export interface WinPaperProps {
+  paper: WinPaperStep
+  /** The lead has a job, which the paper then belongs to. */
+  hasJob: boolean
+  disabled: boolean
+}
+
+const KINDS = [
+  { id: 'contract', label: 'Signed contract' },
+  { id: 'acceptance', label: 'Signed quote or PO' },
+] as const
+
+/** What is on file of what the client signed, and what to do when it is nothing. */
+export function WinPaper({ paper, hasJob, disabled }: WinPaperProps) {
+  const { found, isMissing, isSkipping } = paper
+  if (!found) return <Text style={type.caption}>Checking what Tarnel has on file…</Text>
+  const { headline, detail, missing } = found.evidence
+  return (
+    <>
+      <Notice
+        tone={isMissing ? 'amber' : 'green'}
+        icon={isMissing ? 'document-text-outline' : 'checkmark-circle-outline'}
+      >
+        {`${headline} ${detail}`}
+      </Notice>
+      {isMissing && !isSkipping && (
+        <>
+          {missing && <Text style={type.bodySmall}>{missing}</Text>}
+          <FilePaper paper={paper} hasJob={hasJob} disabled={disabled} />
+        </>
+      )}
+      {isMissing && isSkipping && <WithoutPaper {...paper} />}
+    </>
+  )
+}
+
+function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
+  const isBusy = disabled || paper.isUploading
+  return (
+    <>
+      <FilterPills options={KINDS} value={paper.kind} onChange={(kind) => !isBusy && paper.chooseKind(kind)} />
+      {paper.isWaiting && (
+        <Button
+          variant="accent"
+          icon="cloud-upload-outline"
+          label="Send the photo again"
+          disabled={isBusy}
+          onPress={paper.sendAgain}
+        />
+      )}
+      <View style={styles.pair}>
+        <Button
+          variant="secondary"
+          icon="camera-outline"
+          label="Take a photo"
+          loading={paper.isUploading}
+          disabled={isBusy}
+          onPress={() => paper.file(takePhoto)}
+          style={styles.half}
+        />
+        <Button
+          variant="secondary"
+          icon="images-outline"
+          label="Choose a photo"
+          disabled={isBusy}
+          onPress={() => paper.file(pickFromLibrary)}
+          style={styles.half}
+        />
+      </View>
+      <Text style={type.caption}>
+        {hasJob
+          ? 'Filed on the job, as its signed contract.'
+          : 'Filed on the lead; it goes to the job when the job is created.'}
+      </Text>
+      <Button variant="secondary" label="Win without it…" disabled={isBusy} onPress={() => paper.setSkipping(true)} />
+    </>
+  )
+}
+
+const WithoutPaper = ({ skipReason, setSkipReason }: WinPaperStep) => (
+  <>
+    <Notice tone="amber">Win it without the signed contract? You can — but please get it on file.</Notice>
+    {WIN_WITHOUT_PAPERWORK_WHY.map((reason) => (
+      <Text key={reason} style={type.bodySmall}>
+        • {reason}
+      </Text>
+    ))}
+    <Text style={type.caption}>{WIN_WITHOUT_PAPERWORK_AFTER}</Text>
+    <Field
+      label="Why not now? (optional)"
+      placeholder="e.g. Signed on paper, copy to come"
+      value={skipReason}
+      onChangeText={setSkipReason}
+    />
+  </>
+)
+
+const styles = StyleSheet.create({
+  pair: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  half: { flexGrow: 1, flexBasis: 140 },
+})

@@ -1,0 +1,222 @@
+import { router, useLocalSearchParams, useNavigation } from 'expo-router'
+import { type ReactNode, useRef, useState } from 'react'
+import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
+import { crmApi } from '@/client/crm-api'
+import { savingMessage } from '@/components/leads/connection-message'
+import { CustomFieldInput } from '@/components/leads/custom-field-input'
+import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
+import { useForm } from '@/components/projects/use-kept'
+import { Button, Field, FilterPills, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
+import { Press } from '@/components/ui/press'
+import { colors, fonts, spacing, type } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
+import type { CustomField } from '@/domain/crm/custom-fields'
+import { LEAD_NAME_EXAMPLES, quickAddPayload } from '@/domain/crm/lead-payloads'
+import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
+import { counted } from '@/domain/shared/texts'
+
+export default function QuickAddScreen() {
+  const { pipeline } = useLocalSearchParams<{ pipeline?: string }>()
+  const setup = useLoad(crmApi.pipelineSetup, [pipeline], { once: true })
+  return (
+    <Screen>
+      <Header back eyebrow="crm" title="Quick add" subtitle={setup.data && 'The rest can wait for the desk.'} />
+      <Loaded from={setup}>{(found) => <QuickAdd setup={found} shownPipelineId={pipeline} />}</Loaded>
+    </Screen>
+  )
+}
+
+function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipelineId?: string }) {
+  const navigation = useNavigation()
+  const form = useForm('new lead', EMPTY_LEAD)
+  const [errors, setErrors] = useState<readonly string[]>([])
+  const [choseHere, setChoseHere] = useState(false)
+  const { values, change } = form
+  const client = useRef<TextInput>(null)
+  const phone = useRef<TextInput>(null)
+  const editable = !form.isSending
+  // A pipeline that was chosen for nothing the last time has no say today.
+  const place = placeOfNewLead(setup, choseHere || hasWords(values) ? values : EMPTY_LEAD, shownPipelineId)
+  const { pipelines, pipeline, stages, stage, required, optional } = place
+
+  const add = async () => {
+    const { errors: refusals, body } = quickAddPayload(
+      { ...values, pipeline, stage, fields: place.values },
+      setup.fields,
+    )
+    if (!body) return setErrors(refusals)
+    setErrors([])
+    try {
+      const { id } = await form.send((saveId) => crmApi.createLead(body, saveId))
+      // The person may have gone elsewhere meanwhile.
+      if (navigation.isFocused()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
+    } catch (failure) {
+      setErrors([savingMessage(failure, true)])
+    }
+  }
+  const choose = (choice: Partial<QuickAddValues>) => {
+    setChoseHere(true)
+    change(choice)
+  }
+  const input = (field: CustomField) => (
+    <CustomFieldInput
+      key={field.key}
+      def={field}
+      value={place.values[field.key]}
+      onChange={(value) => choose({ fields: { ...place.values, [field.key]: value } })}
+      missing={place.missing.has(field.key)}
+    />
+  )
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
+        <Field
+          label="What's the job"
+          placeholder={`e.g. ${LEAD_NAME_EXAMPLES}`}
+          autoFocus
+          returnKeyType="next"
+          submitBehavior="submit"
+          onSubmitEditing={() => client.current?.focus()}
+          editable={editable}
+          value={values.title}
+          onChangeText={(title) => change({ title })}
+        />
+        <Field
+          ref={client}
+          label="Client"
+          placeholder="Their name"
+          autoCapitalize="words"
+          returnKeyType="next"
+          submitBehavior="submit"
+          onSubmitEditing={() => phone.current?.focus()}
+          editable={editable}
+          value={values.client}
+          onChangeText={(name) => change({ client: name })}
+        />
+        <View style={styles.pair}>
+          <View style={styles.half}>
+            <Field
+              ref={phone}
+              label="Phone"
+              placeholder="04…"
+              keyboardType="phone-pad"
+              editable={editable}
+              value={values.phone}
+              onChangeText={(number) => change({ phone: number })}
+            />
+          </View>
+          <View style={styles.half}>
+            <Field
+              label="Email"
+              placeholder="name@…"
+              keyboardType="email-address"
+              autoCapitalize="none"
+              editable={editable}
+              value={values.email}
+              onChangeText={(email) => change({ email })}
+            />
+          </View>
+        </View>
+        {pipelines.length > 1 && (
+          <View role="group" aria-label="Pipeline" style={styles.group}>
+            <Text style={type.label}>pipeline</Text>
+            <FilterPills
+              options={pipelines.map(({ id, name }) => ({ id, label: name }))}
+              value={pipeline?.id}
+              onChange={(pipelineId) => choose({ pipelineId, stageId: null, fields: {} })}
+            />
+          </View>
+        )}
+        {stages.length > 1 && (
+          <View role="group" aria-label="Where it's up to" style={styles.group}>
+            <Text style={type.label}>where it's up to</Text>
+            <FilterPills
+              options={stages.map(({ id, name }) => ({ id, label: name }))}
+              value={stage?.id}
+              onChange={(stageId) => choose({ stageId })}
+            />
+            {stage?.guidance ? <Text style={type.caption}>{stage.guidance}</Text> : null}
+          </View>
+        )}
+        <Field
+          label="Note"
+          placeholder="What they asked for, when they want it, anything you saw on site"
+          multiline
+          editable={editable}
+          value={values.note}
+          onChangeText={(note) => change({ note })}
+        />
+        {required.length > 0 && (
+          <View>
+            <SectionLabel>{`needed for ${pipeline?.name ?? 'this pipeline'}`}</SectionLabel>
+            <View style={styles.fields}>
+              <Text style={type.caption}>
+                Your business asks for these on every new lead. Leave one blank if you don't know yet; it is flagged on
+                the lead.
+              </Text>
+              {required.map(input)}
+            </View>
+          </View>
+        )}
+        {optional.length > 0 && (
+          <More
+            key={pipeline?.id}
+            count={optional.length}
+            isFilled={optional.some(({ key }) => place.values[key] !== null)}
+          >
+            {optional.map(input)}
+          </More>
+        )}
+        {errors.length > 0 && <Notice tone="red">{errors.join(' ')}</Notice>}
+        <View style={styles.group}>
+          <Button
+            variant="accent"
+            icon="add"
+            label="Add the lead"
+            loading={form.isSending}
+            disabled={!values.title.trim()}
+            onPress={add}
+            style={styles.submit}
+          />
+          <Text style={type.caption}>Tarnel books a follow-up for today so it's chased, not forgotten.</Text>
+        </View>
+      </ScrollView>
+    </KeyboardAvoidingView>
+  )
+}
+
+interface MoreProps {
+  count: number
+  isFilled: boolean
+  children: ReactNode
+}
+
+/** What can wait for the desk opens when somebody wants it, or has filled some of it in before. */
+function More({ count, isFilled, children }: MoreProps) {
+  const [isOpen, setOpen] = useState(isFilled)
+  if (!isOpen) {
+    return (
+      <Press role="button" onPress={() => setOpen(true)} style={styles.more}>
+        <Text style={styles.moreText}>{`+ ${counted(count, 'more detail')} (optional)`}</Text>
+      </Press>
+    )
+  }
+  return (
+    <View>
+      <SectionLabel>more details</SectionLabel>
+      <View style={styles.fields}>{children}</View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  form: { gap: 14, padding: spacing.md, paddingBottom: spacing.xl },
+  pair: { flexDirection: 'row', gap: 10 },
+  half: { flex: 1 },
+  group: { gap: 8 },
+  fields: { gap: 14 },
+  more: { minHeight: 44, justifyContent: 'center' },
+  moreText: { ...type.body, fontFamily: fonts.sansSemi, color: colors.textAccent },
+  submit: { minHeight: 50 },
+})

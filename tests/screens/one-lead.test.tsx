@@ -1,0 +1,243 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { camera } from '@/client/platform/camera'
+import * as fileParts from '@/client/platform/file-parts'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import type { Row } from '@/domain/shared/tables'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { currentFirm } from '@/tests/screens/requests'
+
+/** One lead on the phone: added, moved, won, lost, logged and changed. */
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const write = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const typedAs = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
+const isOff = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-disabled') === 'true'
+
+const addLead = (values: Partial<Row<'leads'>> = {}) =>
+  currentFirm().add('leads', { title: 'Unit 4', stage: 'enquiry', contract_value_estimate: 400_000, ...values })
+
+async function openLead(lead: Row<'leads'>): Promise<void> {
+  await openApp(`/leads/${lead.id}`, { as: 'owner' })
+  await screen.findByRole('button', { name: 'Move stage' })
+}
+
+async function stored(lead: Row<'leads'>): Promise<Row<'leads'> | null> {
+  const { data } = await currentFirm().admin.from('leads').select('*').eq('id', lead.id).single()
+  return data
+}
+
+/** A pipeline of the firm's own, with stages that each behave like a built-in one. */
+async function addPipeline(
+  settings: object,
+  stages: readonly (readonly [name: string, like: string, chance: number])[],
+) {
+  const firm = currentFirm()
+  const pipeline = await firm.add('crm_pipelines', { name: 'Homes', position: 0, is_default: true, settings } as never)
+  const ids: string[] = []
+  for (const [position, [name, behaves_like, probability_pct]] of stages.entries()) {
+    const stage = { pipeline_id: pipeline.id, name, behaves_like, probability_pct, position, colour: 'blue' }
+    ids.push((await firm.add('crm_pipeline_stages', stage)).id)
+  }
+  return { pipeline_id: pipeline.id, stageIds: ids }
+}
+
+beforeEach(async () => {
+  const consent = `tarnel.aiConsent.${currentFirm().people.owner}`
+  await keyValueStore.setItem(consent, AI_CONSENT_VERSION)
+  await keyValueStore.setItem('tarnel.hint.lead-edit-v1', 'seen')
+  return () => keyValueStore.removeItem(consent)
+})
+
+test('a lead whose answer got lost is added once, with its client and a follow-up for today', async () => {
+  const firm = currentFirm()
+  await firm.add('crm_pipelines', { name: 'Old', position: 0, archived_at: '2026-01-01' } as never)
+  await openApp('/leads/new?pipeline=gone', { as: 'owner' })
+  await screen.findByLabelText("What's the job")
+  expect(isOff('Add the lead')).toBe(true)
+  write("What's the job", 'Hartley kitchen')
+  write('Phone', '0400 111 222')
+  press('Add the lead')
+  await screen.findByText("Whose number is it? Add the client's name.")
+  write('Client', 'Ida Hartley')
+  loseAnswer(/\/api\/crm\/leads$/)
+  press('Add the lead')
+  await screen.findByText(/It may have gone through, and everything you typed is still here/)
+  press('Add the lead')
+  await screen.findByText('Ida Hartley')
+  screen.getByRole('heading', { name: 'Hartley kitchen' })
+
+  const { data } = await firm.admin
+    .from('leads')
+    .select('title, stage, follow_up_date, contacts:primary_contact_id(phone)')
+  expect(data).toEqual([
+    { title: 'Hartley kitchen', stage: 'enquiry', follow_up_date: '2026-03-10', contacts: { phone: '0400 111 222' } },
+  ])
+})
+
+test('a move to a working stage goes at once, and can be undone with the likelihood that the lead had', async () => {
+  const { pipeline_id, stageIds } = await addPipeline({}, [
+    ['New', 'enquiry', 10],
+    ['Check measure', 'site_visit', 25],
+  ])
+  const lead = await addLead({ pipeline_id, pipeline_stage_id: stageIds[0], probability_pct: 60 })
+  await openLead(lead)
+  screen.getByText('step 1 of 2 · new')
+  press('Move stage')
+  press(/^Check measure/)
+  await screen.findByText('Moved to Check measure.')
+  await screen.findByText('step 2 of 2 · check measure')
+  press('Undo')
+  await screen.findByText('Back in New.')
+  expect(await stored(lead)).toMatchObject({ stage: 'enquiry', pipeline_stage_id: stageIds[0], probability_pct: 60 })
+})
+
+test('a lost lead has a reason, and its follow-up closes', async () => {
+  const lead = await addLead()
+  const task = { title: 'Call them', status: 'todo', source_kind: 'lead', source_id: lead.id, lead_id: lead.id }
+  await currentFirm().add('project_tasks', task as never)
+  await openLead(lead)
+  press('Move stage')
+  press(/^Lost/)
+  expect(isOff('Mark lost')).toBe(true)
+  press('Our price')
+  write('Notes (optional)', ' 12 % above ')
+  press('Mark lost')
+  await screen.findByText('Marked lost. 1 follow-up closed.')
+  expect(await stored(lead)).toMatchObject({ stage: 'lost', lost_reason: 'price', lost_reason_notes: '12 % above' })
+})
+
+test('a win asks for the signed contract, which is photographed and filed once', async () => {
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'signed.jpg', base64: null }])
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(async ({ name, type }) => new File(['page'], name, { type }))
+  const lead = await addLead()
+  await openLead(lead)
+  press('Move stage')
+  press(/^Won/)
+  await screen.findByText(/^No signed contract or quote yet/)
+  expect(isOff('Signed contract first')).toBe(true)
+
+  loseAnswer(/\/documents/)
+  press('Take a photo')
+  await screen.findByText(/It may have gone through/)
+  press('Send the photo again')
+  await screen.findByRole('button', { name: 'Mark won' })
+  write('Won at, ex GST', '1.2.3')
+  press('Mark won')
+  await screen.findByText('The value must be a dollar figure, like 450000 or 450k.')
+  press('inc GST')
+  write('Won at, inc GST', '550k')
+  screen.getByText('$500,000 ex GST (saved)')
+  press('Mark won')
+  await screen.findByText('Won. Create the job from its quote on the web.')
+  expect(await stored(lead)).toMatchObject({ stage: 'won', contract_value_actual: 500_000 })
+  const { data } = await currentFirm().admin.from('documents').select('type, lead_id')
+  expect(data).toEqual([{ type: 'Contract', lead_id: lead.id }])
+})
+
+test('without the paper the lead stays and gets a follow-up, or is won with the reason', async () => {
+  const lead = await addLead()
+  await openLead(lead)
+  press('Move stage')
+  press(/^Won/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Not signed yet' }))
+  await screen.findByText(/^Unit 4 stays where it is .* Follow-up added: Get the signed contract\.$/)
+  press('Done')
+  expect(await stored(lead)).toMatchObject({ stage: 'enquiry' })
+
+  press('Move stage')
+  press(/^Won/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Win without it…' }))
+  write('Why not now? (optional)', 'Signed on paper')
+  press('Win without it')
+  await screen.findByText(/^Won\./)
+  const { data } = await currentFirm().admin.from('lead_activities').select('content').eq('lead_id', lead.id)
+  expect(data?.map(({ content }) => content).join()).toContain('(Signed on paper)')
+})
+
+test('a pipeline that wants no paper asks for none, and a won lead just moves on', async () => {
+  const { pipeline_id, stageIds } = await addPipeline({ win_paperwork: 'off' }, [
+    ['New', 'enquiry', 10],
+    ['Customer', 'won', 100],
+    ['Regular', 'won', 100],
+  ])
+  const lead = await addLead({ pipeline_id, pipeline_stage_id: stageIds[0] })
+  await openLead(lead)
+  press('Move stage')
+  press(/^Customer/)
+  press('Mark won')
+  await screen.findByText(/^Won\./)
+  await screen.findAllByText('customer')
+  press('Move stage')
+  press(/^Regular/)
+  await screen.findByText('Moved to Regular.')
+  expect(await stored(lead)).toMatchObject({ stage: 'won', pipeline_stage_id: stageIds[2] })
+})
+
+test('a call is logged once, and its words stay until it is', async () => {
+  const lead = await addLead()
+  await openLead(lead)
+  press('Log a call')
+  write('What happened', 'Rang Dana')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  press('Note')
+  expect(typedAs('What happened')).toBe('Rang Dana')
+  press('Call')
+  loseAnswer(/\/activities$/)
+  press('Save to the timeline')
+  await screen.findByText(/It may have gone through/)
+  press('Save to the timeline')
+  await screen.findByText('Call logged on the timeline.')
+  const { data } = await currentFirm().admin.from('lead_activities').select('type, content, metadata')
+  expect(data).toEqual([{ type: 'call', content: 'Rang Dana', metadata: { source: 'phone' } }])
+})
+
+test('what is typed about a lead outlives its loading again, and only that is saved', async () => {
+  await addPipeline({}, [['New', 'enquiry', 10]])
+  const budget = { key: 'budget', label: 'Budget', field_type: 'money', required: true }
+  await currentFirm().add('crm_custom_fields', budget)
+  const lead = await addLead({ follow_up_date: '2026-03-12' })
+  await openLead(lead)
+  screen.getByText('1 needed')
+
+  // After a note the lead is loaded again, on a slow connection; somebody else has changed it meanwhile.
+  await currentFirm().admin.from('leads').update({ contract_value_estimate: 500_000 }).eq('id', lead.id)
+  const send = fetch
+  const onItsWay = Promise.withResolvers<void>()
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (/\/rest\/v1\/leads/.test(String(input))) await onItsWay.promise
+    return answer
+  })
+  press('Note')
+  write('What happened', 'Sloping block')
+  press('Save to the timeline')
+  await screen.findByText('Note saved to the timeline.')
+
+  press('Edit details')
+  write('Budget', '450k')
+  press('inc GST')
+  expect(typedAs('Budget')).toBe('495000')
+  expect(typedAs('Estimated value, inc GST')).toBe('440000')
+  write('Likelihood %', '101')
+  press('Save')
+  await screen.findByText('Likelihood is a percentage from 0 to 100.')
+  write('Likelihood %', '70')
+  onItsWay.resolve()
+  await waitFor(() => expect(typedAs('Estimated value, inc GST')).toBe('550000'))
+  expect(typedAs('Likelihood %')).toBe('70')
+
+  failNext(`/api/crm/leads/${lead.id}`, 403, 'You can only look at leads.')
+  press('Save')
+  await screen.findByText('You can only look at leads.')
+  press('Save')
+  await screen.findByText('Saved.')
+  expect(await stored(lead)).toMatchObject({
+    contract_value_estimate: 500_000,
+    probability_pct: 70,
+    follow_up_date: '2026-03-12',
+    custom_fields: { budget: 450_000 },
+  })
+})
