@@ -1,0 +1,28 @@
+import { countWorkdays, dayText, parseDay } from '@/domain/programme/calendar'
+import { dayInZone } from '@/domain/shared/days'
+import { roundTo } from '@/domain/shared/rounding'
+
+/** The workshop works from Monday to Friday. Holidays and shutdowns don't count here. */
+const WORKDAYS = countWorkdays()
+
+/** The calendar day of a moment. In UTC when the zone can't be used. */
+export function localDate(moment: Date | string, timeZone: string | null | undefined): string {
+  const instant = new Date(moment)
+  return (timeZone ? dayInZone(instant, timeZone) : null) ?? instant.toISOString().slice(0, 10)
+}
+
+/** Working days after the first day up to and with the second; 0 when that isn't later. */
+export const workingDaysAfter = (first: string, second: string): number =>
+  first < second ? WORKDAYS.between(parseDay(first), parseDay(second)) : 0
+
+export const workingDaysSince = (
+  moment: Date | string,
+  now: Date | string,
+  timeZone: string | null | undefined,
+): number => workingDaysAfter(localDate(moment, timeZone), localDate(now, timeZone))
+
+/** A part of a day takes a whole one. */
+export function plusWorkingDays(day: string, days: number): string {
+  // Sums of decimals can land a hair above a whole number, which would add a day.
+  return dayText(WORKDAYS.shift(parseDay(day), Math.max(0, roundTo(days, 6))))
+}
