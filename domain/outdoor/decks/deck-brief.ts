@@ -1,4 +1,4 @@
-import type { BoardFixing, DeckBoard } from '@/domain/outdoor/decks/deck-boards'
+import { type BoardFixing, DEFAULT_BOARD, type DeckBoard, deckBoard } from '@/domain/outdoor/decks/deck-boards'
 import type {
   DeckFinish,
   DeckFoundation,
@@ -9,7 +9,16 @@ import type {
   DeckUse,
   ZoneCorner,
 } from '@/domain/outdoor/decks/deck-record'
-import type { DeckSection, DeckSystem } from '@/domain/outdoor/decks/deck-sections'
+import { type DeckSection, type DeckSystem, deckSection } from '@/domain/outdoor/decks/deck-sections'
+import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
+import { SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
+import { isOneOf } from '@/domain/shared/lists'
+import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * What a brief may say of a deck, and what it comes to. No brief is refused: each field gets a default or is held to its
+ * range, and what the person would not expect is told. The order of the steps is that of the messages.
+ */
 
 /** No zone reaches further than this from the origin, in x or z. */
 export const ZONE_EXTENT = 11_500
@@ -173,4 +182,222 @@ export interface DeckTerms {
   engineer: string[]
   warnings: string[]
   notes: string[]
+}
+
+/** What has to be said, in the order in which it comes up. */
+type Messages = Pick<DeckTerms, 'engineer' | 'warnings' | 'notes'>
+
+// Words
+
+const MOUNTS: readonly DeckMount[] = ['ledger', 'freestanding', 'island']
+const FOUNDATIONS: readonly DeckFoundation[] = ['stumps', 'adjustable', 'screw-piles', 'blocks', 'pedestals']
+const SUBFRAMES: readonly DeckSystem[] = ['pine', 'hardwood', 'steel', 'aluminium']
+const PATTERNS: readonly DeckPattern[] = ['straight', 'diagonal', 'herringbone', 'chevron']
+const SKIRTINGS: readonly DeckSkirting[] = ['battens', 'lattice', 'none']
+
+const wordOf = <Word extends string>(words: readonly Word[], value: unknown, usual: Word): Word =>
+  isOneOf(words, value) ? value : usual
+
+function settleBoard({ board: wanted }: DeckBrief, { warnings }: Messages): DeckBoard {
+  const usual = deckBoard(DEFAULT_BOARD) as DeckBoard
+  const board = deckBoard(wanted)
+  if (wanted && !board) warnings.push(`Unknown board '${wanted}' — ${usual.label} used.`)
+  return board ?? usual
+}
+
+function settleSubframe(brief: DeckBrief, foundation: DeckFoundation, { warnings }: Messages): DeckSystem {
+  const subframe = wordOf(SUBFRAMES, brief.subframe, 'pine')
+  if (subframe !== 'aluminium' || foundation === 'pedestals') return subframe
+  warnings.push(
+    'An aluminium subframe here is a pedestal / batten system — Boxspan steel is used for a framed deck on posts.',
+  )
+  return 'steel'
+}
+
+function settleFixing({ fixing }: DeckBrief, { label, fixings }: DeckBoard, { warnings }: Messages): BoardFixing {
+  if (isOneOf(fixings, fixing)) return fixing
+  const used = fixings[0] as BoardFixing
+  if (fixing) warnings.push(`${label} is not fixed by ${fixing} — ${used} used.`)
+  return used
+}
+
+function settleUse({ use, options }: DeckBrief): DeckUse {
+  if (use === 'commercial') return 'commercial'
+  return options?.spa ? 'spa' : 'residential'
+}
+
+function settleFinish({ finish }: DeckBrief, { oiled }: DeckBoard): DeckFinish {
+  if (!oiled) return 'none'
+  return finish === 'stain' || finish === 'none' ? finish : 'oil'
+}
+
+const WIND_CLASS = /^[NC][1-6]$/
+
+function settleSite({ site }: DeckBrief): DeckSite {
+  const { siteClass, windClass, jurisdiction, soil, slopeAway, slopeAlong } = site ?? {}
+  return {
+    jurisdiction: jurisdiction ?? null,
+    windClass: windClass && WIND_CLASS.test(windClass) ? windClass : 'N2',
+    windAssumed: !windClass,
+    siteClass: wordOf(SITE_CLASSES, siteClass, 'S'),
+    siteAssumed: !siteClass,
+    soil: soil === 'sand' ? 'sand' : 'clay',
+    slopeAway: clamp(slopeAway ?? 0, -300, 600),
+    slopeAlong: clamp(slopeAlong ?? 0, -400, 400),
+  }
+}
+
+// Joist spacing
+
+/** What the steel joists' span tables are printed for. */
+const STEEL_SPACINGS = [600, 450, 400] as const
+const LEAST_STEEL_SPACING = 400
+
+/** " laid diagonal", and nothing for straight boards. */
+export const laidIn = (pattern: DeckPattern): string => (pattern === 'straight' ? '' : ` laid ${pattern}`)
+
+function spanLimitOf({ maxSpan, maxSpanDiagonal, maxSpanStair }: DeckBoard, pattern: DeckPattern, use: DeckUse) {
+  const limit = { straight: maxSpan, diagonal: maxSpanDiagonal, chevron: maxSpanDiagonal, herringbone: 300 }[pattern]
+  const most = pattern === 'herringbone' ? Math.min(limit, maxSpanDiagonal) : limit
+  return use === 'commercial' ? Math.min(most, maxSpanStair) : most
+}
+
+function settleJoistSpacing(
+  { joistSpacing }: DeckBrief,
+  { board, pattern, subframe, spanLimit }: Pick<DeckTerms, 'board' | 'pattern' | 'subframe' | 'spanLimit'>,
+  { warnings, notes }: Messages,
+): number {
+  const isSteel = subframe === 'steel'
+  const usual = isSteel
+    ? (STEEL_SPACINGS.find((spacing) => spacing <= spanLimit) ?? LEAST_STEEL_SPACING)
+    : Math.min(spanLimit, 450)
+  const spacing = clamp(joistSpacing ?? usual, 200, 900)
+  if (spacing > spanLimit) {
+    warnings.push(
+      `Joists at ${Math.round(spacing)} exceed ${board.label}'s ${Math.round(spanLimit)} limit${laidIn(pattern)} — the boards will bounce and the warranty is void.`,
+    )
+  }
+  if (!isSteel) return spacing
+  const printed = STEEL_SPACINGS.find((one) => one <= Math.max(spacing, LEAST_STEEL_SPACING)) ?? LEAST_STEEL_SPACING
+  if (printed !== spacing) notes.push(`Boxspan tables are printed at 400 / 450 / 600 — joists at ${printed}.`)
+  return printed
+}
+
+// Zones
+
+const MOST_ZONES = 8
+const LETTERS = 'ABCDEFGH'
+const ZONE_KEY = /^[A-Za-z0-9-]{1,8}$/
+/** The smallest zone still fits beyond it. */
+const FURTHEST_CORNER = 10_900
+const LEAST_SIDE = 600
+const USUAL_SIDE = 3000
+
+/** Without a height, the deck lies a step below the door. */
+function deckHeight({ height, host }: DeckBrief): number {
+  const { thresholdHeight, stepDown } = host ?? {}
+  return height ?? (typeof thresholdHeight === 'number' ? Math.max(50, thresholdHeight - (stepDown ?? 30)) : 600)
+}
+
+export function normaliseZones(brief: DeckBrief, warnings: string[]): SettledZone[] {
+  const height = deckHeight(brief)
+  const asked = brief.zones?.length
+    ? brief.zones
+    : [{ x: 0, z: 0, length: brief.length ?? 4800, width: brief.width ?? 3600 }]
+  if (asked.length > MOST_ZONES) warnings.push('More than 8 zones — the first 8 are designed.')
+  return asked.slice(0, MOST_ZONES).map((zone: ZoneBrief, index, { length: count }) => {
+    const letter = LETTERS.charAt(index)
+    const x = clamp(zone.x ?? 0, 0, FURTHEST_CORNER)
+    const z = clamp(zone.z ?? 0, 0, FURTHEST_CORNER)
+    const wanted = { length: zone.length ?? USUAL_SIDE, width: zone.width ?? USUAL_SIDE }
+    const length = clamp(wanted.length, LEAST_SIDE, ZONE_EXTENT - x)
+    const width = clamp(wanted.width, LEAST_SIDE, ZONE_EXTENT - z)
+    if (length !== wanted.length || width !== wanted.width) {
+      warnings.push(
+        `Zone ${letter} clamped to ${Math.round(length)} × ${Math.round(width)} — zones stay within 11500 mm of the origin and 600 mm minimum.`,
+      )
+    }
+    return {
+      key: zone.key && ZONE_KEY.test(zone.key) ? zone.key : letter,
+      name: zone.name || (count > 1 ? `Zone ${letter}` : 'Deck'),
+      x,
+      z,
+      length,
+      width,
+      level: clamp(zone.level ?? height, 30, 6000),
+      chamfer: zone.chamfer,
+      direction: zone.direction,
+      ...(zone.arc && { arc: zone.arc }),
+      ...(zone.cutOuts?.length && { cutOuts: zone.cutOuts }),
+    }
+  })
+}
+
+function warnOfOverlaps(zones: readonly SettledZone[], { warnings }: Messages): void {
+  for (const [index, one] of zones.entries()) {
+    for (const other of zones.slice(index + 1)) {
+      const alongX = Math.min(one.x + one.length, other.x + other.length) - Math.max(one.x, other.x)
+      const alongZ = Math.min(one.z + one.width, other.z + other.width) - Math.max(one.z, other.z)
+      if (alongX <= 1 || alongZ <= 1) continue
+      warnings.push(
+        `Zones ${one.key} and ${other.key} overlap by ${roundTo((alongX * alongZ) / 1_000_000, 2)} m² — each zone is framed and boarded in full, so the overlap is counted twice. Move or resize them so they only touch.`,
+      )
+    }
+  }
+}
+
+// Weight
+
+/** What the joists' span tables allow the boards to weigh. */
+const MOST_BOARD_KPA = 0.4
+
+function deadLoadOf({ kgPerM, label }: DeckBoard, pitch: number, { engineer }: Messages): number {
+  const g = roundTo((kgPerM * (1000 / pitch) * 9.81) / 1000 + 0.02, 3)
+  if (g > MOST_BOARD_KPA) {
+    engineer.push(
+      `${label} weighs ${Math.round(g * 102)} kg/m² — over the 40 kg/m² every published deck table assumes; the engineer sizes the frame.`,
+    )
+  }
+  return g
+}
+
+// All
+
+export function settleDeck(brief: DeckBrief): DeckTerms {
+  const messages: Messages = { engineer: [], warnings: [], notes: [] }
+  const board = settleBoard(brief, messages)
+  const foundation = wordOf(FOUNDATIONS, brief.foundation, 'stumps')
+  const subframe = settleSubframe(brief, foundation, messages)
+  const pattern = wordOf(PATTERNS, brief.pattern, 'straight')
+  const fixing = settleFixing(brief, board, messages)
+  const use = settleUse(brief)
+  const spanLimit = spanLimitOf(board, pattern, use)
+  const joistSpacing = settleJoistSpacing(brief, { board, pattern, subframe, spanLimit }, messages)
+  const pitch = board.width + board.gap
+  const settledZones = normaliseZones(brief, messages.warnings)
+  warnOfOverlaps(settledZones, messages)
+  return {
+    brief,
+    board,
+    foundation,
+    subframe,
+    mount: wordOf(MOUNTS, brief.mount, 'ledger'),
+    pattern,
+    fixing,
+    use,
+    site: settleSite(brief),
+    finish: settleFinish(brief, board),
+    coats: clamp(Math.round(brief.coats ?? 2), 1, 4),
+    pictureFrame: !!brief.pictureFrame,
+    fascia: brief.fascia !== false,
+    skirting: wordOf(SKIRTINGS, brief.skirting, 'none'),
+    joistSpacing,
+    spanLimit,
+    pitch,
+    longestStock: Math.max(...board.stock),
+    g: deadLoadOf(board, pitch, messages),
+    settledZones,
+    braceSection: deckSection(subframe === 'steel' ? 'shs-65x65x2' : 'tp-mgp10-90x45') as DeckSection,
+    ...messages,
+  }
 }
