@@ -78,8 +78,11 @@ export interface ScanResult {
   stage_hold?: string | null
 }
 
-const stageWord = (stage: string): string =>
-  Object.hasOwn(STAGE_WORDS, stage) ? STAGE_WORDS[stage as UnitStage] : stage
+/** The word for a key, or the key itself when the phone doesn't know it yet. */
+export const wordOf = (words: Readonly<Record<string, string>>, key: string): string =>
+  (Object.hasOwn(words, key) && words[key]) || key
+
+const stageWord = (stage: string): string => wordOf(STAGE_WORDS, stage)
 
 /** In a few sentences, or null when nothing changed. */
 export function scanSummary(result: ScanResult): string | null {

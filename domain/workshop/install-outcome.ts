@@ -1,0 +1,83 @@
+import type { Database } from '@/domain/shared/context'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { unitStatusAfterInstall } from '@/domain/workshop/crate-dispatch'
+import { completeInstallTaskIfJobInstalled } from '@/domain/workshop/joinery-programme'
+import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
+import { actOnStage } from '@/domain/workshop/stage-actions'
+import type { ProductionRules } from '@/domain/workshop/stage-records'
+
+/**
+ * What an install that was logged on site does to its unit. A unit may be several copies: it is installed once all are,
+ * but one that needs rework sends it back to the workshop at once.
+ */
+
+export interface LoggedInstall {
+  orgId: string
+  unitId: string
+  /** "installed", "requires_rework" or "defect_logged". */
+  outcome: string
+  /** The installer's, for whoever repairs it. */
+  note?: string | null
+  /** Copies that are still to be installed, after this one was logged. */
+  openCopies: number
+  actorProfile?: string | null
+  actorCrew?: string | null
+}
+
+/** The unit's status afterwards. Safe to send again after a refusal. */
+export async function applyInstallOutcome(
+  db: Database,
+  install: LoggedInstall,
+  { rules }: { rules: ProductionRules },
+): Promise<{ ok: true; unit_status: string | null } | Refusal> {
+  const { orgId, unitId, outcome, openCopies } = install
+  const { data: unit, error } = await db
+    .from('joinery_units')
+    .select('production_status, job_id')
+    .eq('id', unitId)
+    .eq('organisation_id', orgId)
+    .is('deleted_at', null)
+    .maybeSingle()
+  if (error) return refuse(500, error.message, 'failed')
+  if (!unit) return refuse(404, 'Unit not found', 'not_found')
+  const from = unit.production_status
+  const needsRework = outcome === 'requires_rework'
+  if (from === 'complete' || (openCopies > 0 && !needsRework)) return { ok: true, unit_status: from }
+
+  const to = unitStatusAfterInstall(outcome, from)
+  if (to) {
+    const change = db
+      .from('joinery_units')
+      .update({ production_status: to, updated_at: new Date().toISOString() })
+      .eq('id', unitId)
+      .eq('organisation_id', orgId)
+    const moved = await (from === null
+      ? change.is('production_status', null)
+      : change.eq('production_status', from)
+    ).select('id')
+    if (moved.error) return refuse(500, moved.error.message, 'failed')
+    if (moved.data.length === 0) {
+      return refuse(409, 'Someone already moved the unit. Refresh and try again.', 'stale')
+    }
+  }
+  if (needsRework) return reopenMaking(db, install, rules)
+  if (unit.job_id) await completeInstallTaskIfJobInstalled(db, { jobId: unit.job_id, orgId })
+  return { ok: true, unit_status: to ?? from }
+}
+
+/** With all its stages done, no button would show on the unit, and it could leave as it came. */
+async function reopenMaking(
+  db: Database,
+  { orgId, unitId, note, actorProfile, actorCrew }: LoggedInstall,
+  rules: ProductionRules,
+): Promise<{ ok: true; unit_status: string } | Refusal> {
+  const loaded = await loadUnitStages(db, { orgId, unitId })
+  const stages = loaded.ready ? loaded.stages.map(({ stage }) => stage) : []
+  const [backTo] = stages // As a rule machining.
+  if (!backTo || backTo === 'qa' || !stages.includes('qa')) return { ok: true, unit_status: 'machining' }
+  return actOnStage(
+    db,
+    { orgId, unitId, stage: 'qa', action: 'qa_fail', reason: note, backTo, actorProfile, actorCrew, source: 'install' },
+    { rules },
+  )
+}

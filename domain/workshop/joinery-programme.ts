@@ -1,0 +1,347 @@
+import {
+  buildCalendar,
+  calendarConfigFromSettings,
+  countWorkdays,
+  parseDay,
+  type WorkingCalendar,
+} from '@/domain/programme/calendar'
+import { isMissingAttributionColumn, withoutWriteSource, withWriteSource } from '@/domain/programme/write-source'
+import type { Database } from '@/domain/shared/context'
+import { groupBy, isOneOf } from '@/domain/shared/lists'
+import { sum } from '@/domain/shared/numbers'
+import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
+import { manufactureProgressPct } from '@/domain/workshop/stage-warnings'
+
+/**
+ * A joinery job that the firm makes itself has four tasks on the project's programme: shop drawings, manufacture,
+ * delivery and install, each after the one before. The manufacture task follows the making stages of the job's units;
+ * the install task is complete once all of them are installed.
+ *
+ * Several may ask for the tasks at once. Each links its own only where the job has none yet; whoever comes second deletes
+ * theirs and goes on with the other's.
+ */
+
+export const JOINERY_PROGRAMME_STEPS = [
+  {
+    key: 'drawings',
+    column: 'programme_task_drawings_id',
+    phase: 'joinery_drawings',
+    label: 'Shop Drawings',
+    durationDays: 10,
+  },
+  {
+    key: 'manufacture',
+    column: 'programme_task_manufacture_id',
+    phase: 'joinery_manufacture',
+    label: 'Manufacture',
+    durationDays: 15,
+  },
+  { key: 'delivery', column: 'programme_task_delivery_id', phase: 'procurement', label: 'Delivery', durationDays: 2 },
+  { key: 'install', column: 'programme_task_install_id', phase: 'joinery_install', label: 'Install', durationDays: 5 },
+] as const
+type Step = (typeof JOINERY_PROGRAMME_STEPS)[number]
+export type JoineryStepKey = Step['key']
+
+export const JOINERY_JOB_TASK_COLUMNS = JOINERY_PROGRAMME_STEPS.map(({ column }) => column)
+
+export const INSTALLED_STATUSES = ['installed', 'complete'] as const
+const MADE_STATUSES = ['ready_to_dispatch', 'dispatched', ...INSTALLED_STATUSES] as const
+
+const JOB_COLUMNS =
+  'id, project_id, organisation_id, name, mode, drawings_due_date, rfm_date, install_start_date, install_end_date, programme_task_drawings_id, programme_task_manufacture_id, programme_task_delivery_id, programme_task_install_id'
+
+type Job = Pick<
+  Row<'joinery_jobs'>,
+  | 'project_id'
+  | 'organisation_id'
+  | 'name'
+  | 'drawings_due_date'
+  | 'rfm_date'
+  | 'install_start_date'
+  | 'install_end_date'
+  | Step['column']
+>
+
+type NewTask = Tables['programme_tasks']['Insert']
+
+export interface ProgrammeTaskPlan {
+  key: JoineryStepKey
+  column: Step['column']
+  dependsOn: JoineryStepKey | null
+  /** The task that the job has already. */
+  existingId: string | null
+  row: NewTask
+}
+
+/** Without a calendar, from Monday to Friday is worked. */
+export function buildJoineryProgrammeTasks(
+  job: Job,
+  { assignee, calendar }: { assignee?: string | null; calendar?: WorkingCalendar } = {},
+): ProgrammeTaskPlan[] {
+  const starts: Record<JoineryStepKey, string | null> = {
+    drawings: job.drawings_due_date,
+    manufacture: job.rfm_date,
+    delivery: null,
+    install: job.install_start_date,
+  }
+  return JOINERY_PROGRAMME_STEPS.map(({ key, column, phase, label, durationDays }, at) => ({
+    key,
+    column,
+    dependsOn: JOINERY_PROGRAMME_STEPS[at - 1]?.key ?? null,
+    existingId: job[column] || null,
+    row: {
+      project_id: job.project_id,
+      organisation_id: job.organisation_id,
+      assigned_to: assignee ?? null,
+      completion_pct: 0,
+      status: 'not_started',
+      trade: 'Joinery',
+      phase,
+      duration_days: key === 'install' ? installDays(job, durationDays, calendar) : durationDays,
+      name: `Joinery — ${label} (${textOf(job.name) || 'job'})`,
+      start_date: starts[key] || null,
+      end_date: (key === 'install' && job.install_end_date) || null,
+      sort_order: at,
+    },
+  }))
+}
+
+/** The programme works out a task's end from its duration, so this must lead to the end that was set. */
+function installDays(
+  { install_start_date: start, install_end_date: end }: Job,
+  usual: number,
+  calendar: WorkingCalendar | undefined,
+): number {
+  return start && end ? Math.max(1, countWorkdays(calendar).between(parseDay(start), parseDay(end))) : usual
+}
+
+interface JobInput {
+  jobId: string
+  orgId: string
+}
+
+export interface EnsuredProgrammeTasks {
+  /** The steps whose tasks were made now. */
+  created: JoineryStepKey[]
+  taskIds: Record<JoineryStepKey, string | null>
+  skipped?: 'job_not_found' | 'not_in_house'
+  error?: string
+}
+
+export async function ensureJoineryProgrammeTasks(db: Database, input: JobInput): Promise<EnsuredProgrammeTasks> {
+  const { jobId, orgId } = input
+  const result: EnsuredProgrammeTasks = {
+    created: [],
+    taskIds: { drawings: null, manufacture: null, delivery: null, install: null },
+  }
+  const { data: job, error } = await db
+    .from('joinery_jobs')
+    .select(JOB_COLUMNS)
+    .eq('id', jobId)
+    .eq('organisation_id', orgId)
+    .is('deleted_at', null)
+    .maybeSingle()
+  if (error) return { ...result, error: `job read failed: ${error.message}` }
+  if (!job) return { ...result, skipped: 'job_not_found' }
+  for (const { key, column } of JOINERY_PROGRAMME_STEPS) result.taskIds[key] = job[column] || null
+  if ((job.mode || 'in_house') !== 'in_house') return { ...result, skipped: 'not_in_house' }
+  if (JOINERY_JOB_TASK_COLUMNS.every((column) => job[column])) return result
+
+  const [people, calendar] = await Promise.all([peopleOf(db, job), calendarOf(db, job)])
+  let previous: string | null = null
+  for (const plan of buildJoineryProgrammeTasks(job, { assignee: people.assignee, calendar })) {
+    if (!plan.existingId) {
+      const linked = await addTask(db, input, plan, previous)
+      if ('error' in linked) return { ...result, error: linked.error }
+      result.taskIds[plan.key] = linked.id
+      if (linked.isOwn) result.created.push(plan.key)
+      if (linked.isOwn && linked.id && plan.key === 'drawings' && people.detailer) {
+        await db.from('programme_task_collaborators').insert({ task_id: linked.id, user_id: people.detailer })
+      }
+    }
+    previous = result.taskIds[plan.key]
+  }
+  return result
+}
+
+const JOINERY_ROLES = ['joiner_lead', 'head_pm', 'detailer'] as const
+
+/** Tasks can do without an assignee, so a failed read leaves them to nobody. */
+async function peopleOf(db: Database, job: Pick<Job, 'project_id' | 'organisation_id'>) {
+  const { data } = await pagedById(() =>
+    db
+      .from('project_members')
+      .select('user_id, role')
+      .eq('project_id', job.project_id)
+      .eq('organisation_id', job.organisation_id)
+      .in('role', [...JOINERY_ROLES]),
+  )
+  const first = (role: (typeof JOINERY_ROLES)[number]) => data?.find((member) => member.role === role)?.user_id ?? null
+  return { assignee: first('joiner_lead') ?? first('head_pm'), detailer: first('detailer') }
+}
+
+/** The one by which the programme is recalculated. It only matters where the days of the install are set. */
+async function calendarOf(db: Database, job: Job): Promise<WorkingCalendar | undefined> {
+  const { install_start_date: start, install_end_date: end } = job
+  if (!start || !end) return undefined
+  const { data } = await db.from('organisations').select('settings').eq('id', job.organisation_id).maybeSingle()
+  return buildCalendar(calendarConfigFromSettings(data?.settings), Number(start.slice(0, 4)), Number(end.slice(0, 4)))
+}
+
+/** Makes the task of a step and links it to the job, or finds the one that somebody else has linked meanwhile. */
+async function addTask(
+  db: Database,
+  { jobId, orgId }: JobInput,
+  { key, column, row }: ProgrammeTaskPlan,
+  previous: string | null,
+): Promise<{ id: string | null; isOwn: boolean } | { error: string }> {
+  const task = { ...row, predecessor_ids: previous ? [previous] : [] }
+  const inserted = await writeTask(task, 'joinery job programme', (values) =>
+    db.from('programme_tasks').insert(values).select('id').maybeSingle(),
+  )
+  const id = inserted.data?.id
+  if (!id) return { error: `${key} task insert failed: ${inserted.error?.message || 'unknown'}` }
+
+  const claim: Partial<Row<'joinery_jobs'>> = { [column]: id, updated_at: new Date().toISOString() }
+  const { data, error } = await db
+    .from('joinery_jobs')
+    .update(claim)
+    .eq('id', jobId)
+    .eq('organisation_id', orgId)
+    .is(column, null)
+    .select('id')
+  if (data?.length) return { id, isOwn: true }
+
+  await db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId)
+  if (error) return { error: `linking ${key} task to the job failed: ${error.message}` }
+  const { data: job } = await db
+    .from('joinery_jobs')
+    .select(JOB_COLUMNS)
+    .eq('id', jobId)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  return { id: job?.[column] || null, isOwn: false }
+}
+
+/** Writes a task as the joinery rules' doing, and without that where the database can't keep it yet. */
+async function writeTask<Values extends object, Answer extends { error: ReadError | null }>(
+  values: Values,
+  label: string,
+  write: (values: Values) => PromiseLike<Answer>,
+): Promise<Answer> {
+  const attributed = withWriteSource(values, 'joinery', { label })
+  const answer = await write(attributed)
+  return isMissingAttributionColumn(answer.error) ? write(withoutWriteSource(attributed) as Values) : answer
+}
+
+/** A task that is complete stays as it is. */
+const updateOpenTask = (
+  db: Database,
+  { id, orgId, label }: { id: string; orgId: string; label: string },
+  changes: Partial<Row<'programme_tasks'>>,
+) =>
+  writeTask({ ...changes, updated_at: new Date().toISOString() }, label, (values) =>
+    db
+      .from('programme_tasks')
+      .update(values)
+      .eq('id', id)
+      .eq('organisation_id', orgId)
+      .or('status.is.null,status.neq.complete')
+      .select('id'),
+  )
+
+const unitsOfJob = (db: Database, { jobId, orgId }: JobInput) =>
+  pagedById(() =>
+    db
+      .from('joinery_units')
+      .select('id, production_status')
+      .eq('job_id', jobId)
+      .eq('organisation_id', orgId)
+      .is('deleted_at', null),
+  )
+
+type UnitStatus = Pick<Row<'joinery_units'>, 'production_status'>
+
+export const allUnitsInstalled = (units: readonly UnitStatus[]): boolean =>
+  units.length > 0 && units.every(({ production_status }) => isOneOf(INSTALLED_STATUSES, production_status))
+
+export interface CompletedInstallTask {
+  completed: boolean
+  taskId: string | null
+  reason?: 'job_not_found' | 'no_install_task' | 'units_outstanding' | 'already_complete'
+  error?: string
+}
+
+export async function completeInstallTaskIfJobInstalled(db: Database, input: JobInput): Promise<CompletedInstallTask> {
+  const { jobId, orgId } = input
+  const { data: job } = await db
+    .from('joinery_jobs')
+    .select('id, programme_task_install_id')
+    .eq('id', jobId)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (!job) return { completed: false, taskId: null, reason: 'job_not_found' }
+  const taskId = job.programme_task_install_id
+  if (!taskId) return { completed: false, taskId: null, reason: 'no_install_task' }
+
+  const units = await unitsOfJob(db, input)
+  if (units.error || !allUnitsInstalled(units.data)) return { completed: false, taskId, reason: 'units_outstanding' }
+
+  const task = { id: taskId, orgId, label: 'every joinery unit installed' }
+  const { data, error } = await updateOpenTask(db, task, { status: 'complete', completion_pct: 100 })
+  if (error) return { completed: false, taskId, error: error.message }
+  return data?.length ? { completed: true, taskId } : { completed: false, taskId, reason: 'already_complete' }
+}
+
+/** The percentage that the job's manufacture task has now; null when nothing was written. Never throws. */
+export async function syncManufactureTask(db: Database, input: JobInput): Promise<number | null> {
+  const { jobId, orgId } = input
+  try {
+    const { data: job } = await db
+      .from('joinery_jobs')
+      .select('programme_task_manufacture_id')
+      .eq('id', jobId)
+      .eq('organisation_id', orgId)
+      .maybeSingle()
+    const taskId = job?.programme_task_manufacture_id
+    if (!taskId) return null
+    const progress = await progressOfJob(db, input)
+    if (progress === null) return null
+
+    // People complete the task: there may be more to it than the units.
+    const completion_pct = Math.min(progress, 99)
+    const { data } = await updateOpenTask(
+      db,
+      { id: taskId, orgId, label: 'making stages' },
+      { completion_pct, ...(progress > 0 && { status: 'in_progress' }) },
+    )
+    return data?.length ? completion_pct : null
+  } catch (failure) {
+    console.error('[joinery] manufacture task not brought up to date', failure)
+    return null
+  }
+}
+
+async function progressOfJob(db: Database, input: JobInput): Promise<number | null> {
+  const units = await unitsOfJob(db, input)
+  if (units.error || units.data.length === 0) return null
+  const stages = await pagedByIdIn(
+    units.data.map(({ id }) => id),
+    (ids) =>
+      db
+        .from('joinery_unit_stages')
+        .select('unit_id, state, estimated_hours, actual_hours, stated_hours')
+        .in('unit_id', ids)
+        .eq('organisation_id', input.orgId),
+  )
+  if (stages.error || stages.data.length === 0) return null
+  const byUnit = groupBy(stages.data, ({ unit_id }) => unit_id)
+  const progress = units.data.map(({ id, production_status }) => {
+    const own = byUnit.get(id)
+    if (own) return manufactureProgressPct(own)
+    return isOneOf(MADE_STATUSES, production_status) ? 100 : 0
+  })
+  return Math.round(sum(progress) / progress.length)
+}

@@ -1,0 +1,161 @@
+import type { ScanAction } from './label-words'
+import type { StageBlocker } from './stage-blockers'
+
+/**
+ * What the web app says about a printed label: the thing that it is stuck to, what can be done with it, and whether the
+ * signed-in person may do it as themself. Anybody else proves who they are with a crew PIN.
+ */
+
+type Text = string | null
+
+export interface LabelTag {
+  tag: TaggedItem
+  member?: unknown
+  actions?: readonly (ScanAction | (string & {}))[]
+}
+
+/** Of the things, a label has those that it is about. */
+export interface TaggedItem {
+  view: 'workshop' | 'install' | 'care'
+  projectName?: Text
+  part?: LabelPart | null
+  cabinet?: LabelCabinet | null
+  unit?: LabelUnit | null
+  equipment?: LabelEquipment | null
+  crate?: LabelCrate | null
+  /** `ready` once the unit's making stages have been set up. */
+  stages?: { ready?: boolean; stages?: readonly LabelStage[] } | null
+  install?: LabelInstall | null
+  care?: LabelCare | null
+  scans?: readonly { action: string; at: string }[]
+}
+
+export interface LabelPart {
+  label?: Text
+  size?: Text
+  material?: Text
+  edges?: Text
+  /** Its machining. */
+  ops?: Text
+  /** The unit was changed and released again since the label was printed. */
+  superseded?: boolean
+}
+
+export interface LabelCabinet {
+  key: string
+  name?: Text
+  steps?: readonly AssemblyStep[]
+  notes?: readonly string[]
+}
+
+export interface AssemblyStep {
+  title: string
+  /** Of the parts that it puts together. */
+  marks?: readonly string[]
+  how?: Text
+  hardware?: readonly string[]
+}
+
+export interface LabelUnit {
+  /** Such as "JU-12". */
+  tag?: Text
+  name?: Text
+  location?: Text
+  status?: Text
+}
+
+export interface LabelEquipment {
+  description?: Text
+  room?: Text
+  /** On the plan. */
+  tag?: Text
+  notes?: Text
+  /** In mm. */
+  mountH?: number | null
+  services?: readonly string[]
+}
+
+export interface LabelStage {
+  id: string
+  stage: string
+  seq: number
+  state: string
+  photo_owed?: boolean
+  started_by_name?: Text
+  finished_by_name?: Text
+  assignees?: readonly { name?: Text }[]
+  blocked_reason?: Text
+  checks?: readonly LabelCheck[]
+  start_blockers?: readonly Pick<StageBlocker, 'message'>[]
+  done_blockers?: readonly Pick<StageBlocker, 'message'>[]
+  photos?: readonly unknown[]
+}
+
+export interface LabelCheck {
+  id: string
+  stage_id: string
+  sort: number | null
+  label: string
+  required?: boolean
+  done_at?: Text
+  marks?: readonly string[] | null
+  measure?: { target: number; tolerance: number; unit?: Text } | null
+  measured_value?: number | null
+  needs_photo?: boolean
+  superseded_at: Text
+}
+
+export interface LabelCrate {
+  number: string | number
+  address?: Text
+  packed_at?: Text
+  dispatched_at?: Text
+  delivered_at?: Text
+  received_by_name?: Text
+  units?: readonly LabelUnit[]
+}
+
+/** How far a unit is on site. It may have several copies, numbered from 1. */
+export interface LabelInstall {
+  location?: Text
+  qty: number
+  /** The one that the label was printed for. */
+  copy?: number | null
+  progress: {
+    done: number
+    of: number
+    /** Those that are still to be installed, or again after "Needs rework". */
+    open: readonly number[]
+    spots: readonly { spot: number }[]
+    complete: boolean
+  }
+  crate?: Text
+  arrived_at?: Text
+  installed?: { status: string; at: string } | null
+  completed_at?: Text
+  signoff_requested_at?: Text
+  notes?: Text
+  notes_for_site?: readonly SiteNote[]
+}
+
+export interface SiteNote {
+  id: string
+  parent_id?: Text
+  kind: string
+  source: string
+  author_name?: Text
+  created_at: string
+  spot?: number | null
+  /** False when its author isn't on the job's crew. */
+  on_job?: boolean
+  resolved_at?: Text
+  body: string
+  photos?: readonly unknown[]
+}
+
+export interface LabelCare {
+  lines?: readonly string[]
+  finish?: Text
+  hardware?: Text
+  contact?: { name?: Text; phone?: Text } | null
+}
