@@ -57,6 +57,7 @@ function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
       )}
       <View style={styles.pair}>
         <Button
+          compact
           variant="secondary"
           icon="camera-outline"
           label="Take a photo"
@@ -66,6 +67,7 @@ function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
           style={styles.half}
         />
         <Button
+          compact
           variant="secondary"
           icon="images-outline"
           label="Choose a photo"
@@ -104,5 +106,6 @@ const WithoutPaper = ({ skipReason, setSkipReason }: WinPaperStep) => (
 
 const styles = StyleSheet.create({
   pair: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
-  half: { flexGrow: 1, flexBasis: 140 },
+  // Pressed with gloves on.
+  half: { flexGrow: 1, flexBasis: 140, minHeight: 48 },
 })

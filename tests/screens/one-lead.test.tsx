@@ -205,10 +205,13 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   // After a note the lead is loaded again, on a slow connection; somebody else has changed it meanwhile.
   await currentFirm().admin.from('leads').update({ contract_value_estimate: 500_000 }).eq('id', lead.id)
   const send = fetch
-  const onItsWay = Promise.withResolvers<void>()
+  let arrive: () => void = () => undefined
+  const onItsWay = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const answer = await send(input, init)
-    if (/\/rest\/v1\/leads/.test(String(input))) await onItsWay.promise
+    if (/\/rest\/v1\/leads/.test(String(input))) await onItsWay
     return answer
   })
   press('Note')
@@ -225,7 +228,7 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   press('Save')
   await screen.findByText('Likelihood is a percentage from 0 to 100.')
   write('Likelihood %', '70')
-  onItsWay.resolve()
+  arrive()
   await waitFor(() => expect(typedAs('Estimated value, inc GST')).toBe('550000'))
   expect(typedAs('Likelihood %')).toBe('70')
 
