@@ -5,13 +5,8 @@ import { evenly, GUTTER_ALLOWANCE, kneeBraceLeg } from '@/domain/outdoor/pergola
 import type { HeelTie } from '@/domain/outdoor/pergolas/open-layout-members'
 import type { OpenLayoutSizing } from '@/domain/outdoor/pergolas/open-layout-sizing'
 import type { PergolaJoint } from '@/domain/outdoor/pergolas/pergola-connections'
-import type {
-  GutterRun,
-  PergolaPiece,
-  PergolaPieceKind,
-  Point3,
-  RoofSheet,
-} from '@/domain/outdoor/pergolas/pergola-record'
+import { pieceBetween } from '@/domain/outdoor/pergolas/pergola-pieces'
+import type { GutterRun, PergolaPiece, RoofSheet } from '@/domain/outdoor/pergolas/pergola-record'
 
 /**
  * Places every member of a flat, open or gabled pergola, and lays the sheets and gutters. A flat roof falls along z to the
@@ -19,20 +14,6 @@ import type {
  * roof lie on those of the pass before, as its heights do; once the passes have settled they are the same. In mm, and
  * "0 - overhang" keeps −0 out of the drawings.
  */
-
-interface PieceStart {
-  key: string
-  kind: PergolaPieceKind
-  section: MemberSection
-  label: string
-}
-
-const between = (piece: PieceStart, a: Point3, b: Point3): PergolaPiece => ({
-  ...piece,
-  a,
-  b,
-  length: Math.round(Math.hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2])),
-})
 
 const numbered = <Item, Result>(items: readonly Item[], make: (item: Item, number: number) => Result): Result[] =>
   items.map((item, index) => make(item, index + 1))
@@ -56,13 +37,11 @@ function kneeBraces({ input, plan, heights, sec, posts }: OpenLayoutSizing): Per
       const across = plan.isGable ? () => underBeam + sec.beam.d : underRafters
       const top = slot.line.along === direction ? height : across()
       pieces.push(
-        between(
-          {
-            key: `KB${pieces.length + 1}`,
-            kind: 'brace',
-            section: brace,
-            label: `Knee brace at ${key} (${direction})`,
-          },
+        pieceBetween(
+          `KB${pieces.length + 1}`,
+          'brace',
+          brace,
+          `Knee brace at ${key} (${direction})`,
           [x, height - leg, z],
           isAlongX ? [x + reach, top, z] : [x, top, z + reach],
         ),
@@ -87,7 +66,7 @@ function backSupportPiece({ input, heights, backSupport }: OpenLayoutSizing): Pe
   if (!backSupport) return []
   const { name, section } = backSupport
   const [y, z] = [heights.rafterLine(0) - section.d / 2, -section.b / 2]
-  return [between({ key: 'LG', kind: 'ledger', section, label: name }, [0, y, z], [input.length, y, z])]
+  return [pieceBetween('LG', 'ledger', section, name, [0, y, z], [input.length, y, z])]
 }
 
 // Roof frame
@@ -100,8 +79,11 @@ function ridgeHangers(sizing: OpenLayoutSizing, { section, isHung }: HeelTie): P
   const tieTop = heights.underBeam + sec.beam.d + section.d
   if (!isHung) return []
   return numbered(rafterPlaces(sizing), (z, number) =>
-    between(
-      { key: `H${number}`, kind: 'tie', section, label: `Ridge hanger ${number}` },
+    pieceBetween(
+      `H${number}`,
+      'tie',
+      section,
+      `Ridge hanger ${number}`,
       [middle, tieTop, z],
       [middle, heights.rafterLine(middle), z],
     ),
@@ -116,27 +98,31 @@ function gableRafters(sizing: OpenLayoutSizing, tie: HeelTie): PergolaPiece[] {
   const centre = sec.rafter.d / 2
   const [eaveY, ridgeY] = [rafterLine(-ovSides) + centre, rafterLine(middle) + centre]
   const tieY = underBeam + sec.beam.d + tie.section.d / 2
-  const rafter = { kind: 'rafter', section: sec.rafter } as const
   const couples = numbered(rafterPlaces(sizing), (z, number) => [
-    between(
-      { ...rafter, key: `R${number}L`, label: `Rafter ${number} left` },
+    pieceBetween(
+      `R${number}L`,
+      'rafter',
+      sec.rafter,
+      `Rafter ${number} left`,
       [0 - ovSides, eaveY, z],
       [middle, ridgeY, z],
     ),
-    between(
-      { ...rafter, key: `R${number}R`, label: `Rafter ${number} right` },
+    pieceBetween(
+      `R${number}R`,
+      'rafter',
+      sec.rafter,
+      `Rafter ${number} right`,
       [length + ovSides, eaveY, z],
       [middle, ridgeY, z],
     ),
-    between(
-      { key: `T${number}`, kind: 'tie', section: tie.section, label: `Heel tie ${number}` },
-      [0, tieY, z],
-      [length, tieY, z],
-    ),
+    pieceBetween(`T${number}`, 'tie', tie.section, `Heel tie ${number}`, [0, tieY, z], [length, tieY, z]),
   ])
   const y = rafterLine(middle) + sec.rafter.d + sec.purlin.d / 2
-  const ridge = between(
-    { key: 'RG', kind: 'ridge', section: sec.purlin, label: 'Ridge' },
+  const ridge = pieceBetween(
+    'RG',
+    'ridge',
+    sec.purlin,
+    'Ridge',
     [middle, y, 0 - ovFront],
     [middle, y, projection + ovFront],
   )
@@ -148,8 +134,11 @@ function flatRafters(sizing: OpenLayoutSizing): PergolaPiece[] {
   const front = input.projection + input.ovFront
   const centre = sec.rafter.d / 2
   return numbered(rafterPlaces(sizing), (x, number) =>
-    between(
-      { key: `R${number}`, kind: 'rafter', section: sec.rafter, label: `Rafter ${number}` },
+    pieceBetween(
+      `R${number}`,
+      'rafter',
+      sec.rafter,
+      `Rafter ${number}`,
       [x, heights.rafterLine(0) + centre, 0],
       [x, heights.rafterLine(front) + centre, front],
     ),
@@ -182,7 +171,7 @@ function endBeams({ input, heights, sec, beams: laid }: OpenLayoutSizing): Pergo
     numbered(bays, ([z0, z1], number) => {
       if (z1 - z0 < SHORTEST_END_BEAM) return []
       const [key, label] = bays.length > 1 ? [`${mark}-${number}`, `${side} bay ${number}`] : [mark, side]
-      return [between({ key, kind: 'rafter', section: sec.rafter, label }, [x, yAt(z0), z0], [x, yAt(z1), z1])]
+      return [pieceBetween(key, 'rafter', sec.rafter, label, [x, yAt(z0), z0], [x, yAt(z1), z1])]
     }).flat(),
   )
 }
@@ -217,8 +206,11 @@ function gablePurlins(sizing: OpenLayoutSizing): PergolaPiece[] {
       const fromEave = distance * plan.cos - ovSides
       const x = place(fromEave)
       const y = heights.rafterLine(fromEave) + sec.rafter.d + sec.purlin.d / 2
-      return between(
-        { key: `${mark}${number}`, kind: 'purlin', section: sec.purlin, label: `Purlin ${side} ${number}` },
+      return pieceBetween(
+        `${mark}${number}`,
+        'purlin',
+        sec.purlin,
+        `Purlin ${side} ${number}`,
         [x, y, 0 - ovFront],
         [x, y, projection + ovFront],
       )
@@ -232,8 +224,11 @@ function flatPurlins({ input, plan, heights, sec }: OpenLayoutSizing): PergolaPi
   const rows = Math.max(2, purlinRows(depth, plan.purlinSpacing))
   return numbered(purlinPlaces(depth, rows), (z, number) => {
     const y = heights.rafterLine(z) + sec.rafter.d + sec.purlin.d / 2
-    return between(
-      { key: `PU${number}`, kind: 'purlin', section: sec.purlin, label: `Purlin ${number}` },
+    return pieceBetween(
+      `PU${number}`,
+      'purlin',
+      sec.purlin,
+      `Purlin ${number}`,
       [0 - ovSides, y, z],
       [length + ovSides, y, z],
     )

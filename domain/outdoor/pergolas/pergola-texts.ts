@@ -1,4 +1,5 @@
 import { isGiven, numberOr, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
+import { kneeBraceLeg } from '@/domain/outdoor/pergolas/member-sizing'
 import { hasFreeEndBeams } from '@/domain/outdoor/pergolas/open-layout-pieces'
 import { PERGOLA_FORM_LABEL } from '@/domain/outdoor/pergolas/pergola-brief'
 import type { DurabilityAdvice } from '@/domain/outdoor/pergolas/pergola-durability'
@@ -81,13 +82,20 @@ const failureItems = ({ checks }: PergolaLayout): string[] =>
       return `${subject}: ${sectionLabel} at ${span} fails (${governing}, ${percent(ratio)}) — ${reason}`
     })
 
-/** A low eave and a steep or deep roof can push the front posts into the ground, where every check still passes. */
-function standingItems({ posts }: PergolaLayout): string[] {
+/**
+ * A low eave and a steep or deep roof can push the front posts into the ground, where every check still passes, or leave
+ * them shorter than their knee braces.
+ */
+function standingItems({ posts, anyBrace }: PergolaLayout): string[] {
   const lowest = Math.min(...posts.map(({ height }) => height))
-  if (lowest > 0) return []
-  return [
-    `The lowest post would be ${lowest} mm high — this pergola cannot stand: the roof meets the ground. Flatten the pitch, shorten the projection or mount it higher.`,
-  ]
+  const cure = 'flatten the pitch, shorten the projection or mount it higher'
+  if (lowest <= 0) {
+    return [
+      `This pergola cannot stand: its lowest post would be ${lowest} mm high, the roof meets the ground — ${cure}.`,
+    ]
+  }
+  if (!anyBrace || lowest >= kneeBraceLeg(lowest)) return []
+  return [`The lowest post is ${lowest} mm high, too short for its knee braces — ${cure}, or the engineer braces it.`]
 }
 
 export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): string[] {
