@@ -14,6 +14,12 @@ export interface LabelProof {
   sitePass?: string | null
 }
 
+/** How a call is proven, and the id that a second try keeps: see `client/save-id.ts`. */
+interface Sent {
+  proof?: LabelProof
+  saveId?: string
+}
+
 export interface LabelNote {
   kind: NoteKind
   body: string
@@ -32,6 +38,11 @@ export interface SitePassAnswer {
   on_job?: boolean
 }
 
+export interface CrateMoved {
+  /** The units that stayed where they were when their crate left. */
+  not_advanced?: readonly { unit_tag?: string | null; reason?: string | null }[]
+}
+
 export interface LabelRead {
   tag?: unknown
   member?: unknown
@@ -44,11 +55,12 @@ const headersOf = ({ pass, sitePass }: LabelProof = {}): Record<string, string> 
   ...(sitePass && { 'x-tarnel-site-pass': sitePass }),
 })
 
-const post = <Answer>(path: string, fields: object, proof: LabelProof = {}): Promise<Answer> =>
+const post = <Answer>(path: string, fields: object, proof: LabelProof = {}, saveId?: string): Promise<Answer> =>
   web<Answer>(path, {
     method: 'POST',
     body: { ...fields, ...(proof.pin && { pin: proof.pin }) },
     headers: headersOf(proof),
+    saveId,
   })
 
 type Part = string | number | FilePart | null | undefined
@@ -59,13 +71,14 @@ function send<Answer>(
   proof: LabelProof | undefined,
   fields: readonly (readonly [string, Part])[],
   photos: readonly FilePart[] = [],
+  saveId?: string,
 ): Promise<Answer> {
   const entries = [['pin', proof?.pin || null] as const, ...fields, ...photos.map((photo) => ['photo', photo] as const)]
   const given = entries.flatMap(([name, value]): FormEntry[] => {
     if (value === null || value === undefined) return []
     return [[name, typeof value === 'number' ? String(value) : value]]
   })
-  return webForm<Answer>(path, given, headersOf(proof))
+  return webForm<Answer>(path, given, headersOf(proof), saveId)
 }
 
 export const labelsApi = {
@@ -82,7 +95,13 @@ export const labelsApi = {
   notes: <Answer = { notes: unknown[] }>(token: string, proof?: LabelProof): Promise<Answer> =>
     web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) }),
 
-  note: (token: string, note: LabelNote, photos: readonly FilePart[] = [], proof?: LabelProof): Promise<unknown> =>
+  note: (
+    token: string,
+    note: LabelNote,
+    photos: readonly FilePart[] = [],
+    proof?: LabelProof,
+    saveId?: string,
+  ): Promise<unknown> =>
     send(
       pathOf(token, 'note'),
       proof,
@@ -95,6 +114,7 @@ export const labelsApi = {
         ['parent_id', note.parentId || null],
       ],
       photos,
+      saveId,
     ),
 
   complete: (
@@ -102,51 +122,68 @@ export const labelsApi = {
     photos: readonly FilePart[],
     note?: string | null,
     proof?: LabelProof,
-  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos),
+    saveId?: string,
+  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos, saveId),
 
   scan: <Answer = ScanResult>(
     token: string,
     action: ScanAction,
-    { note, proof }: { note?: string | null; proof?: LabelProof } = {},
-  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof),
+    { note, proof, saveId }: Sent & { note?: string | null } = {},
+  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof, saveId),
 
   stage: (
     token: string,
     change: { stage: string; action: string; reason?: string | null },
     proof?: LabelProof,
-  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> => post(pathOf(token, 'stage'), change, proof),
+    saveId?: string,
+  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> =>
+    post(pathOf(token, 'stage'), change, proof, saveId),
 
   check: (
     token: string,
     change: { check_id: string; done: boolean; measured_value?: string | number | null },
     proof?: LabelProof,
-  ): Promise<unknown> => post(pathOf(token, 'check'), change, proof),
+    saveId?: string,
+  ): Promise<unknown> => post(pathOf(token, 'check'), change, proof, saveId),
 
   photo: (
     token: string,
     stageId: string,
     file: FilePart,
-    { proof, checkId }: { proof?: LabelProof; checkId?: string | null } = {},
+    { proof, checkId, saveId }: Sent & { checkId?: string | null } = {},
   ): Promise<unknown> =>
-    send(pathOf(token, 'photo'), proof, [
-      ['stage_id', stageId],
-      ['check_id', checkId || null],
-      ['captured_at', new Date().toISOString()],
-      ['file', file],
-    ]),
+    send(
+      pathOf(token, 'photo'),
+      proof,
+      [
+        ['stage_id', stageId],
+        ['check_id', checkId || null],
+        ['captured_at', new Date().toISOString()],
+        ['file', file],
+      ],
+      [],
+      saveId,
+    ),
 
   crate: (
     token: string,
     action: 'packed' | 'dispatched' | 'delivered',
     details: { receivedBy?: string | null; signature?: FilePart | null; photo?: FilePart | null } = {},
     proof?: LabelProof,
-  ): Promise<unknown> =>
-    send(pathOf(token, 'crate'), proof, [
-      ['action', action],
-      ['received_by_name', details.receivedBy || null],
-      ['signature', details.signature],
-      ['photo', details.photo],
-    ]),
+    saveId?: string,
+  ): Promise<CrateMoved> =>
+    send(
+      pathOf(token, 'crate'),
+      proof,
+      [
+        ['action', action],
+        ['received_by_name', details.receivedBy || null],
+        ['signature', details.signature],
+        ['photo', details.photo],
+      ],
+      [],
+      saveId,
+    ),
 
   install: (
     token: string,
@@ -157,8 +194,8 @@ export const labelsApi = {
       note,
       defect,
       photos,
-    }: {
-      proof?: LabelProof
+      saveId,
+    }: Sent & {
       spot?: number | null
       note?: string | null
       defect?: string | null
@@ -175,5 +212,6 @@ export const labelsApi = {
         ['defect_description', defect || null],
       ],
       photos,
+      saveId,
     ),
 }

@@ -50,24 +50,37 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
       {unsent.map((work) => {
         const isSending = onTheirWay.includes(work.id)
         return (
-          <View key={work.id} style={styles.work}>
-            <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
-              {isSending ? `Sending ${work.what}…` : `${work.what} didn't upload.`}
-            </Text>
-            <Button
-              compact
-              variant="secondary"
-              label="Send again"
-              loading={isSending}
-              onPress={() => sendAgain(work)}
-            />
-            <IconButton icon="close" label="Throw it away" disabled={isSending} onPress={() => throwAway(work)} />
-          </View>
+          <UnsentRow
+            key={work.id}
+            text={isSending ? `Sending ${work.what}…` : `${work.what} didn't upload.`}
+            sending={isSending}
+            onSend={() => sendAgain(work)}
+            onThrowAway={() => throwAway(work)}
+          />
         )
       })}
     </View>
   )
 }
+
+export interface UnsentRowProps {
+  text: string
+  sending: boolean
+  /** Something else is being sent. */
+  disabled?: boolean
+  onSend: () => void
+  onThrowAway: () => void
+}
+
+export const UnsentRow = ({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) => (
+  <View style={styles.work}>
+    <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
+      {text}
+    </Text>
+    <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
+    <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
+  </View>
+)
 
 const styles = StyleSheet.create({
   list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },

@@ -1,0 +1,186 @@
+import { useEffect, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { type PhotoFile, takePhoto } from '@/client/photos'
+import { confirm } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
+import { photosToAdd } from '@/components/projects/added-photos'
+import { UnsentRow } from '@/components/projects/unsent'
+import { useForm } from '@/components/projects/use-kept'
+import { Button, Card, Field, SectionLabel } from '@/components/ui'
+import { type } from '@/components/ui/theme'
+import { ago } from '@/domain/shared/format'
+import type { LabelCrate } from '@/domain/workshop/label-tag'
+import { STAGE_WORDS, wordOf } from '@/domain/workshop/label-words'
+import { Facts } from './label-details'
+import { type CrateMove, type Detail, joined, nextCrateMove } from './label-model'
+import { SignatureSheet } from './signature-sheet'
+
+/** What shows that a crate has arrived: the signature of whoever took it, or their signed docket. */
+export interface DeliveryProof {
+  signature?: FilePart
+  photo?: PhotoFile
+}
+
+export interface CratePanelProps {
+  token: string
+  crate: LabelCrate
+  /** The key of the record that runs on the label's screen: "crate:packed". */
+  busy: string | null
+  /** Whether the person can record here at all; if not, they are told what is missing. */
+  mayRecord: () => boolean
+  /** Fails when it was not recorded, which the person has been told. */
+  onMove: (move: CrateMove, receivedBy?: string | null, proof?: DeliveryProof, saveId?: string) => Promise<unknown>
+}
+
+export function CratePanel({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
+  const { address, packed_at, dispatched_at, delivered_at, received_by_name, units = [] } = crate
+  const next = nextCrateMove(crate)
+  const rows: readonly (Detail | false)[] = [
+    !!address && { id: 'address', label: 'Going to', value: address },
+    { id: 'packed', label: 'Packed', value: ago(packed_at) || '—' },
+    { id: 'dispatched', label: 'Dispatched', value: ago(dispatched_at) || '—' },
+    {
+      id: 'delivered',
+      label: 'Delivered',
+      value: delivered_at ? joined([ago(delivered_at), received_by_name]) : '—',
+      accent: !!delivered_at,
+    },
+  ]
+  return (
+    <View style={styles.panel}>
+      <Facts rows={rows.filter((row) => !!row)} />
+      {next && next !== 'delivered' && (
+        <Button
+          variant="accent"
+          label={next === 'packed' ? 'Mark packed' : 'Mark dispatched'}
+          loading={busy === `crate:${next}`}
+          disabled={busy !== null}
+          steady
+          onPress={() => mayRecord() && onMove(next).catch(() => undefined)}
+          style={styles.move}
+        />
+      )}
+      <Delivery token={token} crate={crate} busy={busy} mayRecord={mayRecord} onMove={onMove} />
+      <View>
+        <SectionLabel>{`inside · ${units.length}`}</SectionLabel>
+        <Facts
+          rows={units.map(({ tag, name, location, status }, at) => ({
+            id: `${at} ${tag}`,
+            label: joined([tag, name], ' — '),
+            value: location || (status ? wordOf(STAGE_WORDS, status) : ''),
+          }))}
+        />
+      </View>
+    </View>
+  )
+}
+
+interface DeliveryValues {
+  receivedBy: string
+  signature: FilePart | null
+  photo: PhotoFile | null
+}
+const NOT_DELIVERED: DeliveryValues = { receivedBy: '', signature: null, photo: null }
+
+/** Whoever took the crate signs once: the proof waits here until it got through. */
+function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
+  const form = useForm(`delivery of ${token}`, NOT_DELIVERED)
+  const [isSigning, setSigning] = useState(false)
+  const { signature, photo } = form.values
+  const name = form.values.receivedBy.trim()
+  const isMoving = busy === 'crate:delivered' || form.isSending
+  const isDelivered = !!crate.delivered_at
+
+  // The answer may have got lost, or somebody else was faster.
+  const { isEmpty, isSending, clear } = form
+  useEffect(() => {
+    if (isDelivered && !isEmpty && !isSending) clear()
+  }, [isDelivered, isEmpty, isSending, clear])
+  if (nextCrateMove(crate) !== 'delivered') return null
+
+  const deliver = (proof: DeliveryProof) =>
+    form.send((saveId) => onMove('delivered', name || null, proof, saveId)).catch(() => undefined)
+  const signed = (signature: FilePart) => {
+    setSigning(false)
+    form.change({ signature, photo: null })
+    deliver({ signature })
+  }
+  const takeDocket = async () => {
+    if (!mayRecord()) return
+    const [photo] = await photosToAdd("Couldn't take the photo", takePhoto)
+    if (!photo) return
+    form.change({ photo, signature: null })
+    await deliver({ photo })
+  }
+  const throwAway = async () => {
+    const title = signature ? 'Throw the signature away?' : 'Throw the photo away?'
+    const message = 'Tarnel has no other copy of it.'
+    if (!(await confirm({ title, message, action: 'Throw away', destructive: true }))) return
+    form.change({ signature: null, photo: null })
+  }
+  const sendAgain = () => {
+    if (!mayRecord()) return
+    if (signature) deliver({ signature })
+    else if (photo) deliver({ photo })
+  }
+
+  return (
+    <Card style={styles.delivery}>
+      <Text style={type.title}>Delivered</Text>
+      <Text style={type.bodySmall}>Who took it, with their signature here or a photo of the signed docket.</Text>
+      <Field
+        placeholder="Received by"
+        autoCapitalize="words"
+        // Whoever signed has signed under this name.
+        editable={!isMoving && !signature}
+        value={form.values.receivedBy}
+        onChangeText={(receivedBy) => form.change({ receivedBy })}
+      />
+      {(signature || photo) && !isMoving && (
+        <UnsentRow
+          text={`The delivery isn't recorded yet. ${signature ? 'The signature' : 'The photo of the docket'} is kept on this phone.`}
+          sending={false}
+          disabled={busy !== null}
+          onSend={sendAgain}
+          onThrowAway={throwAway}
+        />
+      )}
+      <View style={styles.ways}>
+        <Button
+          compact
+          variant="accent"
+          icon="create-outline"
+          label="Sign here"
+          disabled={busy !== null || name === ''}
+          onPress={() => mayRecord() && setSigning(true)}
+          style={styles.way}
+        />
+        <Button
+          compact
+          variant="secondary"
+          icon="camera-outline"
+          label="Docket photo"
+          disabled={busy !== null}
+          onPress={takeDocket}
+          style={styles.way}
+        />
+      </View>
+      {name === '' && <Text style={type.caption}>A signature needs the name of who signed.</Text>}
+      <SignatureSheet
+        visible={isSigning}
+        title={`${name || 'Receiver'} — signing for crate ${crate.number}`}
+        onCancel={() => setSigning(false)}
+        onDone={signed}
+      />
+    </Card>
+  )
+}
+
+const styles = StyleSheet.create({
+  panel: { gap: 12 },
+  move: { minHeight: 50 },
+  delivery: { gap: 12 },
+  ways: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // Pressed with gloves on.
+  way: { flexGrow: 1, minHeight: 48 },
+})

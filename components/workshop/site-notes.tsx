@@ -1,0 +1,111 @@
+import { StyleSheet, Text, View } from 'react-native'
+import type { PhotoFile } from '@/client/photos'
+import { Button, Card, Field, FilterPills, Rule, SectionLabel } from '@/components/ui'
+import { colors, type } from '@/components/ui/theme'
+import { counted } from '@/domain/shared/texts'
+import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
+import { NOTE_KIND_WORDS, type NoteKind } from '@/domain/workshop/label-words'
+import { PhotoButton } from './photo-button'
+import { siteNoteCaption, threadCaption } from './site-panel-model'
+
+export function InstallBrief({ install }: { install: LabelInstall }) {
+  const { notes, notes_for_site = [] } = install
+  return (
+    <View>
+      <SectionLabel>install brief</SectionLabel>
+      <Card style={styles.card}>
+        {notes ? (
+          <Text selectable style={type.body}>
+            {notes}
+          </Text>
+        ) : (
+          <Text style={type.caption}>No installation notes — check the drawing.</Text>
+        )}
+        {notes_for_site.map((note) => (
+          <Note key={note.id} caption={siteNoteCaption(note)} body={note.body} />
+        ))}
+      </Card>
+    </View>
+  )
+}
+
+/** What was written between site, the workshop and the office. */
+export const Thread = ({ notes }: { notes: readonly SiteNote[] }) => (
+  <View>
+    <SectionLabel>the thread</SectionLabel>
+    <Card style={styles.card}>
+      {notes.map((note) => (
+        <View key={note.id} style={[!!note.parent_id && styles.reply, !!note.resolved_at && styles.resolved]}>
+          <Note caption={threadCaption(note)} body={note.body} photos={note.photos?.length} />
+        </View>
+      ))}
+    </Card>
+  </View>
+)
+
+const Note = ({ caption, body, photos = 0 }: { caption: string; body: string; photos?: number }) => (
+  <View style={styles.note}>
+    <Rule />
+    <Text style={type.caption}>{caption}</Text>
+    <Text selectable style={type.body}>
+      {body}
+    </Text>
+    {photos > 0 && <Text style={type.caption}>{counted(photos, 'photo')}</Text>}
+  </View>
+)
+
+export interface NoteValues {
+  kind: NoteKind
+  text: string
+  photos: readonly PhotoFile[]
+}
+export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [] }
+
+const KINDS = Object.entries(NOTE_KIND_WORDS).map(([id, label]) => ({ id: id as NoteKind, label }))
+
+export interface NoteFormProps {
+  form: NoteValues
+  sending: boolean
+  /** Something is on its way: only one thing at a time. */
+  busy: boolean
+  onChange: (change: Partial<NoteValues>) => void
+  onPhotos: (photos: readonly PhotoFile[]) => void
+  onSend: () => void
+}
+
+export const NoteForm = ({ form, sending, busy, onChange, onPhotos, onSend }: NoteFormProps) => (
+  <View>
+    <SectionLabel>tell the workshop or the pm</SectionLabel>
+    <Card style={styles.card}>
+      <FilterPills options={KINDS} value={form.kind} onChange={(kind) => onChange({ kind })} />
+      <Field
+        multiline
+        placeholder={form.kind === 'question' ? 'Your question' : 'What happened'}
+        editable={!sending}
+        value={form.text}
+        onChangeText={(text) => onChange({ text })}
+      />
+      <View style={styles.actions}>
+        <PhotoButton first="Add photo" photos={form.photos} disabled={sending} onAdd={onPhotos} />
+        <Button
+          compact
+          variant="secondary"
+          label="Send note"
+          loading={sending}
+          disabled={busy || (form.text.trim() === '' && form.photos.length === 0)}
+          onPress={onSend}
+          style={styles.action}
+        />
+      </View>
+    </Card>
+  </View>
+)
+
+const styles = StyleSheet.create({
+  card: { gap: 12 },
+  note: { gap: 4 },
+  reply: { marginLeft: 18 },
+  resolved: { opacity: 0.6 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  action: { flexGrow: 1, minHeight: 48, borderColor: colors.borderStrong },
+})

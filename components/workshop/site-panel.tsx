@@ -1,0 +1,278 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { errorMessage } from '@/client/api-error'
+import { type LabelProof, labelsApi } from '@/client/labels-api'
+import {
+  clearSitePass,
+  loadSiteGuest,
+  loadSitePass,
+  type SiteGuest,
+  type SitePass,
+  saveSiteGuest,
+  saveSitePass,
+  signOutOfLabels,
+} from '@/client/site-pass-store'
+import { useForm } from '@/components/projects/use-kept'
+import { Button, Card, SectionLabel } from '@/components/ui'
+import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
+import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'
+import { Facts } from './label-details'
+import { isPin } from './label-model'
+import { type Result, ResultNotice, type Reveal } from './result-notice'
+import { InstallBrief, NO_NOTE, NoteForm, Thread } from './site-notes'
+import { hasDied, installRows, installText, isOffJob } from './site-panel-model'
+import { SignedOn, SiteSignOn } from './site-sign-on'
+
+export interface SitePanelProps {
+  token: string
+  install: LabelInstall
+  /** Of the unit. */
+  status: string | null
+  /** The signed-in person acts as themself. */
+  isMember: boolean
+  /** Something was recorded: the label is to be read again. */
+  onChange: () => void
+  reveal: Reveal
+}
+
+type Action = 'pin' | 'arrived' | 'install' | 'complete' | 'note'
+
+const MOST_NOTE_PHOTOS = 4
+
+const NOT_ON_CREW =
+  'You are not on this job’s crew — you can leave notes, but not log installs. Ask the site manager to add you.'
+
+/** Installing a unit on site: what to know, what was done, and the notes to the workshop. */
+export function SitePanel({ token, install, status, isMember, onChange, reveal }: SitePanelProps) {
+  const standing = useStanding(token, isMember)
+  const { pass, guest, mayAct, isOnCrew, proof, drop } = standing
+  const [pin, setPin] = useState('')
+  const [busy, setBusy] = useState<Action | null>(null)
+  const [result, setResult] = useState<Result | null>(null)
+  const { thread, readThread } = useThread(token, standing)
+  const log = useInstallLog(token, install)
+  const signOff = useForm(`sign-off of ${token}`, NO_SIGN_OFF)
+  const note = useForm(`note on ${token}`, NO_NOTE)
+  const refuse = (text: string) => setResult({ text, ok: false })
+
+  const attempt = async (key: Action, act: () => Promise<Result | null>) => {
+    setBusy(key)
+    setResult(null)
+    try {
+      setResult(await act())
+    } catch (failure) {
+      if (hasDied(failure)) await drop()
+      refuse(errorMessage(failure))
+    } finally {
+      setBusy(null)
+    }
+  }
+
+  const signOn = () => {
+    if (!isPin(pin)) return refuse('Enter your 4-digit PIN.')
+    return attempt('pin', async () => {
+      const answer = await labelsApi.session(token, pin)
+      if (answer.member) return { text: 'You can act as yourself here — no PIN needed.', ok: true }
+      await standing.signOn({ ...(answer as SitePass), label: token })
+      setPin('')
+      return answer.on_job ? null : { text: NOT_ON_CREW, ok: false }
+    })
+  }
+
+  /** `act` gives the sentence for what it recorded. */
+  const run = (key: Action, act: () => Promise<string>) => {
+    if (!mayAct && !(key === 'note' && guest)) return refuse('Enter your PIN first.')
+    return attempt(key, async () => {
+      const text = await act()
+      await readThread()
+      onChange()
+      return { text, ok: true }
+    })
+  }
+
+  const copy = install.qty > 1 ? log.copy : null
+  const arrive = () =>
+    run('arrived', async () => {
+      const { repeat } = await labelsApi.arrived(token, install.copy ?? null, proof)
+      return repeat ? 'Already marked arrived.' : 'Arrived on site — recorded.'
+    })
+  const logInstall = () =>
+    run('install', async () => {
+      const { outcome, photos } = log
+      const text = log.note.trim() || null
+      const defect = outcome === 'defect_logged' ? text : null
+      await log.send((saveId) =>
+        labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId }),
+      )
+      log.goOn()
+      return installText(outcome, copy)
+    })
+  const askForSignOff = () =>
+    run('complete', async () => {
+      const { photos, note: text } = signOff.values
+      const { repeat } = await signOff.send((saveId) =>
+        labelsApi.complete(token, photos, text.trim() || null, proof, saveId),
+      )
+      return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
+    })
+  const sendNote = () =>
+    run('note', async () => {
+      const { kind, text, photos } = note.values
+      const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
+      const written = { kind, body: text.trim(), spot: copy, guest: from }
+      await note.send((saveId) => labelsApi.note(token, written, photos, proof, saveId))
+      return 'Note sent.'
+    })
+
+  const rows = installRows(install)
+  const isBusy = busy !== null
+  const hasToArrive = !install.arrived_at && status === 'dispatched'
+  const hasToInstall = !install.progress.complete && status !== 'complete'
+  const hasToBeSignedOff = status === 'installed' && !install.signoff_requested_at
+  return (
+    <View style={styles.panel}>
+      {rows.length > 0 && (
+        <View>
+          <SectionLabel>on site</SectionLabel>
+          <Facts rows={rows} />
+        </View>
+      )}
+      <InstallBrief install={install} />
+      {!mayAct && (
+        <SiteSignOn
+          pin={pin}
+          onChange={setPin}
+          isChecking={busy === 'pin'}
+          onUsePin={signOn}
+          onVisitor={
+            guest
+              ? null
+              : async (visitor) => {
+                  await standing.visit(visitor)
+                  setResult(null)
+                }
+          }
+        />
+      )}
+      {!isMember && (pass || guest) && (
+        <SignedOn
+          pass={pass}
+          guest={guest}
+          isOffJob={!isOnCrew && mayAct}
+          onSignOut={async () => {
+            await standing.signOut()
+            setResult(null)
+          }}
+        />
+      )}
+      <ResultNotice result={result} reveal={reveal} />
+      {isOnCrew && hasToArrive && (
+        <Card>
+          <Button
+            variant="accent"
+            label="Arrived on site"
+            loading={busy === 'arrived'}
+            disabled={isBusy}
+            onPress={arrive}
+          />
+        </Card>
+      )}
+      {isOnCrew && hasToInstall && (
+        <InstallLog
+          install={install}
+          log={log}
+          sending={busy === 'install' || log.isSending}
+          busy={isBusy}
+          onLog={logInstall}
+        />
+      )}
+      {isOnCrew && hasToBeSignedOff && (
+        <SignOffForm
+          form={signOff.values}
+          sending={busy === 'complete' || signOff.isSending}
+          busy={isBusy}
+          onChange={signOff.change}
+          onSend={askForSignOff}
+        />
+      )}
+      {(mayAct || guest) && (
+        <NoteForm
+          form={note.values}
+          sending={busy === 'note' || note.isSending}
+          busy={isBusy}
+          onChange={note.change}
+          onPhotos={(photos) =>
+            note.change({ photos: firstPhotos([...note.values.photos, ...photos], MOST_NOTE_PHOTOS) })
+          }
+          onSend={sendNote}
+        />
+      )}
+      {mayAct && thread.length > 0 && <Thread notes={thread} />}
+    </View>
+  )
+}
+
+interface Standing {
+  pass: SitePass | null
+  guest: SiteGuest | null
+  mayAct: boolean
+  isOnCrew: boolean
+  proof: LabelProof | undefined
+  /** The web app no longer takes the pass. */
+  drop: () => Promise<void>
+}
+
+/** As whom the person acts here: themself, a crew member by their PIN, or a visitor. */
+function useStanding(token: string, isMember: boolean) {
+  const [pass, setPass] = useState<SitePass | null>(null)
+  const [guest, setGuest] = useState<SiteGuest | null>(null)
+  useEffect(() => {
+    loadSitePass().then((stored) => setPass((now) => now ?? stored))
+    loadSiteGuest().then((stored) => setGuest((now) => now ?? stored))
+  }, [])
+  const drop = useCallback(async () => {
+    await clearSitePass()
+    setPass(null)
+  }, [])
+  const proof = useMemo(() => (pass && !isMember ? { sitePass: pass.pass } : undefined), [pass, isMember])
+  return {
+    pass,
+    guest,
+    mayAct: isMember || pass !== null,
+    isOnCrew: isMember || (pass !== null && !isOffJob(pass, token)),
+    proof,
+    drop,
+    signOn: async (next: SitePass) => {
+      await saveSitePass(next)
+      setPass(next)
+    },
+    visit: async (next: SiteGuest) => {
+      await saveSiteGuest(next)
+      setGuest(next)
+    },
+    signOut: async () => {
+      await signOutOfLabels()
+      setPass(null)
+      setGuest(null)
+    },
+  }
+}
+
+/** A thread that can't be read now stays as it was. */
+function useThread(token: string, { mayAct, proof, drop }: Standing) {
+  const [thread, setThread] = useState<readonly SiteNote[]>([])
+  const readThread = useCallback(async () => {
+    if (!mayAct) return
+    try {
+      setThread((await labelsApi.notes<{ notes: readonly SiteNote[] }>(token, proof)).notes)
+    } catch (failure) {
+      if (hasDied(failure)) await drop()
+    }
+  }, [mayAct, token, proof, drop])
+  useEffect(() => {
+    readThread()
+  }, [readThread])
+  return { thread, readThread }
+}
+
+const styles = StyleSheet.create({ panel: { gap: 12 } })

@@ -1,0 +1,107 @@
+import { StyleSheet, Text, View } from 'react-native'
+import { Button, Field, SectionLabel } from '@/components/ui'
+import { Press } from '@/components/ui/press'
+import { colors, fonts, glass, radius } from '@/components/ui/theme'
+import { SCAN_WORDS, wordOf } from '@/domain/workshop/label-words'
+
+export interface StationButtonsProps {
+  actions: readonly string[]
+  /** The key of the record that runs: "scan:cut". */
+  busy: string | null
+  onScan: (action: string) => void
+  /** What is wrong with it, as it is typed. */
+  issue: string
+  onIssueChange: (issue: string) => void
+  onReport: () => void
+}
+
+/** What can be recorded on a label with one tap. */
+export function StationButtons({ actions, busy, onScan, issue, onIssueChange, onReport }: StationButtonsProps) {
+  if (actions.length === 0) return null
+  const isReporting = busy === 'scan:issue'
+  return (
+    <View>
+      <SectionLabel>record</SectionLabel>
+      <View style={styles.pills}>
+        {actions
+          .filter((action) => action !== 'issue')
+          .map((action) => (
+            <Pill
+              key={action}
+              label={wordOf(SCAN_WORDS, action)}
+              running={busy === `scan:${action}`}
+              disabled={busy !== null}
+              onPress={() => onScan(action)}
+            />
+          ))}
+      </View>
+      {actions.includes('issue') && (
+        <View style={styles.issue}>
+          <View style={styles.text}>
+            <Field
+              placeholder="Something wrong with it?"
+              editable={!isReporting}
+              value={isReporting ? '' : issue}
+              onChangeText={onIssueChange}
+            />
+          </View>
+          <Button
+            compact
+            variant="secondary"
+            label="Report"
+            loading={isReporting}
+            disabled={busy !== null || issue.trim() === ''}
+            onPress={onReport}
+            style={styles.report}
+          />
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface PillProps {
+  label: string
+  running: boolean
+  disabled: boolean
+  onPress: () => void
+}
+
+const Pill = ({ label, running, disabled, onPress }: PillProps) => (
+  <Press
+    role="button"
+    aria-label={label}
+    aria-busy={running}
+    disabled={disabled}
+    onPress={onPress}
+    style={({ pressed }) => [
+      styles.pill,
+      (pressed || running) && { backgroundColor: colors.accentShadow },
+      disabled && !running && { opacity: 0.45 },
+    ]}
+  >
+    <Text style={styles.label}>{running ? '…' : label}</Text>
+  </Press>
+)
+
+const styles = StyleSheet.create({
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // Pressed with gloves on.
+  pill: {
+    flexGrow: 1,
+    minWidth: 96,
+    minHeight: 48,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    borderRadius: 24,
+    borderWidth: 1,
+    borderColor: glass.chip.rim,
+    backgroundColor: colors.tagGreenBg,
+  },
+  label: { fontFamily: fonts.sansBold, fontSize: 14, color: glass.chip.text, textAlign: 'center' },
+  issue: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 12 },
+  text: { flex: 1 },
+  report: { minHeight: 46, borderRadius: radius.md },
+})
