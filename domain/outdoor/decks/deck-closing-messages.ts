@@ -1,0 +1,90 @@
+import { laidIn } from '@/domain/outdoor/decks/deck-brief'
+import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
+
+/** What a designed deck still has to say, once all its members, footings and boards are known. */
+
+function closeSite(draft: DeckDraft, heightMax: number): void {
+  const { windClass, windAssumed, siteClass, siteAssumed } = draft.site
+  if (windClass.startsWith('C')) {
+    addEngineer(
+      draft,
+      `Wind ${windClass} (cyclonic): the span tables are non-cyclonic — tie-down and fixings are the engineer's.`,
+    )
+  } else if (['N4', 'N5', 'N6'].includes(windClass) && heightMax > 1000) {
+    addEngineer(
+      draft,
+      `Wind ${windClass} on a deck ${Math.round(heightMax)} high — the tables stop at N2–N3; the engineer confirms bracing and fixings.`,
+    )
+  }
+  if (siteClass === 'M') {
+    addEngineer(
+      draft,
+      'Site class M: the HP stump and pad tables cover A and S only — piers founded 500 below ground; the engineer confirms.',
+    )
+  } else if (siteClass !== 'A' && siteClass !== 'S') {
+    addEngineer(draft, `Site class ${siteClass}: reactive or problem ground — the engineer designs the footings.`)
+  }
+  if (siteAssumed) {
+    draft.warnings.push('Site class not given — S assumed. A geotech report or the local class sets the footing depth.')
+  }
+  if (windAssumed) {
+    draft.notes.push("Wind class not given — N2 assumed (only cyclonic regions change an unroofed deck's design).")
+  }
+}
+
+/** A table may pass what the calculation doubts; so far over, an engineer looks at it. */
+const DOUBTFUL_RATIO = 1.35
+
+function closeChecks(draft: DeckDraft): void {
+  const { checks, footings, warnings } = draft
+  for (const { status, subject, sectionLabel, governing } of checks) {
+    if (status === 'fail') warnings.push(`${subject}: ${sectionLabel} fails (${governing}).`)
+  }
+  for (const { basis, calcRatio, subject, sectionLabel } of checks) {
+    if (basis !== 'table' || calcRatio === undefined || !(calcRatio > DOUBTFUL_RATIO)) continue
+    addEngineer(
+      draft,
+      `${subject}: the table passes ${sectionLabel} but the AS 1720.1 cross-check reads ${Math.round(calcRatio * 100)} % — the engineer confirms.`,
+    )
+  }
+  for (const { status, key, post, detail } of footings) {
+    if (status === 'fail') warnings.push(`Footing ${key} (${post}): ${detail[0] ?? ''}`)
+  }
+}
+
+function closeBalustrades({ balustrade, balustrades, warnings }: DeckDraft): void {
+  for (const { type, fall, key } of balustrades) {
+    if (type !== 'wire' || fall <= 4000) continue
+    warnings.push(
+      `Balustrade ${key}: the fall is ${Math.round(fall)} > 4 m — horizontal wires between 150 and 760 mm are climbable (HP 11.3.4(8)); use vertical infill or glass.`,
+    )
+  }
+  if (balustrade.required && balustrade.type === 'none') {
+    warnings.push('A barrier is required (the fall is 1 m or more — HP 11.3.3) but the balustrade is set to none.')
+  }
+}
+
+function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, warnings }: DeckDraft): void {
+  const { label, gap, source, durability, kind } = board
+  notes.push(
+    `Board: ${label} — ${gap} mm gaps, joists at ${joistSpacing} (limit ${spanLimit}${laidIn(pattern)}), ${fixing.replace('-', ' ')}. ${source}.`,
+  )
+  if (durability === 3 || (durability === 4 && kind === 'hardwood')) {
+    warnings.push(`${label} is not an exterior decking species (above-ground durability class ${durability}).`)
+  }
+}
+
+/** Heights in mm; the advice is what was said on durability. */
+export function addClosingMessages(draft: DeckDraft, heightMax: number, advice: readonly string[]): void {
+  const { zones, mount, notes } = draft
+  closeSite(draft, heightMax)
+  closeChecks(draft)
+  closeBalustrades(draft)
+  if (mount === 'ledger' && zones.some(({ houseSupport }) => houseSupport === 'posts')) {
+    notes.push(
+      'Where a ledger is not allowed the deck stands on its own posts 300 off the wall — keep the footings clear of the house footings.',
+    )
+  }
+  closeBoards(draft)
+  for (const note of advice) if (!notes.includes(note)) notes.push(note)
+}
