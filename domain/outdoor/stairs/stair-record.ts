@@ -187,6 +187,9 @@ export interface StairTerms {
 /** A plan in the making: what the brief settled, and what each stage adds to. */
 export interface StairRun {
   terms: StairTerms
+  /** As the plan tells them, which for a spiral is not what the brief settled. */
+  going: number
+  width: number
   parts: StairPart[]
   members: StairMember[]
   plates: StairPlate[]
