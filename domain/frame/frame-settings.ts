@@ -132,8 +132,8 @@ export interface EngineerFootingDesign {
   footings: { mark: string; type: string; size: string; depth: string; reinforcement: string; note: string }[]
   anchors?: string
   levels?: string
-  /** The frame's reactions that the design was made for, in kN. */
-  basis?: { G: number; Q: number; uplift: number }
+  /** The frame's reactions that the design was made for, in kN. Loads at points are in none of the others. */
+  basis?: { G: number; Q: number; uplift: number; pointDown?: number }
 }
 
 export interface FoundationSpec {

@@ -30,6 +30,21 @@ const FOR_THE_ENGINEER = 'For the engineer: '
 export const designGapsIn = (warnings: readonly string[]): string[] =>
   warnings.filter((warning) => warning.startsWith(FOR_THE_ENGINEER))
 
+/** These also make the loads on the footings smaller than they are. */
+const ONE_SIDE =
+  'Walls and bearers on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both'
+const BARE_BEARERS =
+  'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them, and the posts under them'
+const BEAMS_ON_BEAMS =
+  'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them'
+const STRAY_LOADS =
+  'Loads of beams and posts on upper storeys end where no wall stands under them, so the loads on the footings lack them — the engineer follows them down'
+const ON_FOOTINGS = [ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
+
+/** What the footings' engineer must know of them. */
+export const footingGapsIn = (warnings: readonly string[]): string[] =>
+  warnings.filter((warning) => ON_FOOTINGS.some((gap) => warning.startsWith(gap)))
+
 /** What stands no farther from a point on the plan counts as under it. */
 const UNDER = 150
 /** The same for the end of a joist. */
@@ -196,14 +211,8 @@ function unsetPieces({ spec, storeys }: DesignPass): string[] {
 
 export function designGaps(pass: DesignPass): string[] {
   const gaps: [text: string, members: string[]][] = [
-    [
-      'Walls and bearers on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both',
-      halfFloors(pass),
-    ],
-    [
-      'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them, and the posts under them',
-      pass.beams.filter(isBearer).map(({ label }) => label),
-    ],
+    [ONE_SIDE, halfFloors(pass)],
+    [BARE_BEARERS, pass.beams.filter(isBearer).map(({ label }) => label)],
     [
       'Lintels are sized without the weight of the walls that stand on the wall over them — the engineer checks them',
       underWalls(pass),
@@ -212,14 +221,8 @@ export function designGaps(pass: DesignPass): string[] {
       'The ends of beams count as supported, also where neither a post nor a wall is drawn under them — the engineer confirms what carries them',
       looseBeamEnds(pass),
     ],
-    [
-      'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them',
-      beamsUnderBeams(pass),
-    ],
-    [
-      'Loads of beams and posts on upper storeys end where no wall stands under them, so the loads on the footings lack them — the engineer follows them down',
-      strayLoads(pass),
-    ],
+    [BEAMS_ON_BEAMS, beamsUnderBeams(pass)],
+    [STRAY_LOADS, strayLoads(pass)],
     [
       'Studs are checked as if a row of noggins held them, which these low frames lack — noggins are added, or the engineer checks them',
       withoutNoggins(pass),

@@ -1,0 +1,207 @@
+import { describe, expect, test } from 'vitest'
+import { designFoundation, staleness } from '@/domain/foundations/foundation-design'
+import { foundationEstimateLines } from '@/domain/foundations/foundation-estimate-lines'
+import { foundationScene } from '@/domain/foundations/foundation-scene'
+import type { GroundRecord } from '@/domain/foundations/ground'
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { EngineerFootingDesign } from '@/domain/frame/frame-settings'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { PlanLevel } from '@/domain/plans/plan-record'
+import { moduleHouse, steelHouse, timberHouse } from '@/tests/frames'
+import { linePlan } from '@/tests/plans'
+
+const REPORT: GroundRecord = { siteClass: 'M', basis: 'geotech', confirmedBy: 'Ana', bearingKPa: 100 }
+
+function standing(house: HouseFrameDesign, ground = REPORT, level: Partial<PlanLevel> = {}): HouseFrameDesign {
+  const plan = house.foundationInputs.groundPlan
+  if (plan) Object.assign(plan, { site: { ...plan.site, ground }, level: { ...plan.level, ...level } })
+  return house
+}
+
+const RECORD: EngineerFootingDesign = {
+  ...{ engineer: 'M. Ito', reference: 'S-01', date: '3 March 2026' },
+  footings: [{ mark: 'F1', type: 'Edge beam', size: '300 × 400', depth: '', reinforcement: '3-L11TM', note: '' }],
+}
+
+function recorded(record: Partial<EngineerFootingDesign>, house = standing(steelHouse())) {
+  house.spec.foundation = { engineer: { ...RECORD, ...record } }
+  return designFoundation(house)
+}
+
+const NOT_RECORDED = "The engineer's footing design is not recorded — the selection here is preliminary."
+const told = ({ handoff }: ReturnType<typeof designFoundation>, label: string) =>
+  handoff.flatMap(({ rows }) => rows).find((row) => row.label.startsWith(label))?.value
+
+describe('where a foundation stands', () => {
+  test('an engineer who recorded a footing takes it over, unless the ground blocks', () => {
+    expect(recorded({})).toMatchObject({
+      status: 'engineer-designed',
+      statusLabel: "Engineer's design recorded — M. Ito, S-01 (3 March 2026)",
+    })
+    expect(recorded({ company: 'Ito & Co' }).statusLabel).toContain('— M. Ito, Ito & Co, S-01')
+    const none = recorded({ footings: [] })
+    expect([none.status, none.engineer, none.outstanding.includes(NOT_RECORDED)]).toEqual(['preliminary', null, true])
+    const assumed = recorded({}, standing(steelHouse(), { siteClass: 'M' }))
+    expect(assumed).toMatchObject({
+      status: 'blocked',
+      statusLabel: 'NOT FOR CONSTRUCTION — the ground is not classified from a confirmed report',
+    })
+  })
+
+  test.each<[string, EngineerFootingDesign['basis'], string | null]>([
+    ['nothing is recorded', undefined, null],
+    ['all moved a little', { G: 100, Q: 40, uplift: 10, pointDown: 20 }, null],
+    ['uplift moved by more than 1 kN', { G: 100, Q: 40, uplift: 9.8 }, 'uplift 9.8 → 10.9 kN'],
+    ['G moved by more than a twentieth', { G: 99.8, Q: 40, uplift: 10 }, 'G 99.8 → 104.9 kN'],
+    ['a girder came', { G: 100, Q: 20, uplift: 10, pointDown: 0 }, 'Q 20 → 41 kN, point loads 0 → 21 kN'],
+  ])('the record and the loads of today: %s', (_, basis, moves) => {
+    const totals = { G: 104.9, Q: 41, uplift: 10.9, pointDown: 21, lineG: 0 }
+    const text = `The frame has changed since M. Ito's design (S-01): ${moves}. Send the new reaction table back to the engineer.`
+    expect(staleness({ ...RECORD, basis }, { totals })).toBe(moves && text)
+  })
+
+  test('a stale record makes the foundation preliminary again', () => {
+    const { totals } = designFoundation(standing(steelHouse())).loads
+    expect(recorded({ basis: totals }).status).toBe('engineer-designed')
+    const stale = recorded({ basis: { ...totals, G: totals.G / 2 } })
+    expect([stale.status, stale.outstanding]).toEqual(['preliminary', expect.arrayContaining([stale.engineerStale])])
+  })
+})
+
+describe('what is handed on', () => {
+  test('a house on a slab', () => {
+    const design = designFoundation(standing(timberHouse()))
+    expect(told(design, 'Total G / Q (walls, points and the slab area)')).toBe(
+      '79 / 79.3 kN, and 2.4 kN (G + Q) at points',
+    )
+    expect(told(design, 'Storeys / footprint')).toBe('2 / 6000 × 4000 mm')
+    expect([design.holdPoints.length, design.itps.map(({ key }) => key), design.warnings]).toEqual([
+      4,
+      ['footing_founding_itp', 'prepour_itp'],
+      [],
+    ])
+  })
+
+  test('one of factory modules', () => {
+    const house = standing(moduleHouse())
+    house.spec.foundation = { tolerances: { levelMm: 15 } }
+    const design = designFoundation(house)
+    expect(design.handoff.map(({ title }) => title)).toEqual([
+      ...['Site', 'Building', 'Reactions (unfactored)', 'Modules', 'Marriage lines', 'Tolerances (manufacturer)'],
+      'Wanted back from the engineer',
+    ])
+    const [one, other] = design.modules.modules
+    const G = ((one?.weight.G ?? 0) + (other?.weight.G ?? 0)).toFixed(1)
+    expect(told(design, 'Walls and points G / Q (module floors below)')).toContain(
+      `33.4 / 7.3 kN — with the module floors and fit-out: ${G} / `,
+    )
+    expect(told(design, 'Support level')).toBe('± 15 mm on the design RL at every support')
+    expect(told(design, 'Differential')).toMatch(/^5 mm/)
+    expect(design.itps).toHaveLength(3)
+    expect(design.holdPoints).toHaveLength(6)
+    expect(design.holdPoints[4]).toMatch(/, and tied to its neighbours across each marriage line\.$/)
+    expect(design.outstanding).toContain(
+      "Module m1: the precast floor is assumed (rc-solid, 150 mm) — enter the supplier's floor.",
+    )
+  })
+
+  test('a plan that does not agree with its modules', () => {
+    const undrawn = designFoundation(standing(steelHouse(), REPORT, { subfloor: 'precast-module' }))
+    expect([undrawn.warnings[0], undrawn.itps.length]).toEqual([expect.stringContaining('no modules are drawn'), 3])
+    const undeclared = designFoundation(standing(moduleHouse(), REPORT, { subfloor: 'slab' }))
+    expect(undeclared.warnings[0]).toBe(
+      'Modules are drawn but the ground floor is not declared as precast modules — set the subfloor to "Factory modules on precast floors".',
+    )
+  })
+
+  test('a house without a plan', () => {
+    const house = steelHouse()
+    house.foundationInputs.groundPlan = null
+    const design = designFoundation(house)
+    expect([design.status, design.subfloor]).toEqual(['blocked', 'Concrete slab on ground'])
+    expect(['Ground floor', 'Storeys', 'FFL'].map((label) => told(design, label))).toEqual([
+      '—; footing system Stiffened raft slab',
+      '1 / —',
+      '—',
+    ])
+    expect(foundationScene(house)).toEqual([])
+  })
+
+  test('the engineer learns which loads are too small', () => {
+    const plan = linePlan({
+      ...{ n: [0, 0, 9000, 0], e: [9000, 0, 9000, 8000], s: [9000, 8000, 0, 8000], w: [0, 8000, 0, 0] },
+      middle: [0, 4000, 9000, 4000],
+    })
+    const storeys = [0, 1].map((storey) => ({ ...plan, level: { ...plan.level, storey, ffl: storey * 3000 } }))
+    const { assumptions } = designFoundation(designHouseFrame(storeys, { material: 'timber' }))
+    expect(assumptions.at(-1)).toMatch(/designed for the floor on one side only.*: G\.middle/)
+  })
+})
+
+describe('estimate lines', () => {
+  test('a slab', () => {
+    const lines = foundationEstimateLines(designFoundation(standing(steelHouse())))
+    expect(lines.map(({ code, unit, book_as }) => [code, unit, book_as]).slice(0, 4)).toEqual([
+      ['16-01', 'm3', 'Concrete N20 supply and place per m3'],
+      ['16-01', 'ea', 'Reinforcing mesh SL72 per sheet'],
+      ['16-01', 'm', 'Trench mesh / bars L11TM per lm'],
+      ['16-01', 'ea', 'Bar chairs (≤ 800 crs)'],
+    ])
+    expect(lines.at(-1)).toMatchObject({
+      ...{ key: 'fdn:concrete.pump', book_as: 'Concrete pump' },
+      basis: "one pour (preliminary — before the engineer's design)",
+    })
+    expect(foundationEstimateLines(recorded({})).at(-1)?.basis).toBe('one pour (to S-01)')
+  })
+
+  test('single bars are counted, mesh is not', () => {
+    const house = standing(steelHouse())
+    for (const wall of house.foundationInputs.groundPlan?.walls ?? []) wall.structure = { construction: 'block' }
+    const design = designFoundation(house)
+    const { qty = 0 } = design.quantities.find(({ key }) => key === 'reo.beam.n16') ?? {}
+    expect(qty).toBeGreaterThan(20)
+    expect(foundationEstimateLines(design).find(({ key }) => key === 'fdn:reo.beam.n16')).toMatchObject({
+      qty: 3 * qty,
+      description: '3-N16 in every beam',
+      basis: expect.stringContaining(`3 bars over ${qty} m: `),
+    })
+  })
+
+  test('modules, and nothing for those that nobody drew', () => {
+    const codes = (house: HouseFrameDesign) =>
+      foundationEstimateLines(designFoundation(house)).flatMap(({ code }) => (code === '16-01' ? [] : code))
+    expect(codes(standing(moduleHouse()))).toEqual(['16-02', '16-02', '16-02', '16-02', '16-03', '16-03'])
+    expect(codes(standing(steelHouse(), REPORT, { subfloor: 'precast-module' }))).toEqual([])
+  })
+})
+
+describe('the foundation in three dimensions', () => {
+  test('a raft', () => {
+    const [slab, north, ...others] = foundationScene(standing(steelHouse()))
+    expect(slab).toEqual({
+      ...{ c: [3000, -50, 2000], s: [6100, 100, 4100], yaw: 0, roll: 0, material: 'concrete', kind: 'foundation' },
+      ...{ ref: 'foundation:Slab 100 SL72', label: 'Slab 100 SL72' },
+    })
+    expect(north).toMatchObject({ c: [3000, -200, 100], s: [6100, 200, 300], label: 'Edge beam' })
+    expect(others).toHaveLength(3)
+  })
+
+  test('modules on their supports', () => {
+    const items = foundationScene(standing(moduleHouse(), REPORT, { foundation: { underfloorMm: 600 } }))
+    expect(items.filter(({ material }) => material === 'concrete')).toHaveLength(2)
+    expect(items[1]).toMatchObject({ c: [150, -600, 300], s: [300, 900, 300] })
+    const pulled = items.filter(({ material }) => material === 'support-up')
+    expect(pulled.every(({ label }) => label.endsWith(' kN uplift'))).toBe(true)
+  })
+
+  test.each([
+    [600, -900],
+    [0, -450],
+  ])('stumps under a floor %i above the ground', (underfloorMm, bottom) => {
+    const house = standing(steelHouse(), REPORT, { subfloor: 'bearers-on-stumps', foundation: { underfloorMm } })
+    house.foundationInputs.posts = [{ id: 'p', label: 'P1', level: 0, at: [1000, 2000], kN: 12, role: 'subfloor' }]
+    expect(foundationScene(house)).toMatchObject([
+      { c: [1000, bottom + 150, 2000], s: [400, 300, 400], material: 'support', label: 'P1 12 kN' },
+    ])
+  })
+})
