@@ -40,7 +40,7 @@ export interface SitePassAnswer {
 
 export interface CrateMoved {
   /** The units that stayed where they were when their crate left. */
-  not_advanced?: readonly { unit_tag?: string | null; reason?: string | null }[]
+  not_advanced?: readonly { unit_tag?: string | null; production_status?: string | null }[]
 }
 
 export interface LabelRead {

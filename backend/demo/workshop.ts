@@ -78,6 +78,10 @@ const CRATES = tableOf(
   8 | C-024 | 24 25 | -21 | -20 | -20`,
 )
 
+/** What is printed on a unit's label, and on a crate's. The numbers are those of their rows, from 1. */
+export const unitLabel = (unit: number): string => demoId('labels of units', unit).replaceAll('-', '')
+export const crateLabel = (crate: number): string => demoId('labels of crates', crate).replaceAll('-', '')
+
 const stageId = (unit: number, stage: number) => demoId('joinery_unit_stages', unit * MAKING.length + stage + 1)
 const moment = (day: string, clock: string) => (day === '' ? null : demoTime(demoDay(Number(day)), clock))
 
@@ -196,6 +200,10 @@ export function workshop(): DemoRows {
         delivered_at: moment(crate.arrived, '09:00'),
       }
     }),
+    'platform.labels': [
+      ...UNITS.map((_, at) => ({ token: unitLabel(at + 1), unit_id: demoId('joinery_units', at + 1) })),
+      ...CRATES.map((_, at) => ({ token: crateLabel(at + 1), crate_id: demoId('joinery_crates', at + 1) })),
+    ],
     joinery_crate_units: CRATES.flatMap((crate, at) =>
       crate.units.split(' ').map((unit) => ({
         crate_id: demoId('joinery_crates', at + 1),

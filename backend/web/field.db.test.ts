@@ -294,7 +294,7 @@ test('a unit moves on through its label, and what happens once is told apart', a
   expect(taken).toHaveLength(1)
   await labelsApi.install(token, 'defect_logged', { defect: 'Door rubs' })
   expect(await labelsApi.read(token, 'workshop', 2)).toMatchObject({
-    tag: { copy: 2, unit: { production_status: 'qa' } },
+    tag: { view: 'workshop', unit: { status: 'qa' } },
     member: { name: 'Olive Owner' },
   })
   await expect(labelsApi.crate(token, 'packed')).rejects.toMatchObject({ status: 409 })

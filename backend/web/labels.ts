@@ -5,8 +5,13 @@ import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { storeDocument } from '@/backend/web/stored-documents'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, number, oneOf, text } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
+import type { LabelCheck, LabelCrate, LabelInstall, LabelTag, TaggedItem } from '@/domain/workshop/label-tag'
 import { NOTE_KIND_WORDS, type NoteKind, SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
+import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
+import { stageDoneBlockers, stageStartBlockers } from '@/domain/workshop/stage-blockers'
+import type { ProductionRules } from '@/domain/workshop/stage-records'
 
 /**
  * What is done with a printed label. Whoever reaches this address works for the firm and acts as themself, so no PIN
@@ -58,10 +63,16 @@ async function keep(call: FirmCall, { token }: Label, action: string, copy = 0, 
 }
 
 /** The photos are kept before the rest: were they lost after it, trying again would record it twice, or say it is done. */
-async function keepPhotos(call: FirmCall, label: Label, photos: readonly File[], folder: string): Promise<string[]> {
-  const about = { project_id: label.project_id, type: 'Workshop Photos', folder, source_type: 'label' }
+async function keepPhotos(
+  call: FirmCall,
+  label: Label,
+  photos: readonly File[],
+  folder: string,
+  source = { source_type: 'label', source_id: label.token },
+): Promise<string[]> {
+  const about = { project_id: label.project_id, type: 'Workshop Photos', folder, ...source }
   const ids: string[] = []
-  for (const photo of photos) ids.push((await storeDocument(call, photo, { ...about, source_id: label.token })).id)
+  for (const photo of photos) ids.push((await storeDocument(call, photo, about)).id)
   return ids
 }
 
@@ -69,34 +80,127 @@ const copyFrom = (value: string | undefined): number => Number.parseInt(value ??
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
-const read = forFirm('GET /api/q/:token', async (call) => {
+interface LabelRecord {
+  action: string
+  copy: number
+  created_at: Date
+}
+
+/** What the firm asks of its stages, until it has settings of its own. */
+const RULES: ProductionRules = {
+  over_hours_pct: 10,
+  stall_days: 3,
+  stages: {
+    machining: { photo_required: false, min_photos: 0, required_files: ['machine_files'] },
+    assembly: { photo_required: true, min_photos: 1, required_files: ['assembly_pack'] },
+    finishing: { photo_required: false, min_photos: 0, required_files: [] },
+    qa: { photo_required: true, min_photos: 1, required_files: [] },
+  },
+}
+
+async function stagesOf({ context }: FirmCall, unitId: string): Promise<TaggedItem['stages']> {
+  const loaded = await loadUnitStages(context.db, { orgId: context.orgId, unitId })
+  if (!loaded.ready) return { ready: false, stages: [] }
+  const { stages, checks, photos } = loaded
+  return {
+    ready: true,
+    stages: stages.map((stage) => ({
+      ...stage,
+      checks: checks as LabelCheck[],
+      photos: photos.filter(({ stage_id }) => stage_id === stage.id),
+      start_blockers: stageStartBlockers({ stage, rules: RULES }),
+      done_blockers: stageDoneBlockers({ stage, checks, photos, rules: RULES }),
+    })),
+  }
+}
+
+const OUTCOMES = ['installed', 'requires_rework', 'defect_logged']
+
+/** `records`: the newest first. What was logged last about a copy counts; one that needs rework is to be installed again. */
+function installOf(unit: Row<'joinery_units'>, records: readonly LabelRecord[], copy: number | null): LabelInstall {
+  const logged = records.filter(({ action }) => OUTCOMES.includes(action))
+  const timeOf = (action: string) => records.find((one) => one.action === action)?.created_at.toISOString() ?? null
+  const numbers = Array.from({ length: unit.qty ?? 1 }, (_, at) => at + 1)
+  const isIn = (one: number) => {
+    const last = logged.find((record) => (record.copy || 1) === one)
+    return !!last && last.action !== 'requires_rework'
+  }
+  const open = numbers.filter((one) => !isIn(one))
+  return {
+    location: unit.location,
+    qty: numbers.length,
+    copy,
+    progress: {
+      done: numbers.length - open.length,
+      of: numbers.length,
+      open,
+      spots: numbers.filter(isIn).map((spot) => ({ spot })),
+      complete: open.length === 0,
+    },
+    arrived_at: timeOf('arrived'),
+    installed: logged[0] ? { status: logged[0].action, at: logged[0].created_at.toISOString() } : null,
+    signoff_requested_at: timeOf('complete'),
+  }
+}
+
+async function crateOf({ context }: FirmCall, crateId: string): Promise<LabelCrate> {
+  const crate = checked(await context.db.from('joinery_crates').select('*').eq('id', crateId).single())
+  const packed = checked(await context.db.from('joinery_crate_units').select('unit_id').eq('crate_id', crateId))
+  const ids = packed.map(({ unit_id }) => unit_id)
+  const units = checked(await context.db.from('joinery_units').select('*').in('id', ids).order('unit_tag'))
+  return {
+    ...crate,
+    number: crate.crate_number ?? '',
+    address: crate.delivery_address,
+    units: units.map(taggedUnit),
+  }
+}
+
+const taggedUnit = (unit: Row<'joinery_units'>) => ({
+  tag: unit.unit_tag,
+  name: unit.name,
+  location: unit.location,
+  status: unit.production_status,
+})
+
+const ON_SITE = ['dispatched', 'installed']
+
+const read = forFirm('GET /api/q/:token', async (call): Promise<LabelTag> => {
   const { backend, context, person, query } = call
   const label = await labelOf(call)
-  const [unit, stages, crate, records] = await Promise.all([
-    label.unit_id ? context.db.from('joinery_units').select('*').eq('id', label.unit_id).maybeSingle() : null,
-    label.unit_id ? context.db.from('joinery_unit_stages').select('*').eq('unit_id', label.unit_id).order('seq') : null,
-    label.crate_id ? context.db.from('joinery_crates').select('*').eq('id', label.crate_id).maybeSingle() : null,
-    backend.asService((sql) =>
-      sql.query(
-        `select action, copy, note, created_at from platform.label_records where token = $1
-         order by created_at desc, id limit 20`,
-        [label.token],
-      ),
+  const unit = label.unit_id
+    ? checked(await context.db.from('joinery_units').select('*').eq('id', label.unit_id).single())
+    : null
+  const { rows: records } = await backend.asService((sql) =>
+    sql.query<LabelRecord>(
+      'select action, copy, created_at from platform.label_records where token = $1 order by created_at desc, id',
+      [label.token],
     ),
-  ])
-  const error = unit?.error ?? stages?.error ?? crate?.error
-  if (error) throw new Error(error.message)
-  const copy = copyFrom(query.get('c') ?? undefined) || null
+  )
+  const project = label.project_id
+    ? checked(await context.db.from('projects').select('name').eq('id', label.project_id).single())
+    : null
+  const isOnSite = query.get('view') === 'install' || ON_SITE.includes(unit?.production_status ?? '')
+  const view = unit && isOnSite ? 'install' : unit?.production_status === 'complete' ? 'care' : 'workshop'
+  const isMaking = view === 'workshop' && unit
   return {
-    tag: {
-      token: label.token,
-      copy,
-      unit: unit?.data ?? null,
-      stages: stages?.data ?? [],
-      crate: crate?.data ?? null,
-      scans: records.rows,
-    },
     member: { id: person.id, name: person.name },
+    actions: isMaking ? ['cut', 'edged', 'machined', 'assembled', 'sprayed', 'issue'] : unit ? ['issue'] : [],
+    tag: {
+      view,
+      projectName: project?.name,
+      unit: unit && taggedUnit(unit),
+      stages: isMaking ? await stagesOf(call, unit.id) : null,
+      install:
+        view === 'install' && unit ? installOf(unit, records, copyFrom(query.get('c') ?? undefined) || null) : null,
+      crate: label.crate_id ? await crateOf(call, label.crate_id) : null,
+      care:
+        view === 'care' ? { lines: ['Wipe with a damp cloth, and dry it.', 'Tighten the hinges once a year.'] } : null,
+      scans: records
+        .filter(({ action }) => Object.hasOwn(SCAN_WORDS, action))
+        .slice(0, 10)
+        .map(({ action, created_at }) => ({ action, at: created_at.toISOString() })),
+    },
   }
 })
 
@@ -196,7 +300,10 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
   if (checkId && !checked(await line().select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle())) {
     return refuse(404, 'This line is not on the list any more.')
   }
-  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`)
+  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`, {
+    source_type: 'joinery_unit_stage',
+    source_id: stageId,
+  })
   if (checkId) {
     checked(await line().update({ photo_document_id: documentId }).eq('stage_id', stageId).eq('id', checkId))
   }

@@ -126,8 +126,10 @@ export function nextCrateMove({ packed_at, dispatched_at, delivered_at }: LabelC
 export function crateText(move: CrateMove, answer: CrateMoved | undefined): string {
   if (move === 'packed') return 'Crate packed.'
   if (move === 'delivered') return 'Delivered, with its proof.'
-  const left = (answer?.not_advanced ?? []).map(({ unit_tag, reason }) => joined([unit_tag || 'A unit', reason], ': '))
+  const left = (answer?.not_advanced ?? []).map(({ unit_tag, production_status: status }) =>
+    joined([unit_tag || 'one unit', status && `(${wordOf(STAGE_WORDS, status)})`], ' '),
+  )
   return left.length > 0
-    ? `Crate dispatched, but not all of its units are on their way. ${left.join('. ')}.`
+    ? `Crate dispatched, but not all of its units are on their way: ${left.join(', ')}.`
     : 'Crate dispatched — its units are on their way.'
 }

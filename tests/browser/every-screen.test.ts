@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { DEMO_EMAIL, demoRows } from '@/backend/demo'
 import { contact } from '@/backend/demo/companies'
 import { demoId } from '@/backend/demo/ids-and-days'
+import { unitLabel } from '@/backend/demo/workshop'
 import { openApp } from '@/tests/browser/app'
 
 /**
@@ -21,6 +22,7 @@ const RECORDS: Readonly<Record<string, string>> = {
   'contacts/[id]': demoId('companies', 3),
   'leads/[id]': demoId('leads', 2),
   'comms/[key]': contact('Fatima Siddiqui'),
+  'label/[token]': unitLabel(1),
 }
 
 /** They only send people on, or need an answer from outside. */

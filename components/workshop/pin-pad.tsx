@@ -1,0 +1,136 @@
+import { useRef, useState } from 'react'
+import { StyleSheet, Text, View } from 'react-native'
+import { errorMessage, fieldOf } from '@/client/api-error'
+import { haptics } from '@/client/platform/haptics'
+import { workshopApi } from '@/client/workshop-api'
+import { Sheet } from '@/components/leads/sheet'
+import { Icon } from '@/components/ui/icon'
+import { Press } from '@/components/ui/press'
+import { colors, fonts, glass, type } from '@/components/ui/theme'
+import type { StationWorker } from '@/domain/workshop/station-rules'
+
+export interface PinPadProps {
+  visible: boolean
+  onClose: () => void
+  onSignOn: (worker: StationWorker) => void
+}
+
+const TITLE = 'Sign on with your PIN'
+const LENGTH = 4
+
+/** Where crew sign on at a workshop station. */
+export const PinPad = ({ visible, onClose, onSignOn }: PinPadProps) => (
+  <Sheet visible={visible} title={TITLE} onClose={onClose}>
+    <Pad onSignOn={onSignOn} />
+  </Sheet>
+)
+
+const REFUSALS: Readonly<Record<string, string>> = {
+  unknown_pin: 'PIN not recognised',
+  too_many_attempts: 'Too many tries — wait a few minutes',
+  inactive_crew: 'This worker is no longer active',
+}
+
+function refusalText(failure: unknown): string {
+  const word = String(fieldOf(failure, 'message'))
+  return (Object.hasOwn(REFUSALS, word) && REFUSALS[word]) || errorMessage(failure)
+}
+
+const DELETE = 'delete'
+const ROWS = [
+  ['1', '2', '3'],
+  ['4', '5', '6'],
+  ['7', '8', '9'],
+  ['', '0', DELETE],
+] as const
+
+function Pad({ onSignOn }: Pick<PinPadProps, 'onSignOn'>) {
+  const [typed, setTyped] = useState('')
+  const [failure, setFailure] = useState<string | null>(null)
+  const [isChecking, setChecking] = useState(false)
+  // Fast fingers press again before the last digit is drawn.
+  const pin = useRef('')
+  const show = (next: string) => {
+    pin.current = next
+    setTyped(next)
+  }
+
+  const check = async () => {
+    setChecking(true)
+    try {
+      const { crew, pass, expires_at } = await workshopApi.signOn(pin.current)
+      haptics.success()
+      onSignOn({ id: crew.id, name: crew.name, pass, expiresAt: expires_at })
+    } catch (refusal) {
+      haptics.error()
+      setFailure(refusalText(refusal))
+      show('')
+    } finally {
+      setChecking(false)
+    }
+  }
+  const press = (key: string) => {
+    if (pin.current.length === LENGTH) return
+    if (key === DELETE) return show(pin.current.slice(0, -1))
+    setFailure(null)
+    show(pin.current + key)
+    if (pin.current.length === LENGTH) check()
+  }
+
+  return (
+    <View style={styles.pad}>
+      <View role="img" aria-label={`${typed.length} of ${LENGTH} digits`} style={styles.dots}>
+        {Array.from({ length: LENGTH }, (_, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+          <View key={at} style={[styles.dot, at < typed.length && styles.filled]} />
+        ))}
+      </View>
+      <Text
+        role={failure ? 'alert' : 'status'}
+        aria-live="polite"
+        style={[type.body, styles.line, failure !== null && { color: colors.dangerFg }]}
+      >
+        {isChecking ? 'Checking…' : (failure ?? 'Your 4-digit crew PIN')}
+      </Text>
+      <View style={[styles.keys, isChecking && { opacity: 0.45 }]}>
+        {ROWS.map((row) => (
+          <View key={row.join()} style={styles.row}>
+            {row.map((key) => (key ? <Key key={key} name={key} onPress={() => press(key)} /> : <View key="" style={styles.key} />))}
+          </View>
+        ))}
+      </View>
+    </View>
+  )
+}
+
+const Key = ({ name, onPress }: { name: string; onPress: () => void }) => (
+  <Press
+    role="button"
+    aria-label={name === DELETE ? 'Delete' : name}
+    onPress={onPress}
+    style={({ pressed }) => [styles.key, name !== DELETE && styles.digit, pressed && styles.pressed]}
+  >
+    {name === DELETE ? (
+      <Icon name="backspace-outline" size={26} color={colors.textMuted} />
+    ) : (
+      <Text maxFontSizeMultiplier={1.4} style={styles.label}>
+        {name}
+      </Text>
+    )}
+  </Press>
+)
+
+const styles = StyleSheet.create({
+  pad: { alignItems: 'center', gap: 14, paddingTop: 6 },
+  dots: { flexDirection: 'row', gap: 18 },
+  dot: { width: 16, height: 16, borderRadius: 8, borderWidth: 2, borderColor: colors.borderStrong },
+  filled: { backgroundColor: colors.accent, borderColor: colors.accent },
+  line: { textAlign: 'center' },
+  keys: { width: '100%', maxWidth: 340, gap: 10 },
+  row: { flexDirection: 'row', gap: 10 },
+  // Pressed with gloves on.
+  key: { flex: 1, minHeight: 60, alignItems: 'center', justifyContent: 'center', borderRadius: 14 },
+  digit: { backgroundColor: colors.bgElevated, borderWidth: 1, borderColor: glass.card.rim },
+  pressed: { backgroundColor: colors.bgActive },
+  label: { fontFamily: fonts.sansSemi, fontSize: 26, color: colors.textPrimary },
+})

@@ -1,0 +1,140 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { ClockedStation } from '@/client/station-clock'
+import { loadStation, type StationState, saveStation } from '@/client/station-store'
+import { localDay } from '@/domain/shared/days'
+import type { StationWorker } from '@/domain/workshop/station-rules'
+import type { ScanTone } from './scan-toast'
+import { isLeftIdle, jobsToday, type Tallies, withGoodPasses, withScan } from './station-model'
+
+/** A state that also gives its newest value to what began before it changed. */
+function useNewest<T>(initial: T | (() => T)) {
+  const [value, setValue] = useState(initial)
+  const newest = useRef(value)
+  const [access] = useState(() => ({
+    read: () => newest.current,
+    set: (next: T | ((now: T) => T)) => {
+      newest.current = next instanceof Function ? next(newest.current) : next
+      setValue(() => newest.current)
+    },
+  }))
+  return { value, ...access }
+}
+
+const SWEEP_MS = 30_000
+const TOAST_MS = 4_000
+
+const without = <Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyMap<string, Value> =>
+  new Map([...map].filter(([other]) => other !== key))
+
+/** Which station a device is at, who has signed on there, whose scans come next, and on which jobs they were. */
+export function useStation() {
+  const state = useNewest<StationState | null>(null)
+  const selected = useNewest<string | null>(null)
+  const tallies = useNewest<Tallies>(() => new Map())
+  const lastActivity = useRef(Date.now())
+  const { toast, tell } = usePassingToast()
+
+  const { read, set } = state
+  const change = useMemo(
+    () => (next: (now: StationState) => Partial<StationState>) => set((now) => now && { ...now, ...next(now) }),
+    [set],
+  )
+
+  const { set: select } = selected
+  useEffect(() => {
+    let isOver = false
+    loadStation().then((stored) => {
+      if (isOver) return
+      set(stored)
+      const [only, ...others] = stored.workers
+      if (only && others.length === 0) select(only.id)
+    })
+    return () => {
+      isOver = true
+    }
+  }, [set, select])
+  const { value: shown } = state
+  useEffect(() => {
+    if (shown) saveStation(shown)
+  }, [shown])
+
+  const workers = shown?.workers ?? NOBODY
+  const selectedId = selected.value
+  useEffect(() => {
+    const sweep = () => {
+      const now = Date.now()
+      if (selectedId && isLeftIdle(workers, lastActivity.current, now)) select(null)
+      const good = withGoodPasses(workers, now)
+      if (good !== workers) change(() => ({ workers: good }))
+    }
+    const timer = setInterval(sweep, SWEEP_MS)
+    return () => clearInterval(timer)
+  }, [workers, selectedId, select, change])
+
+  const touch = () => {
+    lastActivity.current = Date.now()
+  }
+  const remove = (id: string) => {
+    change((now) => ({ workers: now.workers.filter((worker) => worker.id !== id) }))
+    select((now) => (now === id ? null : now))
+  }
+  const signOff = (id: string) => {
+    remove(id)
+    tallies.set((now) => without(now, id))
+  }
+  const clocked: ClockedStation = {
+    locationId: () => read()?.locationId ?? null,
+    setLocation: (locationId) => change(() => ({ locationId })),
+    jobsToday: (id) => jobsToday(tallies.read(), id, localDay()),
+    tell,
+    signOff,
+  }
+  return {
+    isRead: shown !== null,
+    stationId: shown?.stationId ?? null,
+    workers,
+    worker: workers.find(({ id }) => id === selectedId) ?? null,
+    toast,
+    tell,
+    /** For the time clock. */
+    clocked,
+    chooseStation: (stationId: string) => change(() => ({ stationId })),
+    /** The device may be carried to another workshop. */
+    leaveStation: () => change(() => ({ stationId: null, locationId: null })),
+    signOn: (worker: StationWorker) => {
+      change((now) => ({ workers: [...now.workers.filter(({ id }) => id !== worker.id), worker] }))
+      select(worker.id)
+      touch()
+    },
+    select: (id: string) => {
+      select(id)
+      touch()
+    },
+    signOff,
+    /** Their pass is no longer good: what they have scanned stays counted until they sign on again. */
+    dropPass: remove,
+    touch,
+    countScan: (workerId: string, job: { id: string; name?: string | null }) =>
+      tallies.set((now) => withScan(now, workerId, job, localDay())),
+  }
+}
+
+const NOBODY: readonly StationWorker[] = []
+
+export interface StationToast {
+  text: string
+  tone: ScanTone
+}
+
+/** Each toast takes the place of the one before, and has its own time. */
+function usePassingToast() {
+  const [toast, setToast] = useState<StationToast | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const tell = (text: string, tone: ScanTone, ms = TOAST_MS) => {
+    clearTimeout(timer.current)
+    setToast({ text, tone })
+    timer.current = setTimeout(() => setToast(null), ms)
+  }
+  return { toast, tell }
+}

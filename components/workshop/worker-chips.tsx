@@ -1,0 +1,84 @@
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { firstName } from '@/client/station-clock'
+import { Icon } from '@/components/ui/icon'
+import { chosen, Press } from '@/components/ui/press'
+import { colors, fonts, spacing } from '@/components/ui/theme'
+import { initials } from '@/domain/shared/contact-words'
+import type { StationWorker } from '@/domain/workshop/station-rules'
+
+export interface WorkerChipsProps {
+  workers: readonly StationWorker[]
+  /** Whose scans come next. */
+  selected: StationWorker | null
+  onSelect: (worker: StationWorker) => void
+  /** A long press: what else can be done for them. */
+  onMore: (worker: StationWorker) => void
+  onSignOn: () => void
+}
+
+/** Who has signed on at a station, and the way on for the next one. */
+export const WorkerChips = ({ workers, selected, onSelect, onMore, onSignOn }: WorkerChipsProps) => (
+  <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.row} contentContainerStyle={styles.chips}>
+    {workers.map((worker) => {
+      const isSelected = worker === selected
+      return (
+        <Press
+          key={worker.id}
+          role="button"
+          aria-label={isSelected ? `${worker.name}, scanning` : `Switch to ${worker.name}`}
+          {...chosen(isSelected)}
+          onPress={() => onSelect(worker)}
+          onLongPress={() => onMore(worker)}
+          style={({ pressed }) => [styles.chip, isSelected && styles.selected, pressed && { opacity: 0.8 }]}
+        >
+          <View style={[styles.badge, isSelected && styles.selectedBadge]}>
+            <Text maxFontSizeMultiplier={1.2} style={styles.initials}>
+              {initials(worker.name)}
+            </Text>
+          </View>
+          <Text style={[styles.name, isSelected && { color: colors.textOnAccent }]}>{firstName(worker.name)}</Text>
+        </Press>
+      )
+    })}
+    <Press
+      role="button"
+      aria-label="Sign on"
+      onPress={onSignOn}
+      style={({ pressed }) => [styles.chip, styles.add, pressed && { opacity: 0.8 }]}
+    >
+      <Icon name="add" size={22} color={colors.textPrimary} />
+      <Text style={styles.name}>Sign on</Text>
+    </Press>
+  </ScrollView>
+)
+
+const styles = StyleSheet.create({
+  row: { flexGrow: 0 },
+  // In the middle while they fit side by side.
+  chips: { flexGrow: 1, justifyContent: 'center', gap: 10, paddingHorizontal: spacing.md },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: 52,
+    paddingLeft: 8,
+    paddingRight: 18,
+    borderRadius: 26,
+    borderWidth: 1,
+    borderColor: colors.borderStrong,
+    backgroundColor: colors.bgElevated,
+  },
+  selected: { backgroundColor: colors.accentShadow, borderColor: colors.accent },
+  badge: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 18,
+    backgroundColor: colors.bgActive,
+  },
+  selectedBadge: { backgroundColor: colors.accent },
+  initials: { fontFamily: fonts.sansBold, fontSize: 13, color: colors.textPrimary },
+  name: { fontFamily: fonts.sansBold, fontSize: 15, color: colors.textPrimary },
+  add: { paddingLeft: 14, backgroundColor: 'transparent' },
+})
