@@ -128,11 +128,21 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
 }
 
 let lastTapId: string | null = null
+let holds = 0
+
+/** Until what this gives back is called, taps on alerts open nothing: whoever taps may not be whose alerts they are. */
+export function holdAlertTaps(): () => void {
+  holds += 1
+  return () => {
+    holds -= 1
+  }
+}
 
 /** The tap that opened the app can come twice: it opens its screen once. */
 function openTap({ id, link }: AlertTap): void {
   if (id !== null && id === lastTapId) return
   lastTapId = id
+  if (holds > 0) return
   router.push(appRouteForLink(link) as never)
 }
 

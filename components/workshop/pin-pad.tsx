@@ -95,7 +95,9 @@ function Pad({ onSignOn }: Pick<PinPadProps, 'onSignOn'>) {
       <View style={[styles.keys, isChecking && { opacity: 0.45 }]}>
         {ROWS.map((row) => (
           <View key={row.join()} style={styles.row}>
-            {row.map((key) => (key ? <Key key={key} name={key} onPress={() => press(key)} /> : <View key="" style={styles.key} />))}
+            {row.map((key) =>
+              key ? <Key key={key} name={key} onPress={() => press(key)} /> : <View key="" style={styles.key} />,
+            )}
           </View>
         ))}
       </View>

@@ -45,7 +45,8 @@ export function withScan(
 ): Tallies {
   const before = jobsToday(tallies, workerId, today)
   const count = (before.find((job) => job.id === id)?.count ?? 0) + 1
-  const jobs = count > 1 ? before.map((job) => (job.id === id ? { id, name, count } : job)) : [...before, { id, name, count }]
+  const jobs =
+    count > 1 ? before.map((job) => (job.id === id ? { id, name, count } : job)) : [...before, { id, name, count }]
   return new Map(tallies).set(workerId, { day: today, jobs })
 }
 

@@ -1,0 +1,22 @@
+/** The device's own lock: a face, a finger or the passcode. */
+import { authenticateAsync } from 'expo-local-authentication'
+
+/** "none": there is no lock to ask for. */
+export type LockAnswer = 'opened' | 'refused' | 'none'
+
+const WITHOUT_LOCK = ['not_enrolled', 'passcode_not_set', 'not_available']
+
+export interface LockQuestion {
+  prompt: string
+  cancel: string
+}
+
+export async function askForLock({ prompt, cancel }: LockQuestion): Promise<LockAnswer> {
+  try {
+    const answer = await authenticateAsync({ promptMessage: prompt, cancelLabel: cancel })
+    if (answer.success) return 'opened'
+    return WITHOUT_LOCK.includes(answer.error) ? 'none' : 'refused'
+  } catch {
+    return 'refused'
+  }
+}

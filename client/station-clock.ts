@@ -1,0 +1,202 @@
+import { errorMessage } from '@/client/api-error'
+import { choose, confirm } from '@/client/platform/dialogs'
+import {
+  type ClockAnswer,
+  type ClockIntent,
+  type ClockOptions,
+  clockRefusal,
+  type SplitPart,
+  workshopApi,
+} from '@/client/workshop-api'
+import { counted } from '@/domain/shared/texts'
+import { percentSplit, type StationWorker } from '@/domain/workshop/station-rules'
+
+/**
+ * The time clock of a device at a workshop station: after a worker has signed on it offers to clock them in, and when they
+ * go it asks which jobs the time was on.
+ */
+
+/** A job of which somebody scanned parts today. */
+export interface ScannedJob {
+  id: string
+  name: string | null
+  count: number
+}
+
+/** The station as it is at each moment: a step of a flow may come minutes after the one before. */
+export interface ClockedStation {
+  locationId: () => string | null
+  setLocation: (id: string) => void
+  /** In the order of their first scan. */
+  jobsToday: (workerId: string) => readonly ScannedJob[]
+  tell: (text: string, tone: 'ok' | 'bad' | 'neutral', ms: number) => void
+  signOff: (workerId: string) => void
+}
+
+const MOST_JOBS = 6
+
+/** "Hannah" of "Hannah Weiss". */
+export const firstName = (name: string): string => name.split(' ', 1)[0] ?? name
+
+const hoursAndMinutes = (minutes: number): string => `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+
+/** Asks where the device stands when the web app can't tell. Null when the person leaves that open. */
+async function clock(
+  station: ClockedStation,
+  worker: StationWorker,
+  intent: ClockIntent,
+  options: Omit<ClockOptions, 'locationId'> = {},
+): Promise<ClockAnswer | null> {
+  for (;;) {
+    try {
+      return await workshopApi.clock(intent, worker.pass, { ...options, locationId: station.locationId() })
+    } catch (failure) {
+      const refusal = clockRefusal(failure)
+      if (refusal?.error !== 'pick_location' || !refusal.locations) throw failure
+      const choices = refusal.locations.map(({ name }) => ({ label: name }))
+      const picked = await choose({ title: 'Which workshop is this device at?', choices })
+      const location = picked === null ? null : refusal.locations[picked]
+      if (!location) return null
+      station.setLocation(location.id)
+    }
+  }
+}
+
+// In -----------------------------------------------------------------------------------------------------------------
+
+export async function offerClockIn(station: ClockedStation, worker: StationWorker): Promise<void> {
+  const { tell } = station
+  const first = firstName(worker.name)
+  let status: ClockAnswer | null
+  try {
+    status = await clock(station, worker, 'status')
+  } catch (failure) {
+    const refusal = clockRefusal(failure)
+    if (refusal?.error === 'no_location') {
+      tell(refusal.message || 'No workshop set up to clock on at', 'neutral', 5_000)
+    }
+    return
+  }
+  if (!status) return
+  const { open, location } = status
+  if (open?.here) return
+  if (open && !open.on_site) {
+    tell(`${first} is clocked in at ${open.location_name || 'another workshop'}`, 'neutral', 5_000)
+    return
+  }
+
+  const isIn = open
+    ? await confirm({
+        title: `${first} is signed in on site`,
+        message: `At ${open.project_name || 'a job'}. Sign them out there and clock them in here?`,
+        action: 'Clock in here',
+        cancel: 'Leave it',
+      })
+    : await confirm({
+        title: `Clock ${first} in?`,
+        message: `${first} is not clocked in today.`,
+        action: 'Clock in',
+        cancel: 'Not now',
+      })
+  if (!isIn) return
+  try {
+    if (await clock(station, worker, 'in', open ? { closeSite: true } : {})) {
+      tell(`${first} clocked in at ${location?.name || 'the workshop'}`, 'ok', 4_000)
+    }
+  } catch (failure) {
+    tell(errorMessage(failure), 'bad', 6_000)
+  }
+}
+
+// Off ----------------------------------------------------------------------------------------------------------------
+
+export async function clockOff(station: ClockedStation, worker: StationWorker): Promise<void> {
+  const { tell } = station
+  const first = firstName(worker.name)
+  const leave = async (splits?: readonly SplitPart[]) => {
+    const answer = await clock(station, worker, 'out', { splits })
+    if (!answer) return
+    const minutes = answer.shift?.payable_minutes
+    tell(`${first} clocked off${minutes == null ? '' : ` · ${hoursAndMinutes(minutes)}`}`, 'ok', 5_000)
+    station.signOff(worker.id)
+  }
+  try {
+    await leave()
+  } catch (failure) {
+    const refusal = clockRefusal(failure)
+    switch (refusal?.error) {
+      case 'not_in':
+        return tell(`${first} is not clocked in`, 'neutral', 4_000)
+      case 'open_on_site':
+        return tell(
+          `${first} is signed in on site at ${refusal.project_name || 'a job'} — sign off there`,
+          'bad',
+          6_000,
+        )
+      case 'splits_required':
+        break
+      default:
+        return tell(errorMessage(failure), 'bad', 6_000)
+    }
+
+    const choices = await splitChoices(station.jobsToday(worker.id), refusal.last_split)
+    if (choices.length === 0) {
+      return tell('No jobs to put the time on — clock off at the workshop QR', 'bad', 6_000)
+    }
+    const picked = await choose({
+      title: `Clock ${first} off — ${hoursAndMinutes(refusal.open_shift?.total_minutes ?? 0)}`,
+      message: 'Which jobs was the time on?',
+      choices,
+    })
+    const choice = picked === null ? null : choices[picked]
+    if (choice) await leave(choice.splits).catch((refused) => tell(errorMessage(refused), 'bad', 6_000))
+  }
+}
+
+interface SplitChoice {
+  label: string
+  splits: readonly SplitPart[]
+}
+
+const onJob = (project_id: string, percent: number): SplitPart => ({ activity: 'project', project_id, percent })
+
+async function splitChoices(
+  jobs: readonly ScannedJob[],
+  lastSplit: readonly SplitPart[] | null | undefined,
+): Promise<SplitChoice[]> {
+  const choices: SplitChoice[] = []
+  const shares = percentSplit(jobs.map(({ id, count }) => ({ key: id, weight: count })))
+  if (shares.length > 0) {
+    const names = new Map(jobs.map(({ id, name }) => [id, name]))
+    const texts = shares.map(({ key, percent }) => `${names.get(key) || 'a job'} ${percent}%`)
+    choices.push({
+      label: `By today's scans: ${texts.join(' · ')}`,
+      splits: shares.map(({ key, percent }) => onJob(key, percent)),
+    })
+  }
+  if (Array.isArray(lastSplit) && lastSplit.length > 0) {
+    choices.push({
+      label: `Same as last time (${counted(lastSplit.length, 'part')})`,
+      splits: (lastSplit as readonly SplitPart[]).map(({ activity, project_id, percent }) => ({
+        activity,
+        ...(activity === 'project' && { project_id }),
+        percent,
+      })),
+    })
+  }
+  return choices.length > 0 ? choices : wholeJobs()
+}
+
+/** The jobs with units in the workshop. */
+async function wholeJobs(): Promise<SplitChoice[]> {
+  try {
+    const { units } = await workshopApi.units()
+    const names = new Map(units.map(({ project_id, project_name }) => [project_id, project_name]))
+    return [...names].slice(0, MOST_JOBS).map(([id, name]) => ({
+      label: `All on ${name || 'Job'}`,
+      splits: [onJob(id, 100)],
+    }))
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,32 @@
+import { secureStore } from '@/client/platform/secure-store'
+import { asRecord } from '@/domain/shared/schema'
+import type { StationWorker } from '@/domain/workshop/station-rules'
+
+/** What a device at a workshop station remembers: which station it is at, and who has signed on there. */
+
+const KEY = 'tarnel.station.v1'
+
+export interface StationState {
+  stationId: string | null
+  /** The workshop at which this device clocks people in. */
+  locationId: string | null
+  /** In the order in which they signed on. */
+  workers: readonly StationWorker[]
+}
+
+export const isPassGood = ({ expiresAt }: StationWorker, now: number = Date.now()): boolean =>
+  Date.parse(expiresAt) > now
+
+/** Without those whose pass has run out. A store that can't be read is as an empty one. */
+export async function loadStation(): Promise<StationState> {
+  try {
+    const stored = asRecord(JSON.parse((await secureStore.getItem(KEY)) ?? '{}')) as Partial<StationState>
+    const { stationId = null, locationId = null, workers = [] } = stored
+    return { stationId, locationId, workers: workers.filter((worker) => isPassGood(worker)) }
+  } catch {
+    return { stationId: null, locationId: null, workers: [] }
+  }
+}
+
+export const saveStation = (state: StationState): Promise<void> =>
+  secureStore.setItem(KEY, JSON.stringify(state)).catch(() => undefined)

@@ -1,0 +1,101 @@
+import { fieldOf } from '@/client/api-error'
+import { web } from '@/client/web'
+import type { Station, WorkshopUnit } from '@/domain/workshop/station-rules'
+
+/** The workshop on the web app: its units, its stations, and who works there. */
+
+export interface WorkshopUnits {
+  units: readonly WorkshopUnit[]
+  counts: { in_production: number; ready_to_dispatch: number; overdue: number }
+}
+
+/** A crew member has typed their PIN. */
+export interface StationSignOn {
+  crew: { id: string; name: string }
+  pass: string
+  expires_at: string
+}
+
+/** A share of a shift. Other activities than "project" come from the web app, and go back as they came. */
+export interface SplitPart {
+  activity: string
+  project_id?: string
+  percent: number
+}
+
+export type ClockIntent = 'status' | 'in' | 'out'
+
+export interface OpenShift {
+  /** At the place where this device clocks. */
+  here?: boolean
+  /** Signed in on a building site. */
+  on_site?: boolean
+  location_name?: string | null
+  project_name?: string | null
+}
+
+export interface ClockAnswer {
+  open?: OpenShift | null
+  location?: { name?: string | null } | null
+  shift?: { payable_minutes?: number | null } | null
+}
+
+export interface ClockOptions {
+  locationId?: string | null
+  splits?: readonly SplitPart[]
+  /** Ends the sign-in on a site too. */
+  closeSite?: boolean
+}
+
+/** Why a clock call was refused, by the word in `error`; null for a failure of another kind. */
+export type ClockRefusal =
+  | { error: 'pick_location'; locations?: readonly { id: string; name: string }[] }
+  | { error: 'no_location'; message?: string | null }
+  | { error: 'not_in' }
+  | { error: 'open_on_site'; project_name?: string | null }
+  | {
+      error: 'splits_required'
+      last_split?: readonly SplitPart[] | null
+      open_shift?: { total_minutes?: number | null } | null
+    }
+
+const CLOCK_REFUSALS: readonly unknown[] = ['pick_location', 'no_location', 'not_in', 'open_on_site', 'splits_required']
+
+export function clockRefusal(failure: unknown): ClockRefusal | null {
+  const body = fieldOf(failure, 'body')
+  return CLOCK_REFUSALS.includes(fieldOf(body, 'error')) ? (body as ClockRefusal) : null
+}
+
+/** As a form would send them; what is empty, 0 or false is left out. */
+function filterQuery(filters: Readonly<Record<string, string | number | boolean | null | undefined>>): string {
+  const given = Object.entries(filters).flatMap(([name, value]) => (value ? [[name, String(value)]] : []))
+  return given.length > 0 ? `?${new URLSearchParams(given)}` : ''
+}
+
+export const workshopApi = {
+  units: (filters: Parameters<typeof filterQuery>[0] = {}): Promise<WorkshopUnits> =>
+    web<WorkshopUnits>(`/api/workshop/units${filterQuery(filters)}`),
+
+  stations: (): Promise<readonly Station[]> => web<readonly Station[]>('/api/joinery/stations'),
+
+  /** Fails with "unknown_pin", "too_many_attempts" or "inactive_crew". */
+  signOn: (pin: string): Promise<StationSignOn> =>
+    web<StationSignOn>('/api/workshop/station/sign-on', { method: 'POST', body: { pin } }),
+
+  /** For the worker whose pass it is: whether they are clocked in, clocks them in, or off. */
+  clock: (
+    intent: ClockIntent,
+    pass: string,
+    { locationId, splits, closeSite }: ClockOptions = {},
+  ): Promise<ClockAnswer> =>
+    web<ClockAnswer>('/api/workshop/station/clock', {
+      method: 'POST',
+      body: {
+        intent,
+        ...(locationId != null && { location_id: locationId }),
+        ...(splits && { splits }),
+        ...(closeSite === true && { close_site: true }),
+      },
+      headers: { 'x-tarnel-station-pass': pass },
+    }),
+}
