@@ -60,6 +60,16 @@ export function stripLength(polygon: Polygon, dir: Point): number {
   return Math.max(...positions) - Math.min(...positions)
 }
 
+/** How deep a point lies in a convex polygon: its distance from the nearest side, below 0 outside. */
+export function depthInside(polygon: Polygon, point: Point): number {
+  const turn = signedArea(polygon) > 0 ? 1 : -1
+  const depths = sidesOf(polygon).map(([a, b]) => {
+    const [x, z] = unit(a, b)
+    return turn * (x * (point[1] - a[1]) - z * (point[0] - a[0]))
+  })
+  return Math.min(...depths)
+}
+
 /** A hair less than a whole number of bays is that number: an exact multiple gains none by rounding. */
 const BAY_SLACK = 1e-9
 

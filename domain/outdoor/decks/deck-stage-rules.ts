@@ -81,6 +81,9 @@ export function splitRun(run: number, max: number, index = 0): number[] {
   return cuts
 }
 
+/** Of several stretches of one member, or pieces of one board: none, then b, c and so on. */
+export const stretchLetter = (index: number): string => (index === 0 ? '' : String.fromCharCode(97 + index))
+
 const PARALLEL = 1e-12
 /** A side that runs along the rectangle's edge counts as inside. */
 const GROWN_BY = 0.5
@@ -104,7 +107,7 @@ export function lineInRectT(a: Point, b: Point, { x0, z0, x1, z1 }: Box): [numbe
   return high - low > 1e-9 ? [low, high] : null
 }
 
-function distanceToSide([x, z]: Point, a: Point, b: Point): number {
+export function distanceToSide([x, z]: Point, a: Point, b: Point): number {
   const length = Math.hypot(b[0] - a[0], b[1] - a[1])
   const dir = unit(a, b)
   const t = Math.min(length, Math.max(0, (x - a[0]) * dir[0] + (z - a[1]) * dir[1]))
