@@ -3,6 +3,7 @@ import type { JoistPiece, OpeningAcross } from '@/domain/outdoor/decks/deck-draf
 import type { ArcGeometry } from '@/domain/outdoor/decks/deck-geometry'
 import type { BearerLine, DeckZone, PlanPoint, ZoneOpening, ZoneRect } from '@/domain/outdoor/decks/deck-record'
 import type { DeckSection } from '@/domain/outdoor/decks/deck-sections'
+import type { ZoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 
 /**
  * What the steps of framing one zone hand to each other. Types alone.
@@ -11,7 +12,7 @@ import type { DeckSection } from '@/domain/outdoor/decks/deck-sections'
  */
 
 /** Settled before anything is framed; all that a zone on pedestals needs. */
-export interface ZoneGround {
+export interface ZoneGround extends ZoneAxes {
   settled: SettledZone
   rect: ZoneRect
   outline: PlanPoint[]
@@ -25,13 +26,6 @@ export interface ZoneGround {
   heightMin: number
   liveKPa: number
   joistAxis: DeckZone['joistAxis']
-  jdir: PlanPoint
-  bdir: PlanPoint
-  /** Of the rectangle along the joists, and across them. */
-  L: number
-  W: number
-  toXZ: (u: number, v: number) => PlanPoint
-  uOf: (point: Readonly<PlanPoint>) => number
   houseSupport: DeckZone['houseSupport']
   /** The side where the house wraps round the deck and carries the bearers' ends. */
   wrapSide: 'left' | 'right' | null
