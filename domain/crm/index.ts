@@ -277,3 +277,4 @@ export {
   winPaperworkRefusal,
 } from '@/domain/crm/win-paperwork'
 export { JOB_WON_LEAD_BECAUSE, type LeadsOfWonJob, winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
+export { syncLinkedLeadValue } from '@/domain/projects/lifecycle/linked-lead-value'

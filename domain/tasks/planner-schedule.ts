@@ -153,6 +153,23 @@ export async function automatedJobIds(db: Database, orgId: string): Promise<Set<
   return new Set(data.flatMap(({ project_id }) => project_id ?? []))
 }
 
+/** Pauses all that runs on a job by a schedule, and gives how much that was. It stays paused until somebody resumes it. */
+export async function pauseAutomations(
+  db: Database,
+  { orgId, projectId, reason, now }: { orgId: string; projectId: string; reason: string; now: Date },
+): Promise<number> {
+  const { data, error } = await db
+    .from('agent_tasks')
+    .update({ status: 'paused', paused_at: now.toISOString(), paused_reason: reason })
+    .eq('org_id', orgId)
+    .eq('project_id', projectId)
+    .eq('status', 'pending')
+    .or(HAS_SCHEDULE)
+    .select('id')
+  if (error) throw new Error(error.message)
+  return data.length
+}
+
 interface PlannerRunInput {
   orgId: string
   projectId: string

@@ -34,28 +34,45 @@ function firstByKey<Item>(items: readonly Item[], keyOf: (item: Item) => string 
   return found
 }
 
+export interface LiveSection<Line> {
+  /** By which it finds the budget line of its trade. */
+  key: string
+  /** As its first line carries it. */
+  title: string
+  /** Null when the section has no row of its own. */
+  sectionId: string | null
+  lines: Line[]
+}
+
+/** The sections that a budget is made of: without what is excluded, and without discounts, which cost nothing. */
+export function liveSections<Line extends EstimateLine>(
+  estimateLines: readonly Line[],
+  estimateSections: readonly EstimateSection[],
+): LiveSection<Line>[] {
+  const rowByTrade = firstByKey(estimateSections, (section) => budgetTradeKey(section.name))
+  const found = new Map<string, LiveSection<Line>>()
+  for (const line of estimateLines) {
+    const title = sectionOfLine(line)
+    const key = budgetTradeKey(title)
+    const row = rowByTrade.get(key)
+    if (!key || line.is_excluded || isDiscountLine(line) || row?.is_excluded) continue
+    const section = found.get(key) ?? { key, title, sectionId: row?.id ?? null, lines: [] }
+    section.lines.push(line)
+    found.set(key, section)
+  }
+  return [...found.values()]
+}
+
 export function computeBudgetDrift(
   budgetLines: readonly DriftBudgetLine[],
   estimateLines: readonly EstimateLine[],
   estimateSections: readonly EstimateSection[],
 ): BudgetDrift {
-  const sectionByTrade = firstByKey(estimateSections, (section) => budgetTradeKey(section.name))
+  const sections = liveSections(estimateLines, estimateSections)
   const lineBySection = firstByKey(budgetLines, (line) => line.estimate_section_id)
 
-  const costs = new Map<string, { title: string; cost: number }>()
-  for (const line of estimateLines) {
-    const title = sectionOfLine(line)
-    const key = budgetTradeKey(title)
-    if (!key || line.is_excluded || isDiscountLine(line) || sectionByTrade.get(key)?.is_excluded) continue
-    const section = costs.get(key) ?? { title, cost: 0 }
-    section.cost += estimateLineCost(line)
-    costs.set(key, section)
-  }
-
   // A line that stands for one section can't stand for another that has its name: each would ask for its own amount.
-  const ofSection = new Map(
-    [...costs.keys()].map((key) => [key, lineBySection.get(sectionByTrade.get(key)?.id ?? '')] as const),
-  )
+  const ofSection = new Map(sections.map(({ key, sectionId }) => [key, lineBySection.get(sectionId ?? '')] as const))
   const taken = new Set(ofSection.values())
   const lineByTrade = firstByKey(
     budgetLines.filter((line) => !taken.has(line)),
@@ -63,9 +80,9 @@ export function computeBudgetDrift(
   )
 
   const matched = new Set<string>()
-  const rows = [...costs].map(([key, { title, cost }]): BudgetDriftRow => {
+  const rows = sections.map(({ key, title, lines }): BudgetDriftRow => {
     const line = ofSection.get(key) ?? lineByTrade.get(key)
-    const estimateCost = cents(cost)
+    const estimateCost = totalOf(lines, estimateLineCost)
     const section = { section: title, trade: budgetTradeOf(title), estimateCost }
     if (!line) return { ...section, budgetLineId: null, budgetCost: null, delta: estimateCost, kind: 'missing' }
     matched.add(line.id)
