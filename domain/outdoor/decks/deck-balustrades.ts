@@ -1,5 +1,68 @@
-import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import type { DeckEdge, DeckZone } from '@/domain/outdoor/decks/deck-record'
+import { type DeckDraft, partsOf } from '@/domain/outdoor/decks/deck-draft'
+import { spacedAt, unit } from '@/domain/outdoor/decks/deck-geometry'
+import type { DeckEdge, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+
+/** Runs of balustrade along the deck's edges, open where a stair leaves. */
+
+/** From this fall on an edge needs a barrier. */
+const BARRIER_FALL = 1000
+/** Beside a stair, a shorter piece is left out. */
+const LEAST_BESIDE_STAIR = 50
+const LEAST_RUN = 100
+
+type Stretch = readonly [from: number, to: number]
+
+function hasBalustrade({ balustrade, brief }: DeckDraft, { edge, fall, lowerZone }: DeckEdge): boolean {
+  if (balustrade.type === 'none') return false
+  if (fall >= BARRIER_FALL) return true
+  const edges = brief.balustrade?.edges
+  if (edges) return edges.includes(edge)
+  // Where no edge needs one, the type was asked for, and asked for all round
+  return !balustrade.required && !lowerZone
+}
+
+function withoutStair(stretches: readonly Stretch[], [from, to]: Stretch): Stretch[] {
+  return stretches.flatMap(([start, end]): Stretch[] => {
+    if (to <= start || from >= end) return [[start, end]]
+    const beside: Stretch[] = [
+      [start, from],
+      [to, end],
+    ]
+    return beside.filter(([low, high]) => high - low > LEAST_BESIDE_STAIR)
+  })
+}
 
 /** The edge is one of the zone's. */
-export function layBalustrade(_draft: DeckDraft, _zone: DeckZone, _edge: DeckEdge): void {}
+export function layBalustrade(draft: DeckDraft, zone: DeckZone, edge: DeckEdge): void {
+  if (!hasBalustrade(draft, edge)) return
+  const { a, b, fall, y } = edge
+  const dir = unit(a, b)
+  const along = ([x, z]: PlanPoint): number => (x - a[0]) * dir[0] + (z - a[1]) * dir[1]
+  const pointAt = (t: number): PlanPoint => [a[0] + dir[0] * t, a[1] + dir[1] * t]
+  const gapOf = ({ p0, p1 }: DeckStair): Stretch => {
+    const [one, other] = [along(p0), along(p1)]
+    return [Math.min(one, other), Math.max(one, other)]
+  }
+  const whole: Stretch[] = [[0, along(b)]]
+  const open = partsOf(draft, zone)
+    .stairs.filter((stair) => stair.edge === edge.edge)
+    .reduce((stretches, stair) => withoutStair(stretches, gapOf(stair)), whole)
+
+  const { type, postSpacing } = draft.balustrade
+  for (const [from, to] of open) {
+    if (to - from < LEAST_RUN) continue
+    draft.balustrades.push({
+      key: `B${draft.balustrades.length + 1}`,
+      zone: zone.key,
+      edge: edge.edge,
+      a: pointAt(from),
+      b: pointAt(to),
+      y,
+      length: Math.round(to - from),
+      fall,
+      required: fall >= BARRIER_FALL,
+      type,
+      posts: spacedAt(from, to, postSpacing).map(pointAt),
+    })
+  }
+}
