@@ -3,6 +3,7 @@ import { addZone, type DeckDraft, startDraft } from '@/domain/outdoor/decks/deck
 import { polygonArea, zoneOutline } from '@/domain/outdoor/decks/deck-geometry'
 import type { DeckZone } from '@/domain/outdoor/decks/deck-record'
 import { type DeckSection, deckSection } from '@/domain/outdoor/decks/deck-sections'
+import { frameZone } from '@/domain/outdoor/decks/deck-zone-framing'
 import { readDeckBrief } from '@/domain/outdoor/decks/read-deck-brief'
 
 export function deckMember(key: string): DeckSection {
@@ -60,5 +61,12 @@ export function unframedDeck(brief: DeckBrief = {}, ...given: Partial<DeckZone>[
     }
     addZone(draft, zone, settled)
   }
+  return draft
+}
+
+/** A deck whose zones are framed, and nothing more. */
+export function framedDeck(brief: DeckBrief = {}): DeckDraft {
+  const draft = startDraft(settleDeck(readDeckBrief(brief)))
+  for (const zone of draft.settledZones) frameZone(draft, zone)
   return draft
 }

@@ -33,6 +33,8 @@ export interface BearerTerms {
   /** The brief's cap. */
   maxPostSpacing: number
   postCost: number
+  /** Post spacings that were found, by section and load: the search asks for most of them again and again. */
+  found: Map<string, number>
 }
 
 export const bearerTerms = (
@@ -45,6 +47,7 @@ export const bearerTerms = (
   pinned: deckSection(brief.sections?.bearer) !== null,
   maxPostSpacing: brief.maxPostSpacing ?? Number.POSITIVE_INFINITY,
   postCost: POST_COST[foundation],
+  found: new Map(),
 })
 
 export interface BearerCase {
@@ -80,18 +83,25 @@ const LEAST_SPACING = 600
 const MOST_SPACING = 6000
 const SPACING_STEP = 50
 
-/** How far apart a bearer's posts may stand; 0 when it can't carry the floor at all. */
-export function maxSpanFor(terms: BearerTerms, section: DeckSection, flw: number, continuous: boolean): number {
-  const holds = (span: number): boolean => checkBearer(terms, { section, span, flw, continuous }).status === 'pass'
+function findSpacing(terms: BearerTerms, bearer: Omit<BearerCase, 'span'>): number {
+  const holds = (span: number): boolean => checkBearer(terms, { ...bearer, span }).status === 'pass'
   if (!holds(LEAST_SPACING)) return 0
+  if (holds(MOST_SPACING)) return MOST_SPACING
   let [passes, fails] = [LEAST_SPACING, MOST_SPACING]
-  if (holds(MOST_SPACING)) passes = MOST_SPACING
   while (fails - passes > SPACING_STEP) {
     const middle = (passes + fails) / 2
     if (holds(middle)) passes = middle
     else fails = middle
   }
-  return Math.min(Math.floor(passes / SPACING_STEP) * SPACING_STEP, terms.maxPostSpacing)
+  return Math.floor(passes / SPACING_STEP) * SPACING_STEP
+}
+
+/** How far apart a bearer's posts may stand; 0 when it can't carry the floor at all. */
+export function maxSpanFor(terms: BearerTerms, section: DeckSection, flw: number, continuous: boolean): number {
+  const key = `${section.key} ${flw} ${continuous}`
+  const spacing = terms.found.get(key) ?? findSpacing(terms, { section, flw, continuous })
+  terms.found.set(key, spacing)
+  return Math.min(spacing, terms.maxPostSpacing)
 }
 
 // Lines

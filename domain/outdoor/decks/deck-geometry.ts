@@ -225,10 +225,12 @@ export function arcGeometry(
   }
 }
 
-/** The arc takes its edge's two corners away, so their chamfers don't count. */
-export function arcZoneOutline(rect: ZoneRect, chamfers: Chamfers, { edge, points }: ArcGeometry): PlanPoint[] {
-  const { from, to } = EDGE_LINES[edge]
-  const straight = zoneOutline(rect, { ...chamfers, [from]: null, [to]: null })
+/** The arc takes its edge's two corners away, so their chamfers don't count. The others end where the arc begins. */
+export function arcZoneOutline(rect: ZoneRect, chamfers: Chamfers, { edge, rise, points }: ArcGeometry): PlanPoint[] {
+  const { from, to, outward } = EDGE_LINES[edge]
+  const straightSide = (outward[0] === 0 ? rect.width : rect.length) - rise
+  const legs = Object.entries(chamfers).map(([corner, leg]) => [corner, Math.min(leg ?? 0, straightSide - 1)])
+  const straight = zoneOutline(rect, { ...Object.fromEntries(legs), [from]: null, [to]: null })
   const indexOf = (corner: ZoneCorner): number => {
     const [x, z] = cornerPoint(rect, corner)
     return straight.findIndex((point) => point[0] === x && point[1] === z)
