@@ -1,10 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as storedDocuments from '@/backend/web/stored-documents'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { contactsApi } from '@/client/contacts-api'
 import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
-import { labelsApi } from '@/client/labels-api'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { moneyApi } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
@@ -257,47 +255,4 @@ test('a mobile number is confirmed with the code sent to it', async () => {
   await expect(mobileVerifyApi.verify(code)).rejects.toMatchObject({ body: { expired: true } })
   const { data } = await firm.admin.from('profiles').select('mobile_verified').eq('id', firm.people.owner).single()
   expect(data?.mobile_verified).toBe(true)
-})
-
-test('a unit moves on through its label, and what happens once is told apart', async () => {
-  const project = await firm.add('projects', { name: 'Camp Hill' })
-  const unit = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-1', name: 'Pantry' })
-  const { id: stageId } = await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'machining', seq: 1 })
-  await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'qa', seq: 2 })
-  const line = await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: stageId, label: 'Edges' })
-  const token = 'a'.repeat(32)
-  await firm.backend.asService((sql) =>
-    sql.query('insert into platform.labels (token, organisation_id, unit_id) values ($1, $2, $3)', [
-      token,
-      firm.id,
-      unit.id,
-    ]),
-  )
-  await labelsApi.check(token, { check_id: line.id, done: true, measured_value: 2 })
-  await labelsApi.photo(token, stageId, photo, { checkId: line.id })
-  expect(await labelsApi.stage(token, { stage: 'machining', action: 'done' })).toMatchObject({ unit_moved_to: 'qa' })
-  await expect(labelsApi.stage(token, { stage: 'machining', action: 'skip' })).rejects.toThrow('already done.')
-  await labelsApi.scan(token, 'issue', { note: 'Chipped' })
-  await labelsApi.note(token, { kind: 'missing', body: 'Hinge', spot: 2 }, [photo])
-  expect(await labelsApi.notes(token)).toMatchObject({ notes: [{ kind: 'missing', body: 'Hinge', spot: 2 }] })
-  expect([
-    await labelsApi.arrived(token, 1),
-    await labelsApi.arrived(token, 1),
-    await labelsApi.arrived(token, 2),
-  ]).toEqual([{ repeat: false }, { repeat: true }, { repeat: false }])
-  vi.spyOn(storedDocuments, 'storeDocument').mockRejectedValueOnce(new Error('The disk is full'))
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-  await expect(labelsApi.complete(token, [photo])).rejects.toMatchObject({ status: 500 })
-  expect(await labelsApi.complete(token, [photo])).toEqual({ repeat: false })
-  expect(await labelsApi.complete(token, [photo])).toEqual({ repeat: true })
-  const { data: taken } = await firm.admin.from('documents').select('id').eq('folder', 'Install')
-  expect(taken).toHaveLength(1)
-  await labelsApi.install(token, 'defect_logged', { defect: 'Door rubs' })
-  expect(await labelsApi.read(token, 'workshop', 2)).toMatchObject({
-    tag: { view: 'workshop', unit: { status: 'qa' } },
-    member: { name: 'Olive Owner' },
-  })
-  await expect(labelsApi.crate(token, 'packed')).rejects.toMatchObject({ status: 409 })
-  signIn('outsider')
-  await expect(labelsApi.read(token)).rejects.toMatchObject({ status: 404 })
 })

@@ -1,302 +1,238 @@
 import { BadRequest, id, maybe } from '@/backend/web/bodies'
+import { givePass } from '@/backend/web/crew-sign-on'
 import { checked } from '@/backend/web/firm-data'
-import { demand } from '@/backend/web/permissions'
-import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { storeDocument } from '@/backend/web/stored-documents'
+import {
+  type Actor,
+  actorAt,
+  demandActor,
+  isOnJob,
+  keepPhotos,
+  type Label,
+  labelOf,
+  memberAt,
+  unitOf,
+} from '@/backend/web/label-access'
+import { installEntries, labelTag, loadUnit, unitNotes } from '@/backend/web/label-view'
+import { PRODUCTION_RULES } from '@/backend/web/production-rules'
+import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/route'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, number, oneOf, text } from '@/domain/shared/schema'
-import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
-import type { LabelCheck, LabelCrate, LabelInstall, LabelTag, TaggedItem } from '@/domain/workshop/label-tag'
+import { advanceCrateUnitsOnDispatch } from '@/domain/workshop/crate-dispatch'
+import { applyInstallOutcome } from '@/domain/workshop/install-outcome'
+import { copiesOf, installProgress, installRound } from '@/domain/workshop/install-progress'
 import { NOTE_KIND_WORDS, type NoteKind, SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
-import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
-import { stageDoneBlockers, stageStartBlockers } from '@/domain/workshop/stage-blockers'
-import type { ProductionRules } from '@/domain/workshop/stage-records'
+import { loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
+import { stepOfScan } from '@/domain/workshop/scan-step'
+import { actOnStage, STATE_OF_BUTTON } from '@/domain/workshop/stage-actions'
 
-/**
- * What is done with a printed label. Whoever reaches this address works for the firm and acts as themself, so no PIN
- * and no pass is asked for.
- */
+/** What is read and recorded on a printed label. Who may do which is in `label-access.ts`. */
 
-interface Label {
-  token: string
-  unit_id: string | null
-  crate_id: string | null
-  project_id: string | null
+interface Entry {
+  action: string
+  /** 0 for the label as a whole. */
+  copy?: number
+  round?: number
+  note?: string | null
 }
 
-async function labelOf(call: FirmCall): Promise<Label> {
-  const { backend, context, params } = call
-  demand(call, 'joinery.view', 'workshop.view')
+/** The new record's id, or null when somebody was faster with what happens once. */
+async function keep({ backend }: SignedInCall, label: Label, actor: Actor, entry: Entry): Promise<string | null> {
+  const { action, copy = 0, round = 0, note } = entry
   const { rows } = await backend.asService((sql) =>
-    sql.query<Label>(
-      `select token, unit_id, crate_id, coalesce(unit.project_id, crate.project_id) as project_id
-       from platform.labels label
-       left join joinery_units unit on unit.id = label.unit_id
-       left join joinery_crates crate on crate.id = label.crate_id
-       where label.organisation_id = $1 and token = $2`,
-      [context.orgId, (params as { token?: string }).token],
+    sql.query<{ id: string }>(
+      `insert into platform.label_records
+         (token, unit_id, action, copy, round, note, recorded_by, crew_member_id, created_at)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9) on conflict do nothing returning id`,
+      [
+        label.token,
+        label.unit_id,
+        action,
+        copy,
+        round,
+        note?.trim() || null,
+        actor.profileId,
+        actor.crewId,
+        backend.now(),
+      ],
     ),
   )
-  if (rows[0]) return rows[0]
-  throw new BadRequest('This label is not one of yours.', 404, 'no_label')
+  return rows[0]?.id ?? null
 }
 
-/** What is done on site with a finished unit is for joiners and for the workshop. */
-const demandWork = (call: FirmCall) => demand(call, 'joinery.edit', 'workshop.edit')
-
-const unitOf = ({ unit_id }: Label): string => {
-  if (unit_id) return unit_id
-  throw new BadRequest('This label is not on a joinery unit.', 409)
-}
-
-/** False when it was recorded before, for what happens once. */
-async function keep(call: FirmCall, { token }: Label, action: string, copy = 0, note?: string | null) {
-  const { affectedRows } = await call.backend.asService((sql) =>
-    sql.query(
-      `insert into platform.label_records (token, action, copy, note, recorded_by, created_at)
-       values ($1, $2, $3, $4, $5, $6) on conflict do nothing`,
-      [token, action, copy, note?.trim() || null, call.context.userId, call.context.now()],
-    ),
-  )
-  return Boolean(affectedRows)
-}
-
-/** The photos are kept before the rest: were they lost after it, trying again would record it twice, or say it is done. */
-async function keepPhotos(
-  call: FirmCall,
-  label: Label,
-  photos: readonly File[],
-  folder: string,
-  source = { source_type: 'label', source_id: label.token },
-): Promise<string[]> {
-  const about = { project_id: label.project_id, type: 'Workshop Photos', folder, ...source }
-  const ids: string[] = []
-  for (const photo of photos) ids.push((await storeDocument(call, photo, about)).id)
-  return ids
-}
-
-const copyFrom = (value: string | undefined): number => Number.parseInt(value ?? '', 10) || 0
+const copyFrom = (value: string | null | undefined): number | null => Number.parseInt(value ?? '', 10) || null
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
-interface LabelRecord {
-  action: string
-  copy: number
-  created_at: Date
-}
+const read = forSignedIn('GET /api/q/:token', async (call) =>
+  labelTag(call, await labelOf(call), { view: call.query.get('view'), copy: copyFrom(call.query.get('c')) }),
+)
 
-/** What the firm asks of its stages, until it has settings of its own. */
-const RULES: ProductionRules = {
-  over_hours_pct: 10,
-  stall_days: 3,
-  stages: {
-    machining: { photo_required: false, min_photos: 0, required_files: ['machine_files'] },
-    assembly: { photo_required: true, min_photos: 1, required_files: ['assembly_pack'] },
-    finishing: { photo_required: false, min_photos: 0, required_files: [] },
-    qa: { photo_required: true, min_photos: 1, required_files: [] },
-  },
-}
-
-async function stagesOf({ context }: FirmCall, unitId: string): Promise<TaggedItem['stages']> {
-  const loaded = await loadUnitStages(context.db, { orgId: context.orgId, unitId })
-  if (!loaded.ready) return { ready: false, stages: [] }
-  const { stages, checks, photos } = loaded
-  return {
-    ready: true,
-    stages: stages.map((stage) => ({
-      ...stage,
-      checks: checks as LabelCheck[],
-      photos: photos.filter(({ stage_id }) => stage_id === stage.id),
-      start_blockers: stageStartBlockers({ stage, rules: RULES }),
-      done_blockers: stageDoneBlockers({ stage, checks, photos, rules: RULES }),
-    })),
-  }
-}
-
-const OUTCOMES = ['installed', 'requires_rework', 'defect_logged']
-
-/** `records`: the newest first. What was logged last about a copy counts; one that needs rework is to be installed again. */
-function installOf(unit: Row<'joinery_units'>, records: readonly LabelRecord[], copy: number | null): LabelInstall {
-  const logged = records.filter(({ action }) => OUTCOMES.includes(action))
-  const timeOf = (action: string) => records.find((one) => one.action === action)?.created_at.toISOString() ?? null
-  const numbers = Array.from({ length: unit.qty ?? 1 }, (_, at) => at + 1)
-  const isIn = (one: number) => {
-    const last = logged.find((record) => (record.copy || 1) === one)
-    return !!last && last.action !== 'requires_rework'
-  }
-  const open = numbers.filter((one) => !isIn(one))
-  return {
-    location: unit.location,
-    qty: numbers.length,
-    copy,
-    progress: {
-      done: numbers.length - open.length,
-      of: numbers.length,
-      open,
-      spots: numbers.filter(isIn).map((spot) => ({ spot })),
-      complete: open.length === 0,
-    },
-    arrived_at: timeOf('arrived'),
-    installed: logged[0] ? { status: logged[0].action, at: logged[0].created_at.toISOString() } : null,
-    signoff_requested_at: timeOf('complete'),
-  }
-}
-
-async function crateOf({ context }: FirmCall, crateId: string): Promise<LabelCrate> {
-  const crate = checked(await context.db.from('joinery_crates').select('*').eq('id', crateId).single())
-  const packed = checked(await context.db.from('joinery_crate_units').select('unit_id').eq('crate_id', crateId))
-  const ids = packed.map(({ unit_id }) => unit_id)
-  const units = checked(await context.db.from('joinery_units').select('*').in('id', ids).order('unit_tag'))
-  return {
-    ...crate,
-    number: crate.crate_number ?? '',
-    address: crate.delivery_address,
-    units: units.map(taggedUnit),
-  }
-}
-
-const taggedUnit = (unit: Row<'joinery_units'>) => ({
-  tag: unit.unit_tag,
-  name: unit.name,
-  location: unit.location,
-  status: unit.production_status,
+/** A PIN, once, for a pass that stands for the day. */
+const session = forSignedIn('POST /api/q/:token/session', async (call) => {
+  const label = await labelOf(call)
+  if (await memberAt(call, label, 'site')) return { member: true }
+  const { pin } = await call.json({ pin: text() })
+  const { crewId, name } = await demandActor(call, label, 'site', pin)
+  if (!crewId) return { member: true }
+  const pass = await givePass(call, 'site', label.organisation_id, crewId)
+  return { ...pass, on_job: await isOnJob(call, label, crewId), crew: { name } }
 })
 
-const ON_SITE = ['dispatched', 'installed']
-
-const read = forFirm('GET /api/q/:token', async (call): Promise<LabelTag> => {
-  const { backend, context, person, query } = call
+const notes = forSignedIn('GET /api/q/:token/notes', async (call) => {
   const label = await labelOf(call)
-  const unit = label.unit_id
-    ? checked(await context.db.from('joinery_units').select('*').eq('id', label.unit_id).single())
-    : null
-  const { rows: records } = await backend.asService((sql) =>
-    sql.query<LabelRecord>(
-      'select action, copy, created_at from platform.label_records where token = $1 order by created_at desc, id',
-      [label.token],
+  await demandActor(call, label, 'site')
+  return { notes: await unitNotes(call, unitOf(label)) }
+})
+
+// In the workshop ----------------------------------------------------------------------------------------------------
+
+/** How many parts the unit has labels for, and on how many each action was recorded. */
+async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
+  const [kind] = Object.keys(thing)
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ action: string | null; count: number }>(
+      `select action, count(distinct label.token)::int as count
+       from platform.labels label left join platform.label_records record on record.token = label.token
+       where label.unit_id = $1 and label.thing ? $2 and label.thing -> $2 ->> 'superseded' is distinct from 'true'
+       group by grouping sets ((action), ())`,
+      [unit_id, kind],
     ),
   )
-  const project = label.project_id
-    ? checked(await context.db.from('projects').select('name').eq('id', label.project_id).single())
-    : null
-  const isOnSite = query.get('view') === 'install' || ON_SITE.includes(unit?.production_status ?? '')
-  const view = unit && isOnSite ? 'install' : unit?.production_status === 'complete' ? 'care' : 'workshop'
-  const isMaking = view === 'workshop' && unit
-  return {
-    member: { id: person.id, name: person.name },
-    actions: isMaking ? ['cut', 'edged', 'machined', 'assembled', 'sprayed', 'issue'] : unit ? ['issue'] : [],
-    tag: {
-      view,
-      projectName: project?.name,
-      unit: unit && taggedUnit(unit),
-      stages: isMaking ? await stagesOf(call, unit.id) : null,
-      install:
-        view === 'install' && unit ? installOf(unit, records, copyFrom(query.get('c') ?? undefined) || null) : null,
-      crate: label.crate_id ? await crateOf(call, label.crate_id) : null,
-      care:
-        view === 'care' ? { lines: ['Wipe with a damp cloth, and dry it.', 'Tighten the hinges once a year.'] } : null,
-      scans: records
-        .filter(({ action }) => Object.hasOwn(SCAN_WORDS, action))
-        .slice(0, 10)
-        .map(({ action, created_at }) => ({ action, at: created_at.toISOString() })),
+  const done = Object.fromEntries(rows.flatMap(({ action, count }) => (action ? [[action, count]] : [])))
+  return { parts: Math.max(0, ...rows.map(({ count }) => count)), done }
+}
+
+/** The unit's stage begins or ends with what was scanned. The scan counts, whether or not the unit can move. */
+async function moveByScan({ admin }: SignedInCall, label: Label, action: ScanAction, actor: Actor) {
+  const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
+  const loaded = await loadUnitStages(admin, unit)
+  const step = loaded.ready && stepOfScan(action, Object.keys(label.thing).length === 0, loaded.stages)
+  if (!step) return {}
+  const moved = await actOnStage(
+    admin,
+    {
+      ...unit,
+      stage: step.stage,
+      action: step.action,
+      // Several people may scan the first parts at once, and all of them have begun.
+      expectedStatus: step.action === 'start' ? null : step.from,
+      actorProfile: actor.profileId,
+      actorCrew: actor.crewId,
+      source: 'scan',
     },
-  }
-})
-
-const session = forFirm('POST /api/q/:token/session', async (call) => {
-  await labelOf(call)
-  return { member: { id: call.person.id, name: call.person.name } }
-})
-
-const notes = forFirm('GET /api/q/:token/notes', async (call) => {
-  const { token } = await labelOf(call)
-  const { rows } = await call.backend.asService((sql) =>
-    sql.query(
-      `select id, parent_id, kind, body, spot, author_name, created_at from platform.label_notes
-       where token = $1 order by created_at, id`,
-      [token],
-    ),
+    { rules: PRODUCTION_RULES },
   )
-  return { notes: rows }
-})
+  if (!moved.ok) return { move_refused: `${moved.error.replace(/\.$/, '')}.` }
+  return {
+    ...(step.action !== 'start' && { stage_done: step.stage }),
+    ...(moved.moved && { unit_moved_to: moved.unit_status }),
+  }
+}
 
-// Recording ----------------------------------------------------------------------------------------------------------
+/** What is logged on site, with its photos. */
+const LOGGED_ON_SITE: readonly string[] = ['installed', 'delivered']
 
-const scan = forFirm('POST /api/q/:token', async (call) => {
+const scan = forSignedIn('POST /api/q/:token', async (call) => {
   const label = await labelOf(call)
-  const { action, note } = await call.json({
+  const asked = await call.json({
     action: oneOf(Object.keys(SCAN_WORDS) as ScanAction[]),
     note: maybe(text()),
+    pin: maybe(text()),
   })
-  if (action !== 'viewed') demand(call, 'workshop.edit')
-  await keep(call, label, action, 0, note)
-  return {}
+  const { action } = asked
+  const note = action === 'issue' ? asked.note?.trim() : null
+  const actor = await demandActor(call, label, 'workshop', asked.pin)
+  if (note === '' || note === undefined) return refuse(400, 'Say what is wrong with it.')
+  const { part, cabinet, equipment } = label.thing
+  const context = {
+    kind: label.crate_id ? 'crate' : (Object.keys(label.thing)[0] ?? 'unit'),
+    project: label.project_id && { id: label.project_id, name: label.project_name },
+    unit: label.unit_id && { tag: (await loadUnit(call, label))?.unit_tag },
+    label: part?.label ?? (cabinet ? `Cabinet ${cabinet.key}` : equipment?.description) ?? null,
+  }
+  // Crates are packed and sent in a way of their own.
+  if (label.crate_id) return { context }
+  if (label.unit_id && LOGGED_ON_SITE.includes(action)) {
+    return refuse(409, 'Open the label to log this on site.')
+  }
+  await keep(call, label, actor, { action, note })
+  if (!label.unit_id || action === 'issue') return { context }
+  const floor = part || cabinet ? await floorOf(call, label) : null
+  return {
+    context: { ...context, floor },
+    ...(floor && floor.done[action] === floor.parts && { step: { state: 'done' } }),
+    ...(await moveByScan(call, label, action, actor)),
+  }
 })
 
-const STAGE_REFUSALS = new Map([
-  ['40001', 409],
-  ['23514', 409],
-  ['22023', 400],
-  ['P0002', 404],
-])
-
-const stage = forFirm('POST /api/q/:token/stage', async (call) => {
-  demand(call, 'workshop.edit')
-  const { context } = call
-  const change = await call.json({ stage: text(), action: text(), reason: maybe(text()) })
-  const { data, error } = await context.db.rpc('joinery_stage_act', {
-    p_org: context.orgId,
-    p_unit: unitOf(await labelOf(call)),
-    p_stage: change.stage,
-    p_action: change.action,
-    p_actor_profile: context.userId,
-    p_reason: change.reason ?? undefined,
-    p_source: 'label',
-  })
-  if (error) {
-    const sentence = error.message.replace(/^\w+: /, '')
-    return refuse(STAGE_REFUSALS.get(error.code) ?? 500, `${sentence.charAt(0).toUpperCase()}${sentence.slice(1)}.`)
-  }
-  const { moved, unit_status } = data as { moved: boolean; unit_status: string }
+const stage = forSignedIn('POST /api/q/:token/stage', async (call) => {
+  const { admin } = call
+  const label = await labelOf(call)
+  const asked = await call.json({ stage: text(), action: text(), reason: maybe(text()), pin: maybe(text()) })
+  const actor = await demandActor(call, label, 'workshop', asked.pin)
+  const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
+  const expectedStatus = STATE_OF_BUTTON.get(asked.action)
+  if (!expectedStatus) return refuse(400, 'A label has no such button.')
+  const loaded = asked.action === 'qa_fail' ? await loadUnitStages(admin, unit) : null
+  const answer = await actOnStage(
+    admin,
+    {
+      ...unit,
+      stage: asked.stage,
+      action: asked.action,
+      reason: asked.reason,
+      expectedStatus,
+      backTo: loaded?.ready ? reworkStage(loaded.stages) : null,
+      actorProfile: actor.profileId,
+      actorCrew: actor.crewId,
+      source: 'label',
+    },
+    { rules: PRODUCTION_RULES },
+  )
+  if (!answer.ok) return answer
+  const { moved, unit_status } = answer
   return { moved, unit_status, unit_moved_to: moved ? unit_status : null }
 })
 
-const check = forFirm('POST /api/q/:token/check', async (call) => {
-  demand(call, 'workshop.edit')
-  const { context } = call
-  const { check_id, done, measured_value } = await call.json({
+const check = forSignedIn('POST /api/q/:token/check', async (call) => {
+  const label = await labelOf(call)
+  const { check_id, done, measured_value, pin } = await call.json({
     check_id: id,
     done: flag,
     measured_value: maybe(number()),
+    pin: maybe(text()),
   })
+  await demandActor(call, label, 'workshop', pin)
   const changed = checked(
-    await context.db
+    await call.admin
       .from('joinery_stage_checks')
-      .update({ done_at: done ? context.now().toISOString() : null, measured_value: measured_value ?? null })
-      .eq('unit_id', unitOf(await labelOf(call)))
+      .update({ done_at: done ? call.backend.now().toISOString() : null, measured_value: measured_value ?? null })
+      .eq('organisation_id', label.organisation_id)
+      .eq('unit_id', unitOf(label))
       .eq('id', check_id)
+      .is('superseded_at', null)
       .select('id')
       .maybeSingle(),
   )
   return changed ? { ok: true } : refuse(404, 'This line is not on the list any more.')
 })
 
-const photo = forFirm('POST /api/q/:token/photo', async (call) => {
-  demand(call, 'workshop.edit')
+const photo = forSignedIn('POST /api/q/:token/photo', async (call) => {
+  const { admin } = call
   const label = await labelOf(call)
-  const unitId = unitOf(label)
   const form = await call.form()
+  await demandActor(call, label, 'workshop', form.text('pin'))
+  const unitId = unitOf(label)
   const [stageId, checkId] = [form.text('stage_id'), form.text('check_id')]
   const files = form.files('file')
   if (!isId(stageId) || (checkId && !isId(checkId))) return refuse(400, 'A photo belongs to a stage.')
   if (files.length === 0) return refuse(400, 'There is no photo in this.')
-  const { db } = call.context
   const found = checked(
-    await db.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
+    await admin.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
   )
   if (!found) return refuse(404, 'This stage is not on the unit any more.')
-  const line = () => db.from('joinery_stage_checks')
+  const line = () => admin.from('joinery_stage_checks')
   if (checkId && !checked(await line().select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle())) {
     return refuse(404, 'This line is not on the list any more.')
   }
@@ -310,88 +246,184 @@ const photo = forFirm('POST /api/q/:token/photo', async (call) => {
   return { id: documentId }
 })
 
-const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
+const CRATE_TIMES = { packed: 'packed_at', dispatched: 'dispatched_at', delivered: 'delivered_at' } as const
+type CrateMove = keyof typeof CRATE_TIMES
+const CRATE_MOVES = Object.keys(CRATE_TIMES) as CrateMove[]
 
-const note = forFirm('POST /api/q/:token/note', async (call) => {
-  demandWork(call)
+const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
+  const { admin } = call
   const label = await labelOf(call)
   const form = await call.form()
+  const actor = await demandActor(call, label, 'workshop', form.text('pin'))
+  const { crate_id: crateId, project_id: projectId } = label
+  if (!crateId || !projectId) return refuse(409, 'This label is not on a crate.')
+  const action = CRATE_MOVES.find((one) => one === form.text('action'))
+  if (!action) return refuse(400, 'A crate is packed, dispatched or delivered.')
+  const [signatures, photos] = [form.files('signature'), form.files('photo')]
+  const receivedBy = form.text('received_by_name')?.trim()
+  if (action === 'delivered' && photos.length === 0 && !(signatures.length > 0 && receivedBy)) {
+    return refuse(400, 'Who took it has to sign with their name, or the signed docket needs a photo.')
+  }
+
+  const times = checked(
+    await admin.from('joinery_crates').select('packed_at, dispatched_at, delivered_at').eq('id', crateId).single(),
+  )
+  const next = CRATE_MOVES.find((one) => !times[CRATE_TIMES[one]])
+  const done = refuse(409, `Somebody has marked this crate ${action} already.`, 'stale')
+  if (times[CRATE_TIMES[action]]) return done
+  if (action !== next) return refuse(409, `This crate has not been ${next} yet.`)
+
+  await keepPhotos(call, label, [...signatures, ...photos], 'Deliveries')
+  // The units go first: doing it again moves none of them twice, and a crate that has left is not dispatched again.
+  const units =
+    action === 'dispatched'
+      ? await advanceCrateUnitsOnDispatch(admin, { crateId, projectId, orgId: label.organisation_id })
+      : null
+  const now = call.backend.now().toISOString()
+  const change = { packed: { packed_at: now }, dispatched: { dispatched_at: now }, delivered: { delivered_at: now } }
+  const moved = checked(
+    await admin
+      .from('joinery_crates')
+      .update(change[action])
+      .eq('id', crateId)
+      .is(CRATE_TIMES[action], null)
+      .select('id'),
+  )
+  if (moved.length === 0) return done
+  await keep(call, label, actor, { action, note: receivedBy })
+  return { ok: true, not_advanced: units?.not_advanced ?? [] }
+})
+
+// On site ------------------------------------------------------------------------------------------------------------
+
+/** Somebody of the job's crew, or of the office. */
+async function demandInstaller(call: SignedInCall, label: Label, pin?: string | null): Promise<Actor> {
+  const actor = await demandActor(call, label, 'site', pin)
+  if (!actor.crewId || (await isOnJob(call, label, actor.crewId))) return actor
+  throw new BadRequest('You are not on this job’s crew. Ask the site manager to add you.', 403, 'not_on_job')
+}
+
+const entriesOf = ({ backend }: SignedInCall, label: Label) =>
+  backend.asService((sql) => installEntries(sql, unitOf(label)))
+
+const arrived = forSignedIn('POST /api/q/:token/arrived', async (call) => {
+  const label = await labelOf(call)
+  const { copy, pin } = await call.json({ copy: maybe(number()), pin: maybe(text()) })
+  const actor = await demandInstaller(call, label, pin)
+  const entries = await entriesOf(call, label)
+  if (installProgress(entries, null, copy ?? null).arrived_at) return { repeat: true }
+  const round = installRound(entries, copy ?? null)
+  return { repeat: !(await keep(call, label, actor, { action: 'arrived', copy: copy ?? 0, round })) }
+})
+
+const complete = forSignedIn('POST /api/q/:token/complete', async (call) => {
+  const label = await labelOf(call)
+  const form = await call.form()
+  const actor = await demandInstaller(call, label, form.text('pin'))
+  const entries = await entriesOf(call, label)
+  if (installProgress(entries, null, null).signoff_requested_at) return { repeat: true }
+  await keepPhotos(call, label, form.files('photo'), 'Install')
+  const round = installRound(entries, null)
+  return { repeat: !(await keep(call, label, actor, { action: 'complete', round, note: form.text('note') })) }
+})
+
+const install = forSignedIn('POST /api/q/:token/install', async (call) => {
+  const { admin, backend } = call
+  const label = await labelOf(call)
+  const form = await call.form()
+  const actor = await demandInstaller(call, label, form.text('pin'))
+  const [outcome = '', note] = [form.text('outcome'), form.text('note')]
+  if (!['installed', 'requires_rework', 'defect_logged'].includes(outcome)) return refuse(400, 'Say how it went.')
+  const defect = outcome === 'defect_logged' ? form.text('defect_description')?.trim() : null
+  if (defect === undefined || defect === '') return refuse(400, 'Describe the defect first.')
+
+  const unit = await loadUnit(call, label)
+  const entries = await entriesOf(call, label)
+  const isOnlyOne = copiesOf(unit?.qty) === 1
+  const copy = isOnlyOne ? 1 : copyFrom(form.text('spot'))
+  const { open } = installProgress(entries, unit?.qty, null).progress
+  if (!copy) return refuse(400, 'Say which copy it is.')
+  const logged = refuse(409, `${isOnlyOne ? 'This' : `Copy ${copy}`} has been logged already.`, 'stale')
+  if (!open.includes(copy)) return logged
+
+  await keepPhotos(call, label, form.files('photo'), 'Install')
+  const round = installRound(entries, copy)
+  const recordId = await keep(call, label, actor, { action: outcome, copy, round, note })
+  if (!recordId) return logged
+  const takeBack = () =>
+    backend.asService((sql) => sql.query('delete from platform.label_records where id = $1', [recordId]))
+  try {
+    // Somebody may have logged the other copies meanwhile.
+    const left = installProgress(await entriesOf(call, label), unit?.qty, null).progress.open
+    const applied = await applyInstallOutcome(
+      admin,
+      {
+        orgId: label.organisation_id,
+        unitId: unitOf(label),
+        outcome,
+        note,
+        openCopies: left.length,
+        actorProfile: actor.profileId,
+        actorCrew: actor.crewId,
+      },
+      { rules: PRODUCTION_RULES },
+    )
+    if (!applied.ok) {
+      await takeBack()
+      return applied
+    }
+    if (defect && label.project_id) {
+      const item = { project_id: label.project_id, status: 'open', description: defect, trade: 'Joinery' }
+      checked(await admin.from('defect_items').insert(item))
+    }
+    return { ok: true, unit_status: applied.unit_status }
+  } catch (failure) {
+    await takeBack()
+    throw failure
+  }
+})
+
+const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
+
+/** Visitors may leave notes too, with their name. */
+const note = forSignedIn('POST /api/q/:token/note', async (call) => {
+  const label = await labelOf(call)
+  const form = await call.form()
+  const actor = await actorAt(call, label, 'site', form.text('pin'))
+  const author = actor?.name ?? form.text('guest_name')?.trim()
+  if (!author) return refuse(400, 'Leave your name, or use your crew PIN.')
   const kind = form.text('kind') ?? 'note'
-  const body = form.text('body')?.trim()
+  const body = form.text('body')?.trim() ?? ''
+  const photos = form.files('photo')
   if (!Object.hasOwn(NOTE_KIND_WORDS, kind as NoteKind)) return refuse(400, 'This is no kind of note.')
-  if (!body) return refuse(400, 'Write the note first.')
+  if (!body && photos.length === 0) return refuse(400, 'Write the note first.')
   const parent = form.text('parent_id') || null
   if (parent && !isId(parent)) return NO_NOTE
-  await keepPhotos(call, label, form.files('photo'), 'Label notes')
+  const contact = actor ? null : form.text('guest_contact')?.trim()
+  const onJob = actor ? !actor.crewId || (await isOnJob(call, label, actor.crewId)) : false
+  const photoIds = await keepPhotos(call, label, photos, 'Label notes')
   const { rows } = await call.backend.asService((sql) =>
     sql.query<{ id: string }>(
-      `insert into platform.label_notes (token, parent_id, kind, body, spot, author_name, created_at)
-       select $1, $2::uuid, $3, $4, $5, $6, $7
-       where $2::uuid is null or exists (select from platform.label_notes where token = $1 and id = $2::uuid)
+      `insert into platform.label_notes
+         (token, unit_id, parent_id, kind, body, spot, author_name, on_job, photos, created_at)
+       select $1, $2::uuid, $3::uuid, $4, $5, $6, $7, $8, $9::uuid[], $10
+       where $3::uuid is null or exists (select from platform.label_notes where unit_id = $2::uuid and id = $3::uuid)
        returning id`,
       [
         label.token,
+        label.unit_id,
         parent,
         kind,
         body,
-        copyFrom(form.text('spot')) || null,
-        form.text('guest_name') || call.person.name,
-        call.context.now(),
+        copyFrom(form.text('spot')),
+        contact ? `${author} (${contact})` : author,
+        onJob,
+        photoIds,
+        call.backend.now(),
       ],
     ),
   )
   return rows[0] ?? NO_NOTE
-})
-
-const arrived = forFirm('POST /api/q/:token/arrived', async (call) => {
-  demandWork(call)
-  const { copy } = await call.json({ copy: maybe(number()) })
-  return { repeat: !(await keep(call, await labelOf(call), 'arrived', copy ?? 0)) }
-})
-
-const complete = forFirm('POST /api/q/:token/complete', async (call) => {
-  demandWork(call)
-  const label = await labelOf(call)
-  const form = await call.form()
-  const { rows: earlier } = await call.backend.asService((sql) =>
-    sql.query("select from platform.label_records where token = $1 and action = 'complete'", [label.token]),
-  )
-  if (earlier.length > 0) return { repeat: true }
-  await keepPhotos(call, label, form.files('photo'), 'Install')
-  return { repeat: !(await keep(call, label, 'complete', 0, form.text('note'))) }
-})
-
-const install = forFirm('POST /api/q/:token/install', async (call) => {
-  demandWork(call)
-  const label = await labelOf(call)
-  const form = await call.form()
-  const outcome = form.text('outcome') ?? ''
-  if (!['installed', 'requires_rework', 'defect_logged'].includes(outcome)) return refuse(400, 'Say how it went.')
-  const description = outcome === 'defect_logged' ? form.text('defect_description')?.trim() : null
-  if (description === undefined || description === '') return refuse(400, 'Describe the defect first.')
-  if (description && !label.project_id) return refuse(409, 'This label belongs to no job.')
-  await keepPhotos(call, label, form.files('photo'), 'Install')
-  if (description && label.project_id) {
-    const defect = { project_id: label.project_id, status: 'open', description, trade: 'Joinery' }
-    checked(await call.context.db.from('defect_items').insert(defect))
-  }
-  await keep(call, label, outcome, copyFrom(form.text('spot')), form.text('note'))
-  return { ok: true }
-})
-
-const crate = forFirm('POST /api/q/:token/crate', async (call) => {
-  demand(call, 'workshop.edit')
-  const label = await labelOf(call)
-  if (!label.crate_id) return refuse(409, 'This label is not on a crate.')
-  const form = await call.form()
-  const action = (['packed', 'dispatched', 'delivered'] as const).find((one) => one === form.text('action'))
-  if (!action) return refuse(400, '"action" must be packed, dispatched or delivered.')
-  await keepPhotos(call, label, [...form.files('signature'), ...form.files('photo')], 'Deliveries')
-  const now = call.context.now().toISOString()
-  const times = { packed: { packed_at: now }, dispatched: { dispatched_at: now }, delivered: { delivered_at: now } }
-  checked(await call.context.db.from('joinery_crates').update(times[action]).eq('id', label.crate_id))
-  await keep(call, label, action, 0, form.text('received_by_name'))
-  return { ok: true }
 })
 
 export const routes: Route[] = [
@@ -402,9 +434,9 @@ export const routes: Route[] = [
   stage,
   check,
   photo,
-  note,
+  crate,
   arrived,
   complete,
   install,
-  crate,
+  note,
 ]

@@ -18,8 +18,14 @@ type About = Pick<
 /** Storage takes few characters in a name; people see the one they gave. */
 const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(-80) || 'file'
 
-export async function storeDocument(call: FirmCall, file: File, about: About): Promise<Row<'documents'>> {
-  const { db, orgId, now } = call.context
+/** For which firm, and with whose rights. */
+type Filing = Pick<FirmCall['context'], 'db' | 'orgId' | 'now'>
+
+export async function storeDocument(
+  { context: { db, orgId, now } }: { context: Filing },
+  file: File,
+  about: About,
+): Promise<Row<'documents'>> {
   const id = newId()
   const path = `${orgId}/${about.project_id ?? 'firm'}/${id}-${pathName(file.name)}`
   const type = file.type || 'application/octet-stream'

@@ -1,0 +1,240 @@
+import type { Sql } from '@/backend/services'
+import { checked } from '@/backend/web/firm-data'
+import { type Label, memberAt } from '@/backend/web/label-access'
+import { PRODUCTION_RULES } from '@/backend/web/production-rules'
+import type { SignedInCall } from '@/backend/web/route'
+import type { Row } from '@/domain/shared/tables'
+import { INSTALL_STEPS, type InstallEntry, installProgress } from '@/domain/workshop/install-progress'
+import type {
+  LabelCare,
+  LabelCheck,
+  LabelCrate,
+  LabelInstall,
+  LabelTag,
+  LabelUnit,
+  SiteNote,
+  TaggedItem,
+} from '@/domain/workshop/label-tag'
+import { SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
+import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
+import { lacksPhoto, stageDoneBlockers, stagePhotoOwed, stageStartBlockers } from '@/domain/workshop/stage-blockers'
+
+/** What a label shows to whoever has it in front of them. */
+
+type Unit = Row<'joinery_units'>
+
+export const loadUnit = async ({ admin }: SignedInCall, label: Label): Promise<Unit | null> =>
+  label.unit_id
+    ? checked(
+        await admin
+          .from('joinery_units')
+          .select('*')
+          .eq('organisation_id', label.organisation_id)
+          .eq('id', label.unit_id)
+          .single(),
+      )
+    : null
+
+/** On site one installs it, and once it is finished one looks after it. */
+function viewOf(unit: Unit | null, asked: string | null): TaggedItem['view'] {
+  const status = unit?.production_status
+  if (unit && (asked === 'install' || status === 'dispatched' || status === 'installed')) return 'install'
+  return status === 'complete' ? 'care' : 'workshop'
+}
+
+function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
+  if (thing.part) return ['cut', 'edged', 'machined', 'issue']
+  if (thing.cabinet) return ['assembled', 'sprayed', 'issue']
+  if (thing.equipment) return ['delivered', 'installed', 'issue']
+  return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed', 'issue'] : []
+}
+
+export async function labelTag(
+  call: SignedInCall,
+  label: Label,
+  { view: asked, copy }: { view: string | null; copy: number | null },
+): Promise<LabelTag> {
+  const unit = await loadUnit(call, label)
+  const view = viewOf(unit, asked)
+  const tag: TaggedItem = {
+    view,
+    projectName: label.project_name,
+    ...label.thing,
+    unit: unit && labelUnit(unit),
+    scans: await recentScans(call, label),
+  }
+  if (unit && view === 'workshop') tag.stages = await stagesOf(call, label, unit)
+  if (unit && view === 'install') tag.install = await installOf(call, unit, copy)
+  if (view === 'care') tag.care = await careOf(call, label)
+  if (label.crate_id) tag.crate = await crateOf(call, label, label.crate_id)
+  return {
+    tag,
+    member: (await memberAt(call, label, view === 'install' ? 'site' : 'workshop')) !== null,
+    actions: view === 'workshop' ? actionsOn(label) : [],
+  }
+}
+
+const labelUnit = (unit: Pick<Unit, 'unit_tag' | 'name' | 'location' | 'production_status'>): LabelUnit => ({
+  tag: unit.unit_tag,
+  name: unit.name,
+  location: unit.location,
+  status: unit.production_status,
+})
+
+async function recentScans({ backend }: SignedInCall, { token }: Label): Promise<TaggedItem['scans']> {
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ action: string; created_at: Date }>(
+      `select action, created_at from platform.label_records where token = $1 and action = any($2)
+       order by created_at desc, number desc limit 10`,
+      [token, Object.keys(SCAN_WORDS)],
+    ),
+  )
+  return rows.map(({ action, created_at }) => ({ action, at: created_at.toISOString() }))
+}
+
+// Making -------------------------------------------------------------------------------------------------------------
+
+interface StagePeople {
+  id: string
+  started_by_name: string | null
+  finished_by_name: string | null
+  assignees: { name: string }[]
+}
+
+async function peopleOf({ backend }: SignedInCall, unitId: string): Promise<Map<string, StagePeople>> {
+  const last = (actions: string) =>
+    `(select coalesce(crew.name, person.full_name) from joinery_stage_actions act
+        left join crew_members crew on crew.id = act.actor_crew_id
+        left join profiles person on person.id = act.actor_profile_id
+      where act.stage_id = stage.id and act.action in (${actions}) order by act.created_at desc, act.id limit 1)`
+  const { rows } = await backend.asService((sql) =>
+    sql.query<StagePeople>(
+      `select stage.id, ${last("'start'")} as started_by_name,
+         case when stage.state = 'done' then ${last("'done', 'qa_pass'")} end as finished_by_name,
+         (select coalesce(json_agg(distinct jsonb_build_object('name', crew.name)), '[]')
+          from joinery_stage_assignees assignee join crew_members crew on crew.id = assignee.crew_member_id
+          where assignee.stage_id = stage.id) as assignees
+       from joinery_unit_stages stage where stage.unit_id = $1`,
+      [unitId],
+    ),
+  )
+  return new Map(rows.map((row) => [row.id, row]))
+}
+
+async function stagesOf(call: SignedInCall, label: Label, unit: Unit): Promise<TaggedItem['stages']> {
+  const loaded = await loadUnitStages(call.admin, { orgId: label.organisation_id, unitId: unit.id })
+  if (!loaded.ready) return { ready: false, stages: [] }
+  const { stages, checks, photos } = loaded
+  const people = await peopleOf(call, unit.id)
+  return {
+    ready: true,
+    stages: stages.map((stage) => {
+      const own = photos.filter(({ stage_id }) => stage_id === stage.id)
+      const lines = checks.filter(({ stage_id }) => stage_id === stage.id)
+      return {
+        ...stage,
+        ...people.get(stage.id),
+        checks: lines as LabelCheck[],
+        photos: own,
+        photo_owed: stagePhotoOwed(stage, own.length, PRODUCTION_RULES, lines.filter(lacksPhoto).length),
+        start_blockers: stageStartBlockers({ stage, rules: PRODUCTION_RULES }),
+        done_blockers: stageDoneBlockers({ stage, checks, photos, rules: PRODUCTION_RULES }),
+      }
+    }),
+  }
+}
+
+// On site ------------------------------------------------------------------------------------------------------------
+
+/** What was logged on site about the copies of a unit, the oldest first. */
+export async function installEntries(sql: Sql, unitId: string): Promise<InstallEntry[]> {
+  const { rows } = await sql.query<{ action: string; copy: number; created_at: Date }>(
+    `select action, copy, created_at from platform.label_records where unit_id = $1 and action = any($2)
+     order by created_at, number`,
+    [unitId, INSTALL_STEPS],
+  )
+  return rows.map(({ created_at, ...entry }) => ({ ...entry, at: created_at.toISOString() }))
+}
+
+async function installOf(call: SignedInCall, unit: Unit, copy: number | null): Promise<LabelInstall> {
+  const { entries, crate } = await call.backend.asService(async (sql) => {
+    const { rows } = await sql.query<{ crate_number: string | null }>(
+      `select crate.crate_number from joinery_crate_units packed join joinery_crates crate on crate.id = packed.crate_id
+       where packed.unit_id = $1 and crate.deleted_at is null order by crate.dispatched_at desc nulls last limit 1`,
+      [unit.id],
+    )
+    return { entries: await installEntries(sql, unit.id), crate: rows[0]?.crate_number }
+  })
+  const notes = await unitNotes(call, unit.id)
+  return {
+    location: unit.location,
+    ...installProgress(entries, unit.qty, copy),
+    crate,
+    completed_at: unit.production_status === 'complete' ? unit.updated_at : null,
+    notes: unit.description,
+    notes_for_site: notes.filter(
+      ({ source, parent_id, resolved_at }) => source !== 'site' && !parent_id && !resolved_at,
+    ),
+  }
+}
+
+/** Whichever of its labels they were left on. */
+export async function unitNotes({ backend }: SignedInCall, unitId: string): Promise<SiteNote[]> {
+  const { rows } = await backend.asService((sql) =>
+    sql.query<SiteNote>(
+      `select id, parent_id, kind, source, author_name, to_json(created_at) #>> '{}' as created_at, spot, on_job,
+         to_json(resolved_at) #>> '{}' as resolved_at, body, photos
+       from platform.label_notes where unit_id = $1 order by label_notes.created_at, number`,
+      [unitId],
+    ),
+  )
+  return rows
+}
+
+async function crateOf({ admin, backend }: SignedInCall, label: Label, crateId: string): Promise<LabelCrate> {
+  const crate = checked(await admin.from('joinery_crates').select('*').eq('id', crateId).single())
+  const packed = checked(await admin.from('joinery_crate_units').select('unit_id').eq('crate_id', crateId))
+  const units = checked(
+    await admin
+      .from('joinery_units')
+      .select('unit_tag, name, location, production_status')
+      .eq('organisation_id', label.organisation_id)
+      .in(
+        'id',
+        packed.map(({ unit_id }) => unit_id),
+      )
+      .is('deleted_at', null)
+      .order('unit_tag'),
+  )
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ note: string | null }>(
+      "select note from platform.label_records where token = $1 and action = 'delivered' order by number desc limit 1",
+      [label.token],
+    ),
+  )
+  return {
+    number: crate.crate_number ?? '',
+    address: crate.delivery_address,
+    packed_at: crate.packed_at,
+    dispatched_at: crate.dispatched_at,
+    delivered_at: crate.delivered_at,
+    received_by_name: rows[0]?.note,
+    units: units.map(labelUnit),
+  }
+}
+
+// At home ------------------------------------------------------------------------------------------------------------
+
+async function careOf({ admin }: SignedInCall, label: Label): Promise<LabelCare> {
+  const { name, phone } = checked(
+    await admin.from('organisations').select('name, phone').eq('id', label.organisation_id).single(),
+  )
+  return {
+    lines: [
+      'Wipe it with a damp cloth and dry it. No scourers, and nothing with bleach.',
+      'Wipe up water at joints and edges at once.',
+      'Doors that have moved are set straight again at their hinges.',
+    ],
+    contact: { name, phone },
+  }
+}

@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { labelsApi } from '@/client/labels-api'
+import * as fileParts from '@/client/platform/file-parts'
+import type { Tables } from '@/domain/shared/tables'
+import type { LabelTag } from '@/domain/workshop/label-tag'
+import { testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
+
+const firm = await testFirm()
+const signIn = signedInPhone(firm, 'owner')
+
+const photo = { uri: 'blob:1', name: 'Photo.png', type: 'image/png' }
+const signature = { uri: 'blob:2', name: 'signature.png', type: 'image/png' }
+const token = (name: string) => name.padEnd(32, '_')
+const [UNIT, CRATE] = [token('unit'), token('crate')]
+
+const query = (text: string, values: unknown[] = []) => firm.backend.asService((sql) => sql.query(text, values))
+
+const addLabel = (name: string, columns: Record<string, unknown>) =>
+  query(
+    `insert into platform.labels (token, organisation_id, unit_id, crate_id, thing)
+     values ($1, $2, $3, $4, coalesce($5::jsonb, '{}'))`,
+    [name, firm.id, columns.unit_id ?? null, columns.crate_id ?? null, columns.thing && JSON.stringify(columns.thing)],
+  )
+
+async function addCrew(name: string, pin: string, values: Partial<Tables['crew_members']['Insert']> = {}) {
+  const { id } = await firm.add('crew_members', { name, is_active: true, ...values })
+  await query("update crew_members set pin = extensions.crypt($2, extensions.gen_salt('bf', 4)) where id = $1", [
+    id,
+    pin,
+  ])
+  return id
+}
+
+/** A unit at its first stage, with a label of its own. */
+async function addUnit(values: Partial<Tables['joinery_units']['Insert']> = {}) {
+  const project = await firm.add('projects', { name: 'Camp Hill' })
+  const unit = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-1', name: 'Pantry', ...values })
+  await addLabel(UNIT, { unit_id: unit.id })
+  return { project, unit }
+}
+
+async function addStages(unitId: string) {
+  const files = [{ kind: 'cut_list_csv' }, { kind: 'nest_dxf' }]
+  const machining = await firm.add('joinery_unit_stages', { unit_id: unitId, stage: 'machining', seq: 1, files })
+  const qa = await firm.add('joinery_unit_stages', { unit_id: unitId, stage: 'qa', seq: 2 })
+  return { machining, qa }
+}
+
+const read = (copy?: number) => labelsApi.read<LabelTag>(UNIT, null, copy)
+const outcomes = (results: PromiseSettledResult<unknown>[]) => results.map(({ status }) => status).sort()
+
+beforeEach(() => {
+  vi.spyOn(fileParts, 'sendablePart').mockImplementation(
+    async ({ name, type }) => new File(['picture'], name, { type }),
+  )
+})
+
+test('whoever has no workshop access records with a PIN, and guessing one is slowed down', async () => {
+  const { unit } = await addUnit()
+  await addStages(unit.id)
+  const hannah = await addCrew('Hannah Weiss', '4815')
+  await addCrew('Ines Gone', '1111', { is_active: false })
+  await addCrew('Otto Other', '2222', { organisation_id: firm.other.id })
+  signIn('client')
+  expect(await read()).toMatchObject({ member: false, tag: { view: 'workshop', unit: { tag: 'JU-1' } } })
+  const cut = (pin: string) => labelsApi.scan(UNIT, 'cut', { proof: { pin } })
+  await expect(cut('')).rejects.toMatchObject({ status: 403, code: 'pin_required' })
+  await cut('4815')
+  const { rows } = await query('select crew_member_id, recorded_by from platform.label_records')
+  expect(rows).toEqual([{ crew_member_id: hannah, recorded_by: null }])
+  await expect(cut('1111')).rejects.toMatchObject({ code: 'inactive_crew' })
+  const guesses = await Promise.allSettled(['2222', '0001', '0002', '0003', '0004', '0005', '0006'].map(cut))
+  const codes = guesses.map((guess) => (guess.status === 'rejected' ? guess.reason.code : 'in'))
+  expect(codes.filter((code) => code === 'unknown_pin')).toHaveLength(5)
+  await expect(cut('4815')).rejects.toMatchObject({ status: 429, code: 'too_many_attempts' })
+  await query("update platform.wrong_pins set at = at - interval '6 minutes'")
+  await cut('4815')
+})
+
+test('parts begin a stage, the label of the unit ends it, and a unit that failed goes back', async () => {
+  const { project, unit } = await addUnit()
+  const { machining, qa } = await addStages(unit.id)
+  for (const name of ['door', 'shelf']) {
+    await addLabel(token(name), { unit_id: unit.id, thing: { part: { label: name } } })
+  }
+  expect(await labelsApi.scan(token('door'), 'cut')).toMatchObject({
+    context: {
+      project: { id: project.id },
+      unit: { tag: 'JU-1' },
+      label: 'door',
+      floor: { parts: 2, done: { cut: 1 } },
+    },
+    unit_moved_to: 'machining',
+  })
+  expect(await labelsApi.scan(token('shelf'), 'cut')).toMatchObject({ step: { state: 'done' } })
+
+  const line = await firm.add('joinery_stage_checks', {
+    ...{ unit_id: unit.id, stage_id: machining.id, label: 'Edges', required: true },
+  })
+  expect(await labelsApi.scan(UNIT, 'machined')).toMatchObject({ move_refused: '1 checklist line to tick: Edges.' })
+  await labelsApi.check(UNIT, { check_id: line.id, done: true, measured_value: 2 })
+  expect(await labelsApi.scan(UNIT, 'machined')).toMatchObject({ stage_done: 'machining', unit_moved_to: 'qa' })
+
+  await labelsApi.stage(UNIT, { stage: 'qa', action: 'start' })
+  await expect(labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_pass' })).rejects.toThrow('A photo of the checked unit')
+  await labelsApi.photo(UNIT, qa.id, photo)
+  // Of two people who judge it at once, one is told.
+  const judged = await Promise.allSettled([
+    labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_fail', reason: 'Chipped' }),
+    labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_fail', reason: 'Scratched' }),
+  ])
+  expect(outcomes(judged)).toEqual(['fulfilled', 'rejected'])
+  await expect(labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_pass' })).rejects.toMatchObject({ code: 'stale' })
+  const { tag } = await read()
+  expect(tag.unit?.status).toBe('machining')
+  expect(tag.stages?.stages).toMatchObject([
+    { state: 'in_progress', started_by_name: 'Olive Owner' },
+    { state: 'not_started', photos: [{ stage_id: qa.id }] },
+  ])
+})
+
+test('a crate goes out once, names what is not on its way, and is delivered with a proof', async () => {
+  const { project, unit } = await addUnit({ production_status: 'ready_to_dispatch' })
+  const late = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-2', production_status: 'qa' })
+  const crate = await firm.add('joinery_crates', { project_id: project.id, crate_number: 'C-1' })
+  for (const { id } of [unit, late]) await firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: id })
+  await addLabel(CRATE, { crate_id: crate.id })
+  await expect(labelsApi.crate(CRATE, 'dispatched')).rejects.toThrow('not been packed yet')
+  await labelsApi.crate(CRATE, 'packed')
+  expect(await labelsApi.crate(CRATE, 'dispatched')).toMatchObject({ not_advanced: [{ unit_tag: 'JU-2' }] })
+  await expect(labelsApi.crate(CRATE, 'dispatched')).rejects.toMatchObject({ status: 409, code: 'stale' })
+  await expect(labelsApi.crate(CRATE, 'delivered', { signature })).rejects.toMatchObject({ status: 400 })
+  const deliver = (receivedBy: string) => labelsApi.crate(CRATE, 'delivered', { receivedBy, signature })
+  expect(outcomes(await Promise.allSettled([deliver('Jo'), deliver('Jo')]))).toEqual(['fulfilled', 'rejected'])
+  const { tag } = await labelsApi.read<LabelTag>(CRATE)
+  expect(tag.crate).toMatchObject({ number: 'C-1', received_by_name: 'Jo', units: [{ status: 'dispatched' }, {}] })
+})
+
+test('on site each copy is logged once by the job’s crew, and begins anew after rework', async () => {
+  const { project, unit } = await addUnit({ production_status: 'dispatched', qty: 2 })
+  await addStages(unit.id)
+  const tyson = await addCrew('Tyson Clarke', '1623')
+  signIn('client')
+  const sitePassOf = async () => (await labelsApi.session(UNIT, '1623')) as { pass: string; on_job: boolean }
+  const { pass: sitePass, on_job } = await sitePassOf()
+  const proof = { sitePass }
+  expect(on_job).toBe(false)
+  const install = (outcome: string, spot: number) =>
+    labelsApi.install(UNIT, outcome, { spot, note: 'Short', proof, photos: [photo] })
+  await expect(install('installed', 1)).rejects.toMatchObject({ status: 403, code: 'not_on_job' })
+  await labelsApi.note(UNIT, { kind: 'missing', body: 'Hinge' }, [photo], proof)
+  await labelsApi.note(UNIT, { kind: 'question', body: 'Which side?', guest: { name: 'Jo', contact: '0400' } })
+  expect(await labelsApi.notes(UNIT, proof)).toMatchObject({
+    notes: [{ author_name: 'Tyson Clarke', on_job: false, photos: [expect.any(String)] }, { author_name: 'Jo (0400)' }],
+  })
+  await expect(labelsApi.notes(UNIT)).rejects.toMatchObject({ status: 403 })
+
+  await firm.add('shifts', { project_id: project.id, crew_member_id: tyson, start_time: '2026-03-10T00:00:00Z' })
+  expect((await sitePassOf()).on_job).toBe(true)
+  expect([await labelsApi.arrived(UNIT, null, proof), await labelsApi.arrived(UNIT, null, proof)]).toEqual([
+    { repeat: false },
+    { repeat: true },
+  ])
+  expect(outcomes(await Promise.allSettled([install('installed', 1), install('requires_rework', 1)]))).toEqual([
+    'fulfilled',
+    'rejected',
+  ])
+  // Whoever was first, the copy is in now.
+  await query("update platform.label_records set action = 'installed' where action = 'requires_rework'")
+  await query("update joinery_units set production_status = 'dispatched'")
+  await install('requires_rework', 2)
+  const { tag } = await labelsApi.read<LabelTag>(UNIT, 'install', 2)
+  expect(tag.unit?.status).toBe('machining')
+  expect(tag.install).toMatchObject({ arrived_at: null, progress: { done: 1, open: [2], complete: false } })
+  expect(await labelsApi.arrived(UNIT, 2, proof)).toEqual({ repeat: false })
+  await install('installed', 2)
+  expect((await labelsApi.read<LabelTag>(UNIT, 'install', 2)).tag.install?.progress.complete).toBe(true)
+
+  await query("update platform.crew_passes set expires_at = now() - interval '1 year'")
+  await expect(labelsApi.notes(UNIT, proof)).rejects.toMatchObject({ status: 401, code: 'site_pass' })
+})
