@@ -35,12 +35,13 @@ function withMachine(spec: FrameSpec): { machine: RollFormer | null; spec: Frame
   }
 }
 
-function mergedLoads({ loads }: FrameSpec): DesignLoads {
+export function mergedLoads({ loads }: FrameSpec): DesignLoads {
   const { roofG, ...others } = loads ?? {}
   return { ...overlaid(DEFAULT_LOADS, others), roofG: overlaid(DEFAULT_LOADS.roofG, roofG) }
 }
 
-const roofOf = ({ roof }: FrameSpec): RoofSpec | null => (roof === null ? null : overlaid(DEFAULT_ROOF, roof))
+/** Null: the house has none. */
+export const roofOf = ({ roof }: FrameSpec): RoofSpec | null => (roof === null ? null : overlaid(DEFAULT_ROOF, roof))
 
 /** Timber is weaker in the tropics: north of 16° south. */
 function tropicalTimber({ material, limits, site }: FrameSpec, { cyclonic }: SiteWind): string | null {

@@ -1,0 +1,89 @@
+import { box, caps, DIM, fit, INK, n, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
+import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
+import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import { type FastenerLine, fastenerText, mergeFasteners } from '@/domain/frame/fasteners'
+import type { ConnectionDetail, FrameConnections, JointKindSummary } from '@/domain/frame/frame-connections'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { JOINT_LABEL } from '@/domain/frame/joint-kinds'
+import { connectionNotes, connectionScheduleSvg } from '@/domain/frame/sheets/connection-schedule-sheet'
+import { connectionSketch } from '@/domain/frame/sheets/connection-sketch'
+import { SHEET_PALETTE, SKETCH_H, SKETCH_W } from '@/domain/frame/sheets/sketch-symbols'
+import { sum } from '@/domain/shared/numbers'
+
+/** The typical connections of a frame, six to a page, each with its sketch, how it is made and what it takes. */
+
+const { area } = PAGE
+const PER_PAGE = 6
+const COLUMNS = 3
+const GAP = 4
+const CELL_W = (area.w - 2 * GAP) / COLUMNS
+const CELL_H = (area.h - 14) / 2
+const PADDING = 3
+const SKETCH_SCALE = (CELL_W - 2 * PADDING) / SKETCH_W
+const LINE_CHARS = 68
+
+/** What one joint takes. A detail without joints is drawn with its own fasteners. */
+function fastenersOfOne(all: readonly FastenerLine[], joints: number, detail: ConnectionDetail): FastenerLine[] {
+  if (all.length === 0) return detail.fasteners
+  return all.map((line) => ({ ...line, qty: Math.max(1, Math.round(line.qty / joints)) }))
+}
+
+function jointsText(summaries: readonly JointKindSummary[]): string {
+  return summaries.map(({ kind, count }) => `${JOINT_LABEL[kind]} ×${count}`).join(', ')
+}
+
+function detailCell(detail: ConnectionDetail, { byKind }: FrameConnections, left: number, top: number): string[] {
+  const { key, code, title, method, source, verified, kinds } = detail
+  const summaries = byKind.filter((summary) => summary.detail === key)
+  const joints = Math.max(1, sum(summaries.map(({ count }) => count)))
+  const fasteners = mergeFasteners(summaries.flatMap((summary) => summary.fasteners))
+  const sketch = connectionSketch(detail, SHEET_PALETTE, fastenersOfOne(fasteners, joints, detail), kinds[0])
+
+  const x = left + PADDING
+  const underSketch = top + 8 + SKETCH_H * SKETCH_SCALE + 4
+  const methodLines = wrap(method, LINE_CHARS, 7)
+  const fastenersTop = underSketch + 3 + methodLines.length * 2.5 + 0.6
+  const all = `FASTENERS, ALL ${code} JOINTS: ${fastenerText(fasteners) || 'PER THE TIE-DOWN SCHEDULE'}`
+  const generic = verified ? '' : ' — GENERIC, NOT VERIFIED'
+  return [
+    box(left, top, CELL_W, CELL_H, { fill: 'none', stroke: INK, 'stroke-width': W.hair }),
+    txt(x, top + 5, `${code}  ${fit(caps(title), 46)}`, { size: T.body, bold: true }),
+    `<g transform="translate(${n(x)} ${n(top + 8)}) scale(${n(SKETCH_SCALE)})">${sketch}</g>`,
+    txt(x, underSketch, fit(caps(jointsText(summaries)), LINE_CHARS), { size: T.small, fill: DIM }),
+    ...methodLines.map((line, index) => txt(x, underSketch + 3 + index * 2.5, line, { size: T.small })),
+    ...wrap(all, LINE_CHARS, 3).map((line, index) =>
+      txt(x, fastenersTop + index * 2.5, line, { size: T.small, bold: true }),
+    ),
+    txt(x, top + CELL_H - 2, fit(caps(`SOURCE: ${source}${generic}`), 72), { size: T.small, fill: DIM }),
+  ]
+}
+
+/** The details, then the schedule. None without connections. */
+export function connectionDetailSheetSvgs(
+  design: HouseFrameDesign,
+  meta: SheetMeta,
+  drawingNoOf: (index: number) => string,
+): string[] {
+  const { connections, spec } = design
+  const details = connections?.details ?? []
+  if (details.length === 0) return []
+  const family = spec.material === 'steel' ? 'LIGHT-GAUGE STEEL, C-IN-C' : 'TIMBER, AS 1684'
+  const count = Math.ceil(details.length / PER_PAGE)
+  const pages = Array.from({ length: count }, (_, page) => {
+    const isOne = count === 1
+    const title = `TYPICAL CONNECTION DETAILS${isOne ? '' : ` (${page + 1} OF ${count})`} — ${family}`
+    const name = `Connection details${isOne ? '' : ` ${page + 1}/${count}`}`
+    const cells = details.slice(page * PER_PAGE, (page + 1) * PER_PAGE).flatMap((detail, index) => {
+      const left = area.x + (index % COLUMNS) * (CELL_W + GAP)
+      const top = area.y + 10 + Math.floor(index / COLUMNS) * (CELL_H + GAP)
+      return detailCell(detail, connections, left, top)
+    })
+    return close([
+      ...sheetOpen(),
+      txt(area.x, area.y + 4, title, { size: T.title, bold: true }),
+      ...cells,
+      ...strip(meta, name, drawingNoOf(page), 'NTS', connectionNotes(design)),
+    ])
+  })
+  return [...pages, connectionScheduleSvg(design, meta, drawingNoOf(count))]
+}

@@ -1,0 +1,75 @@
+import { ARCH_SCALES, box, caps, INK, pickScale, T, txt } from '@/domain/drawing/drawing-kit'
+import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
+import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+
+/** What the frame layout plan and the floor framing plan of a storey have in common. */
+
+const { area } = PAGE
+const DRAWING = { x: area.x, y: area.y + 10, w: area.w, h: area.h - 16 }
+
+export interface PlanView {
+  /** From the plan's mm to the sheet's. */
+  toSheet: (point: PlanPoint) => PlanPoint
+  k: number
+  /** "1:100" */
+  scale: string
+}
+
+/** All points, with a border around them, at the largest scale that has room. */
+export function planView(points: readonly PlanPoint[], border: number): PlanView {
+  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
+  const [left, top] = [Math.min(...xs) - border, Math.min(...ys) - border]
+  const extent = { w: Math.max(...xs) + border - left, h: Math.max(...ys) + border - top }
+  const { k, label } = pickScale(ARCH_SCALES, extent, DRAWING)
+  return { toSheet: ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k], k, scale: label }
+}
+
+export const planHeading = (text: string): string => txt(area.x, area.y + 4, text, { size: T.title, bold: true })
+
+export const emptySheet = (text: string): string =>
+  close([...sheetOpen(), txt(area.x, area.y + 10, text, { size: T.title })])
+
+export const storeyName = ({ levels }: HouseFrameDesign, level: number): string | undefined =>
+  levels.find(({ index }) => index === level)?.name
+
+export const storeyHeading = (design: HouseFrameDesign, level: number): string =>
+  caps(storeyName(design, level) ?? `LEVEL ${level}`)
+
+export const sectionLabel = (key: string): string => sectionByKey(key)?.label ?? key
+
+/** A plan shows one storey, so its members do without "G." or "L1." before their name. */
+export const memberText = ({ label, section }: FrameMember): string =>
+  `${label.replace(/^[GL]\d*\./, '')} ${sectionLabel(section)}`
+
+export const middleOf = (a: PlanPoint, b: PlanPoint): PlanPoint => [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
+
+export function postSquare({ a }: FrameMember, { toSheet, k }: PlanView): string {
+  const [x, y] = toSheet(a)
+  const side = Math.max(1.2, 90 * k)
+  return box(x - side / 2, y - side / 2, side, side, { fill: INK })
+}
+
+const slope = (degrees: number): number => Math.tan((degrees * Math.PI) / 180)
+
+/** The ridge of a roof block, then its hips. */
+export function roofLines(block: RoofBlock): [PlanPoint, PlanPoint][] {
+  const { rect, kind, ridge, ends, pitchDeg, endPitchDeg } = block
+  if (kind === 'skillion') return []
+  const isAlongX = ridge === 'x'
+  const [from, to] = isAlongX ? [rect.x0, rect.x1] : [rect.y0, rect.y1]
+  const [near, far] = isAlongX ? [rect.y0, rect.y1] : [rect.x0, rect.x1]
+  const at = (along: number, across: number): PlanPoint => (isAlongX ? [along, across] : [across, along])
+  const run = ((far - near) / 2) * (slope(pitchDeg) / Math.max(1e-6, slope(endPitchDeg)))
+  const middle = (near + far) / 2
+  const start = ends.start === 'hip' ? from + run : from
+  const end = ends.end === 'hip' ? to - run : to
+  const hips = (eaves: number, top: number): [PlanPoint, PlanPoint][] =>
+    [near, far].map((side) => [at(eaves, side), at(top, middle)])
+  return [
+    [at(start, middle), at(Math.max(start, end), middle)],
+    ...(ends.start === 'hip' ? hips(from, start) : []),
+    ...(ends.end === 'hip' ? hips(to, end) : []),
+  ]
+}
