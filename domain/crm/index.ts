@@ -4,6 +4,19 @@
  */
 
 export {
+  BID_FACTOR_LABEL,
+  BID_FACTORS,
+  type BidFactor,
+  type BidFactorInput,
+  type BidFactorKey,
+  type BidSignal,
+  type BidSuggestion,
+  bidFactors,
+  bidSuggestion,
+  type DeclineInput,
+  declineDraft,
+} from '@/domain/crm/bid-factors'
+export {
   type Choice,
   countsInHitRate,
   countsInStats,
@@ -74,6 +87,31 @@ export {
   type Lifecycle,
   type LifecycleChange,
 } from '@/domain/crm/customer-lifecycle'
+export { leadHitRate, loadDecidedBids } from '@/domain/crm/decided-bids'
+export {
+  DEFAULT_WEEKLY_HOURS,
+  type EstimatingAllocation,
+  type EstimatorLoad,
+  loadInWeek,
+  weeklyLoad,
+  weekOf,
+} from '@/domain/crm/estimator-load'
+export {
+  type BidSegment,
+  type DecidedBid,
+  expectedValue,
+  expectedWins,
+  hitRate,
+  INDUSTRY_PRIOR,
+  MIN_SEGMENT_BIDS,
+  overallRate,
+  PRIOR_STRENGTH,
+  type RateEstimate,
+  VALUE_BANDS,
+  type ValueBand,
+  valueBand,
+  wilson,
+} from '@/domain/crm/hit-rates'
 export {
   closePaperworkChases,
   type JobPaperworkSkip,
@@ -107,6 +145,28 @@ export {
   validateLeadStageChange,
 } from '@/domain/crm/lead-stage-plan'
 export { isLeadStage, LEAD_STAGES, type LeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
+export {
+  type LossOutcome,
+  type LossOutcomeInput,
+  type LossOutcomeRow,
+  lossOutcome,
+  parseLossPrice,
+  priceGap,
+} from '@/domain/crm/loss-outcome'
+export {
+  NEXT_UP_LABEL,
+  NEXT_UP_SECTIONS,
+  NEXT_UP_VERB,
+  type NextUpGroup,
+  type NextUpLead,
+  type NextUpRow,
+  type NextUpSection,
+  nextUp,
+  nextUpCounts,
+  QUOTE_DUE_WINDOW_DAYS,
+  sectionOf,
+  sequenceNextStepLine,
+} from '@/domain/crm/next-up'
 export {
   AGENT_BRIEF_MAX,
   agentAutomationsToInstall,
@@ -179,6 +239,59 @@ export {
   templateCatalogue,
 } from '@/domain/crm/pipeline-templates'
 export {
+  type PipelineWaterfall,
+  pipelineWaterfall,
+  type SnapshotLead,
+  type WaterfallLead,
+  type WaterfallRow,
+  waterfallBase,
+} from '@/domain/crm/pipeline-waterfall'
+export { BRIEF_PARTS, type BriefPart, briefCoverage, briefTemplate } from '@/domain/crm/research-brief'
+export {
+  briefWords,
+  dedupeCandidates,
+  idsFromSite,
+  type KnownTargets,
+  type ResearchCandidate,
+  researchDomainKey,
+  researchFit,
+  researchNameKey,
+  researchQueries,
+} from '@/domain/crm/research-candidates'
+export {
+  type DroppedTarget,
+  dropResearchTargets,
+  type KeptTarget,
+  keepResearchTargets,
+  RESEARCH_BATCH_MAX,
+  RESEARCH_READ_MAX,
+  researchDecisionText,
+  researchStageOf,
+  settleResearchBatchItems,
+  suggestedInBatch,
+} from '@/domain/crm/research-decisions'
+export { looksLikeDirectory } from '@/domain/crm/research-hosts'
+export {
+  licenceFromQbcc,
+  licenceLine,
+  QBCC_REVENUE_BANDS,
+  type QbccLicence,
+  qbccRevenueBand,
+} from '@/domain/crm/research-licences'
+export {
+  judgedFit,
+  RESEARCH_DIMENSION_KEYS,
+  RESEARCH_DIMENSIONS,
+  RESEARCH_STATUSES,
+  type ResearchDimension,
+  type ResearchRecord,
+  type ResearchStatus,
+  readNotes,
+  readResearch,
+  readScores,
+  scorecardFit,
+} from '@/domain/crm/research-record'
+export {
   nextResearchRun,
   RESEARCH_EVERY_OPTIONS,
   RESEARCH_RUN_HOUR,
@@ -248,7 +361,25 @@ export {
   type SwitchedStage,
   stageSwitches,
 } from '@/domain/crm/stage-vocabulary'
+export {
+  type TenderBar,
+  type TenderLane,
+  type TenderLanes,
+  type TenderLanesInput,
+  tenderLanes,
+} from '@/domain/crm/tender-lanes'
 export { looksLikeTestLead, TEST_LEAD_WHY_LABEL, type TestLeadReason, testLeadReason } from '@/domain/crm/test-lead'
+export {
+  addressOf,
+  emailLeads,
+  type LeadEmail,
+  nameOf,
+  WAITING_WINDOW_DAYS,
+  type WaitingEmail,
+  type WaitingInput,
+  waitingLine,
+  waitingOnUs,
+} from '@/domain/crm/waiting-on-us'
 export {
   assessWinEvidence,
   isClientPaper,
@@ -256,6 +387,21 @@ export {
   loadWinEvidence,
   type WinEvidenceInput,
 } from '@/domain/crm/win-evidence'
+export {
+  CALIBRATION_MIN,
+  type ClosedBid,
+  CONVERSION_STAGES,
+  calibration,
+  conversion,
+  costToWin,
+  inWinLoss,
+  isCountedBid,
+  lossReasons,
+  rateBy,
+  type WinLossRow,
+  type WinLossSummary,
+  winLossSummary,
+} from '@/domain/crm/win-loss'
 export {
   cleanSkipReason,
   type PaperworkTask,
@@ -277,4 +423,15 @@ export {
   winPaperworkRefusal,
 } from '@/domain/crm/win-paperwork'
 export { JOB_WON_LEAD_BECAUSE, type LeadsOfWonJob, winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
+export {
+  addMonthKeys,
+  DEFAULT_JOB_MONTHS,
+  DEFAULT_LEAD_WEEKS,
+  monthKey,
+  monthsBetween,
+  type WorkInHand,
+  type WorkInHandInput,
+  type WorkInHandMonth,
+  workInHand,
+} from '@/domain/crm/work-in-hand'
 export { syncLinkedLeadValue } from '@/domain/projects/lifecycle/linked-lead-value'

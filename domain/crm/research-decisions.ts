@@ -1,0 +1,253 @@
+import { liveStages, type Pipeline, type PipelineStage } from '@/domain/crm/pipeline-stages'
+import { type ResearchRecord, readResearch } from '@/domain/crm/research-record'
+import { stageSwitches } from '@/domain/crm/stage-vocabulary'
+import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
+import { inIdBatches } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { counted, cutText } from '@/domain/shared/texts'
+
+/**
+ * A person keeps or drops the businesses that the research agent suggested. Each is decided once, also when two people
+ * decide at the same moment: the company is marked only while it is still suggested, and whoever marked it goes on to
+ * add the lead.
+ */
+
+/** The most suggestions in one batch, and the most pages that the agent reads for it. */
+export const RESEARCH_BATCH_MAX = 12
+export const RESEARCH_READ_MAX = 20
+
+const MOST_SUGGESTED = 100
+const MAX_TITLE = 200
+const MAX_DONE_TEXT = 80
+
+/** Where new research leads go on a pipeline. */
+export function researchStageOf(pipeline: Pipeline | null | undefined): PipelineStage | null {
+  const stages = pipeline ? liveStages(pipeline) : []
+  return (
+    stages.find((stage) => stageSwitches(stage).role === 'research') ??
+    stages.find((stage) => stageSwitches(stage).phase === 'before') ??
+    null
+  )
+}
+
+// Suggested companies
+
+/** The companies of a batch that nobody has decided on. */
+export async function suggestedInBatch(db: Database, orgId: string, batch: string): Promise<string[]> {
+  const { data, error } = await db
+    .from('companies')
+    .select('id')
+    .eq('organisation_id', orgId)
+    .eq('research->>batch', batch)
+    .eq('research->>status', 'suggested')
+    .order('id')
+    .limit(MOST_SUGGESTED)
+  if (error) throw new Error(error.message)
+  return data.map(({ id }) => id)
+}
+
+interface SuggestedCompany {
+  id: string
+  name: string
+  lifecycle: string | null
+  research: ResearchRecord
+  /** As it is stored, to put it back. */
+  stored: unknown
+}
+
+async function readSuggested(db: Database, orgId: string, companyIds: readonly string[]): Promise<SuggestedCompany[]> {
+  if (companyIds.length === 0) return []
+  const { data, error } = await inIdBatches(distinctIds(companyIds), (ids) =>
+    db.from('companies').select('id, name, lifecycle, research').eq('organisation_id', orgId).in('id', ids).order('id'),
+  )
+  if (error) throw new Error(error.message)
+  return data.flatMap(({ id, name, lifecycle, research: stored }) => {
+    const research = readResearch(stored)
+    return research?.status === 'suggested' ? [{ id, name: name ?? 'Business', lifecycle, research, stored }] : []
+  })
+}
+
+/** Only while the research still has this status: false when somebody else was first. */
+async function updateWhile(
+  db: Database,
+  orgId: string,
+  company: SuggestedCompany,
+  status: ResearchRecord['status'],
+  change: Tables['companies']['Update'],
+): Promise<boolean> {
+  const { data, error } = await db
+    .from('companies')
+    .update(change)
+    .eq('id', company.id)
+    .eq('organisation_id', orgId)
+    .eq('research->>status', status)
+    .select('id')
+  if (error) throw new Error(error.message)
+  return data.length > 0
+}
+
+/** How many of each batch are still to be decided. */
+async function remainingInBatches(
+  db: Database,
+  orgId: string,
+  companies: readonly SuggestedCompany[],
+): Promise<Record<string, number>> {
+  const remaining: [string, number][] = []
+  for (const batch of distinctIds(companies.map(({ research }) => research.batch))) {
+    const { count, error } = await db
+      .from('companies')
+      .select('id', { count: 'exact', head: true })
+      .eq('organisation_id', orgId)
+      .eq('research->>batch', batch)
+      .eq('research->>status', 'suggested')
+    remaining.push([batch, error ? 0 : (count ?? 0)])
+  }
+  return Object.fromEntries(remaining)
+}
+
+// Decisions
+
+export interface ResearchDecision {
+  orgId: string
+  companyIds: readonly string[]
+  userId?: string
+  now?: Date
+}
+
+export interface ResearchDecided<Done> {
+  done: Done[]
+  /** How many of the companies were no longer suggested, or not the organisation's. */
+  skipped: number
+  /** By batch. */
+  remainingInBatch: Record<string, number>
+}
+
+export interface KeptTarget {
+  company_id: string
+  name: string
+  /** Null when the pipeline has no stage for research leads. */
+  lead_id: string | null
+}
+
+export type DroppedTarget = Omit<KeptTarget, 'lead_id'>
+
+/** One after the other: the first failure is thrown, and those before it stay decided. */
+async function decideEach<Done>(
+  db: Database,
+  { orgId, companyIds }: ResearchDecision,
+  decide: (company: SuggestedCompany) => Promise<Done | null>,
+): Promise<ResearchDecided<Done>> {
+  const companies = await readSuggested(db, orgId, companyIds)
+  const done: Done[] = []
+  for (const company of companies) {
+    const decided = await decide(company)
+    if (decided) done.push(decided)
+  }
+  return {
+    done,
+    skipped: companyIds.length - done.length,
+    remainingInBatch: await remainingInBatches(db, orgId, companies),
+  }
+}
+
+/** Each becomes a lead at the research stage of the pipeline that it was found for. */
+export function keepResearchTargets(
+  db: Database,
+  decision: ResearchDecision & { pipelines: readonly Pipeline[] },
+): Promise<ResearchDecided<KeptTarget>> {
+  const { orgId, pipelines, userId, now = new Date() } = decision
+  const decided = { status: 'kept', decided_at: now.toISOString(), decided_by: userId }
+  return decideEach(db, decision, async (company) => {
+    const research = { ...company.research, ...decided }
+    if (!(await updateWhile(db, orgId, company, 'suggested', { research }))) return null
+    const pipeline = pipelines.find(({ id, archived_at }) => id === company.research.pipeline_id && !archived_at)
+    const stage = researchStageOf(pipeline)
+    const lead_id = stage ? await addLead(db, orgId, company, stage, userId) : null
+    return { company_id: company.id, name: company.name, lead_id }
+  })
+}
+
+async function addLead(
+  db: Database,
+  orgId: string,
+  company: SuggestedCompany,
+  stage: PipelineStage,
+  userId: string | undefined,
+): Promise<string> {
+  const { data, error } = await db
+    .from('leads')
+    .insert({
+      organisation_id: orgId,
+      title: cutText(company.name, MAX_TITLE),
+      company_id: company.id,
+      pipeline_id: stage.pipeline_id,
+      pipeline_stage_id: stage.id,
+      stage: stage.behaves_like,
+      source: 'cold_outreach',
+      ...(userId && { assigned_to: userId }),
+    })
+    .select('id')
+    .single()
+  if (!error) return data.id
+  await updateWhile(db, orgId, company, 'kept', { research: company.stored }).catch((failure) => {
+    console.error(`[crm] company ${company.id} stays marked as kept, without its lead: ${failureText(failure)}`)
+  })
+  throw new Error(`Could not add ${company.name} to the pipeline: ${error.message}`)
+}
+
+/** Who is in touch with the firm already is not taken off its books, only off the agent's list. */
+const isOnlyTarget = ({ lifecycle }: Pick<Row<'companies'>, 'lifecycle'>): boolean =>
+  lifecycle === null || lifecycle === 'target'
+
+export function dropResearchTargets(db: Database, decision: ResearchDecision): Promise<ResearchDecided<DroppedTarget>> {
+  const { orgId, userId, now = new Date() } = decision
+  const decided_at = now.toISOString()
+  return decideEach(db, decision, async (company) => {
+    const dropped = await updateWhile(db, orgId, company, 'suggested', {
+      research: { ...company.research, status: 'dropped', decided_at, decided_by: userId },
+      ...(isOnlyTarget(company) && { lifecycle: null, lifecycle_at: decided_at, status: 'inactive' }),
+    })
+    return dropped ? { company_id: company.id, name: company.name } : null
+  })
+}
+
+// The items that were raised for a batch
+
+export interface BatchSettlement {
+  orgId: string
+  batch: string
+  doneText: string
+  userId?: string
+  now?: Date
+}
+
+/** Closes what the agent asked of people about a batch. The decisions stand, also when this fails. */
+export async function settleResearchBatchItems(
+  db: Database,
+  { orgId, batch, doneText, userId, now = new Date() }: BatchSettlement,
+): Promise<void> {
+  const at = now.toISOString()
+  const { error } = await db
+    .from('agent_items')
+    .update({
+      status: 'resolved',
+      resolution: 'changed',
+      resolved_at: at,
+      updated_at: at,
+      held_until: null,
+      done_text: cutText(doneText, MAX_DONE_TEXT),
+      ...(userId && { resolved_by: userId }),
+    })
+    .eq('organisation_id', orgId)
+    .eq('anchor_type', 'research_batch')
+    .eq('anchor_id', batch)
+    .in('status', ['open', 'held', 'snoozed'])
+  if (error) console.warn(`[crm] items of research batch ${batch} not settled: ${error.message}`)
+}
+
+export function researchDecisionText(kept: number, dropped: number): string {
+  if (kept > 0) return `Kept ${counted(kept, 'target')}${dropped > 0 ? `, dropped ${dropped}` : ''}`
+  return dropped > 0 ? `Dropped ${counted(dropped, 'target')}` : 'Nothing left to decide'
+}
