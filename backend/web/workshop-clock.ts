@@ -1,0 +1,188 @@
+import type { Sql } from '@/backend/services'
+import { BadRequest, id, maybe } from '@/backend/web/bodies'
+import { type CrewMember, passHolder } from '@/backend/web/crew-sign-on'
+import { demand } from '@/backend/web/permissions'
+import { type FirmCall, forFirm } from '@/backend/web/route'
+import { refuse } from '@/domain/shared/refusals'
+import { flag, list, number, oneOf, record, text } from '@/domain/shared/schema'
+import { type ShiftPart, shiftPieces } from '@/domain/workshop/shift-split'
+
+/** The time clock of the workshop, as a device at a station asks for it. It refuses with words that the phone knows. */
+
+interface Location {
+  id: string
+  name: string
+}
+
+interface OpenShift {
+  id: string
+  start_time: Date
+  project_id: string | null
+  project_name: string | null
+  location_id: string | null
+  location_name: string | null
+}
+
+const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefined> =>
+  (
+    await sql.query<OpenShift>(
+      `select shift.id, shift.start_time, shift.project_id, project.name as project_name,
+         location.id as location_id, location.name as location_name
+       from shifts shift
+       left join projects project on project.id = shift.project_id
+       left join platform.workshop_shifts at_work on at_work.shift_id = shift.id
+       left join platform.workshop_locations location on location.id = at_work.location_id
+       where shift.crew_member_id = $1 and shift.end_time is null order by shift.start_time desc, shift.id limit 1`,
+      [crewId],
+    )
+  ).rows[0]
+
+/** Where the device stands: what it says, or the only workshop there is. */
+async function placeOf(sql: Sql, orgId: string, asked: string | null | undefined) {
+  const { rows } = await sql.query<Location>(
+    'select id, name from platform.workshop_locations where organisation_id = $1 order by name, id',
+    [orgId],
+  )
+  const here = rows.find((location) => location.id === asked) ?? (rows.length === 1 ? rows[0] : undefined)
+  if (here) return here
+  return rows.length === 0
+    ? { ...refuse(409, 'no_location'), message: 'No workshop set up to clock on at' }
+    : { ...refuse(409, 'pick_location'), locations: rows }
+}
+
+const minutesOf = (start: Date, end: Date): number =>
+  Math.max(0, Math.floor((end.getTime() - start.getTime()) / 60_000))
+
+interface ClockIn {
+  orgId: string
+  worker: CrewMember
+  open: OpenShift | undefined
+  here: Location
+  closeSite: boolean
+  now: Date
+}
+
+async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now }: ClockIn) {
+  if (open?.location_id === here.id) return { location: here }
+  if (open && !(open.project_id && closeSite)) {
+    const place = open.project_name ?? open.location_name ?? 'another workshop'
+    return refuse(409, `${worker.name} is still clocked in at ${place}.`, 'still_in')
+  }
+  if (open) await sql.query('update shifts set end_time = $2 where id = $1', [open.id, now])
+  await sql.query(
+    `with shift as (
+       insert into shifts (organisation_id, crew_member_id, activity, start_time) values ($1, $2, 'workshop', $3)
+       returning id
+     ) insert into platform.workshop_shifts select id, $4 from shift`,
+    [orgId, worker.id, now, here.id],
+  )
+  return { location: here }
+}
+
+interface ClockOut {
+  orgId: string
+  worker: CrewMember
+  open: OpenShift | undefined
+  parts: ShiftPart[] | null | undefined
+  now: Date
+}
+
+async function clockOut(sql: Sql, { orgId, worker, open, parts, now }: ClockOut) {
+  if (!open) return refuse(409, 'not_in')
+  if (open.project_id) return { ...refuse(409, 'open_on_site'), project_name: open.project_name }
+  const minutes = minutesOf(open.start_time, now)
+  if (!parts && minutes > 0) {
+    const { rows } = await sql.query<{ parts: ShiftPart[] }>(
+      'select parts from platform.last_splits where crew_member_id = $1',
+      [worker.id],
+    )
+    return {
+      ...refuse(409, 'splits_required'),
+      last_split: rows[0]?.parts ?? [],
+      open_shift: { total_minutes: minutes },
+    }
+  }
+  const problem = parts && (await problemWith(sql, orgId, parts))
+  if (problem) return refuse(400, problem)
+
+  const [first, ...others] = shiftPieces(open.start_time, now, parts ?? [{ activity: 'workshop', percent: 100 }])
+  if (!first) return refuse(400, 'Say which jobs the time was on.')
+  await sql.query('update shifts set activity = $2, project_id = $3, end_time = $4 where id = $1', [
+    open.id,
+    first.activity,
+    first.project_id,
+    first.end,
+  ])
+  for (const { activity, project_id, start, end } of others) {
+    await sql.query(
+      `insert into shifts (organisation_id, crew_member_id, activity, project_id, start_time, end_time)
+       values ($1, $2, $3, $4, $5, $6)`,
+      [orgId, worker.id, activity, project_id, start, end],
+    )
+  }
+  if (parts) {
+    await sql.query(
+      `insert into platform.last_splits values ($1, $2)
+       on conflict (crew_member_id) do update set parts = excluded.parts`,
+      [worker.id, JSON.stringify(parts)],
+    )
+  }
+  return { shift: { payable_minutes: minutes } }
+}
+
+async function problemWith(sql: Sql, orgId: string, parts: readonly ShiftPart[]): Promise<string | null> {
+  const shares = parts.map(({ percent }) => percent)
+  if (shares.some((share) => !(share > 0)) || shares.reduce((sum, share) => sum + share, 0) !== 100) {
+    return 'The shares of a shift add up to 100 percent.'
+  }
+  const jobs = parts.flatMap(({ activity, project_id }) => (activity === 'project' ? [project_id ?? null] : []))
+  const { rows } = await sql.query<{ id: string }>(
+    'select id from projects where organisation_id = $1 and id = any($2::uuid[])',
+    [orgId, jobs],
+  )
+  const known = new Set(rows.map((row) => row.id))
+  return jobs.every((job) => job && known.has(job)) ? null : 'One of these jobs is not here any more.'
+}
+
+async function workerAt(call: FirmCall): Promise<CrewMember> {
+  const holder = await passHolder(call, 'station')
+  if (holder?.orgId === call.context.orgId) return holder
+  throw new BadRequest('Sign on with your PIN first.', 401, 'station_pass')
+}
+
+const part = record({ activity: text(), project_id: maybe(id), percent: number() })
+
+export const clock = forFirm('POST /api/workshop/station/clock', async (call) => {
+  demand(call, 'workshop.view')
+  const worker = await workerAt(call)
+  const asked = await call.json({
+    intent: oneOf(['status', 'in', 'out']),
+    location_id: maybe(id),
+    splits: maybe(list(part)),
+    close_site: maybe(flag),
+  })
+  const { orgId, now: clock } = call.context
+  const now = clock()
+  return call.backend.asService(async (sql) => {
+    // Two devices may clock the same person at once.
+    await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [worker.id])
+    const open = await openShiftOf(sql, worker.id)
+    if (asked.intent === 'out') return clockOut(sql, { orgId, worker, open, parts: asked.splits, now })
+    const here = await placeOf(sql, orgId, asked.location_id)
+    if ('ok' in here) return here
+    if (asked.intent === 'in') {
+      return clockIn(sql, { orgId, worker, open, here, closeSite: asked.close_site ?? false, now })
+    }
+    return {
+      location: here,
+      open: open
+        ? {
+            here: open.location_id === here.id,
+            on_site: open.project_id !== null,
+            location_name: open.location_name,
+            project_name: open.project_name,
+          }
+        : null,
+    }
+  })
+})
