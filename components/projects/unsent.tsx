@@ -89,6 +89,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 8,
     minHeight: 56,
+    paddingVertical: 6,
     paddingLeft: 12,
     paddingRight: 4,
     borderRadius: radius.md,

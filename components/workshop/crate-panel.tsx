@@ -138,7 +138,7 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
       />
       {(signature || photo) && !isMoving && (
         <UnsentRow
-          text={`The delivery isn't recorded yet. ${signature ? 'The signature' : 'The photo of the docket'} is kept on this phone.`}
+          text={`Not recorded yet. ${signature ? 'The signature' : 'The photo'} is kept on this phone.`}
           sending={false}
           disabled={busy !== null}
           onSend={sendAgain}

@@ -16,23 +16,21 @@ export const Superseded = () => (
 )
 
 /** Rows of a name and a few words, which may run over several lines. */
-export const Facts = ({ rows }: { rows: readonly Detail[] }) => (
-  <Group>
-    {rows.map(({ id, label, value, accent }) => (
-      <View key={id} style={styles.fact}>
-        <KeyValue
-          label={label}
-          value={<Text style={[type.bodySmall, styles.value, accent && { color: colors.accent }]}>{value}</Text>}
-        />
-      </View>
-    ))}
-  </Group>
-)
+export const Facts = ({ rows }: { rows: readonly Detail[] }) =>
+  rows.length === 0 ? null : (
+    <Group>
+      {rows.map(({ id, label, value, accent }) => (
+        <View key={id} style={styles.fact}>
+          <KeyValue
+            label={label}
+            value={<Text style={[type.bodySmall, styles.value, accent && { color: colors.accent }]}>{value}</Text>}
+          />
+        </View>
+      ))}
+    </Group>
+  )
 
-export function LabelDetails({ tag }: { tag: TaggedItem }) {
-  const rows = labelDetails(tag)
-  return rows.length > 0 ? <Facts rows={rows} /> : null
-}
+export const LabelDetails = ({ tag }: { tag: TaggedItem }) => <Facts rows={labelDetails(tag)} />
 
 const listed = (label: string, items: readonly string[] = []): string | false =>
   items.length > 0 && `${label}: ${items.join(', ')}`

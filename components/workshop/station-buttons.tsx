@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native'
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
 import { Button, Field, SectionLabel } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius } from '@/components/ui/theme'
@@ -17,15 +17,16 @@ export interface StationButtonsProps {
 
 /** What can be recorded on a label with one tap. */
 export function StationButtons({ actions, busy, onScan, issue, onIssueChange, onReport }: StationButtonsProps) {
+  const { fontScale } = useWindowDimensions()
   if (actions.length === 0) return null
   const isReporting = busy === 'scan:issue'
+  const scans = actions.filter((action) => action !== 'issue')
   return (
     <View>
       <SectionLabel>record</SectionLabel>
-      <View style={styles.pills}>
-        {actions
-          .filter((action) => action !== 'issue')
-          .map((action) => (
+      {scans.length > 0 && (
+        <View style={styles.pills}>
+          {scans.map((action) => (
             <Pill
               key={action}
               label={wordOf(SCAN_WORDS, action)}
@@ -34,10 +35,11 @@ export function StationButtons({ actions, busy, onScan, issue, onIssueChange, on
               onPress={() => onScan(action)}
             />
           ))}
-      </View>
+        </View>
+      )}
       {actions.includes('issue') && (
-        <View style={styles.issue}>
-          <View style={styles.text}>
+        <View style={[styles.issue, scans.length > 0 && { marginTop: 12 }]}>
+          <View style={[styles.text, { flexBasis: 190 * fontScale }]}>
             <Field
               placeholder="Something wrong with it?"
               editable={!isReporting}
@@ -101,7 +103,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.tagGreenBg,
   },
   label: { fontFamily: fonts.sansBold, fontSize: 14, color: glass.chip.text, textAlign: 'center' },
-  issue: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 12 },
-  text: { flex: 1 },
+  issue: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  text: { flexGrow: 1, flexShrink: 1 },
   report: { minHeight: 46, borderRadius: radius.md },
 })
