@@ -4,12 +4,12 @@ import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } fro
 import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
 import type { Forecast } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
-import { type ExposureOrder, tradeMatches } from '@/domain/costing/order-exposure'
+import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, type ReadError, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, type ReadError, type ReadRows, shapeCarries, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 
 /**
@@ -71,26 +71,34 @@ async function loadLineWithEntries(db: Database, budgetLineId: string, log: Log)
   return entries.data && { line, entries: entries.data }
 }
 
-/** The line's orders, with the estimate lines that they name. */
-async function loadOrders(db: Database, budgetLineId: string): Promise<ReadRows<ExposureOrder>> {
-  const orders = await pagedById(() =>
-    db.from('work_orders').select('id, value, status, order_type, assignee_id').eq('budget_line_id', budgetLineId),
+type ReadOrder = ExposureOrder & AwardedOrder
+
+const ORDER_COLUMNS = 'id, value, status, order_type, assignee_id, budget_line_id'
+const ORDER_SHAPES = [`${ORDER_COLUMNS}, origin`, ORDER_COLUMNS]
+
+/** The line's orders, with the estimate lines that they name, and what was awarded on the job's other lines. */
+async function loadOrders(db: Database, { id, project_id }: ReadBudgetLine): Promise<ReadRows<ReadOrder>> {
+  const { data, error } = await tryShapes<ReadOrder>(ORDER_SHAPES, (columns) =>
+    pagedById(() => {
+      const orders = db.from('work_orders').select(columns).eq('project_id', project_id)
+      return shapeCarries(columns, 'origin')
+        ? orders.or(`budget_line_id.eq.${id},origin.eq.award`)
+        : orders.eq('budget_line_id', id)
+    }),
   )
-  if (orders.error) return orders
-  const itemIds = await loadOrderItemIds(
-    db,
-    orders.data.map((order) => order.id),
-  )
-  const data = orders.data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null }))
-  return { data, error: null }
+  if (error) return { data, error }
+  const ofLine = data.filter((order) => order.budget_line_id === id).map((order) => order.id)
+  const itemIds = await loadOrderItemIds(db, ofLine)
+  return { data: data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null })), error: null }
 }
 
 /** When the orders can't be read, what the line had committed stands in for them. */
-const committedBefore = (line: ReadBudgetLine): ExposureOrder => ({
+const committedBefore = (line: ReadBudgetLine): ReadOrder => ({
   id: '__committed__',
   value: numberOrZero(line.committed_cost),
   status: 'issued',
   order_type: 'work_order',
+  budget_line_id: line.id,
 })
 
 async function contextOr(
@@ -117,7 +125,7 @@ async function outlookOf(
   db: Database,
   line: ReadBudgetLine,
   entries: readonly FinanceCostEntry[],
-  orders: readonly ExposureOrder[],
+  orders: readonly ReadOrder[],
   context: ProjectCostContext,
   log: Log,
 ): Promise<LineOutlook | null> {
@@ -129,11 +137,11 @@ async function outlookOf(
   }
   return lineOutlook({
     line,
-    engagements: context.engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade)),
+    engagements: engagementsOnLines(context.engagements, orders)(line),
     provisionalLabour: context.provisionalLabour,
     split: budgetByTypeForLine(line, context.items, context.sections, context.variationByLine.get(line.id)),
     entries,
-    orders,
+    orders: orders.filter((order) => order.budget_line_id === line.id),
     extras: extras.rows,
   })
 }
@@ -170,7 +178,7 @@ export async function rollupBudgetLine(
     const read = await loadLineWithEntries(db, budgetLineId, tell)
     if (!read) return null
     const { line, entries } = read
-    const orders = await loadOrders(db, budgetLineId)
+    const orders = await loadOrders(db, line)
     if (orders.error) tell(`[costRollup] work_orders read failed: ${orders.error.message}`)
     if (context?.projectId !== line.project_id) {
       context = await contextOr(db, line.project_id, (failure) =>
@@ -219,7 +227,7 @@ export async function previewLineForecast(
   log: Log = () => {},
 ): Promise<number | null> {
   const read = await loadLineWithEntries(db, budgetLineId, () => {})
-  const orders = read && (await loadOrders(db, budgetLineId))
+  const orders = read && (await loadOrders(db, read.line))
   if (!orders || orders.error) return null
   const { line, entries } = read
   const context = await contextOr(db, line.project_id, () => {})

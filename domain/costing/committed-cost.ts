@@ -1,8 +1,9 @@
 import { type BudgetLineMatch, budgetLinePicker } from '@/domain/costing/budget-line-match'
 import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costing/budget-lines'
 import { MOST_LOOKS, rollupBudgetLine } from '@/domain/costing/budget-rollup'
+import { tradeMatches } from '@/domain/costing/order-exposure'
 import type { Database } from '@/domain/shared/context'
-import { groupBy } from '@/domain/shared/lists'
+import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
@@ -93,6 +94,43 @@ export async function recomputeCommittedCost(
     await rollupBudgetLine(db, lineId)
   } catch (failure) {
     console.error('[budgetLink] forecast refresh failed:', failureText(failure))
+  }
+  const awarded = await db
+    .from('work_orders')
+    .select('assignee_id')
+    .eq('project_id', projectId)
+    .eq('budget_line_id', lineId)
+    .eq('origin', 'award')
+  const companyIds = distinctIds(awarded.data?.map((order) => order.assignee_id) ?? [])
+  await refreshEngagedLines(db, projectId, companyIds, lineId)
+}
+
+/**
+ * Rolls up the lines in the trades for which companies are engaged. An engagement carries all that the company was awarded
+ * on the job, so it is worth something else there when one of its packages changes. Never throws.
+ */
+export async function refreshEngagedLines(
+  db: Database,
+  projectId: string,
+  companyIds: readonly string[],
+  exceptLineId?: string,
+): Promise<void> {
+  if (companyIds.length === 0) return
+  try {
+    const [engagements, lines] = await Promise.all([
+      pagedByIdIn(companyIds, (ids) =>
+        db.from('subcontractor_engagements').select('id, trade').eq('project_id', projectId).in('company_id', ids),
+      ),
+      pagedById(() => db.from('budget_lines').select('id, trade').eq('project_id', projectId)),
+    ])
+    const failure = engagements.error ?? lines.error
+    if (failure) throw new Error(failure.message)
+    for (const { id, trade } of lines.data ?? []) {
+      const isEngaged = engagements.data?.some((engagement) => tradeMatches(engagement.trade, trade))
+      if (id !== exceptLineId && isEngaged) await rollupBudgetLine(db, id)
+    }
+  } catch (failure) {
+    console.error('[budgetLink] engaged lines not refreshed:', failureText(failure))
   }
 }
 

@@ -21,7 +21,7 @@ export interface ProjectCostContext {
   sections: Pick<Row<'estimate_sections'>, 'id' | 'section_number' | 'name' | 'is_excluded'>[]
   engagements: Pick<
     Row<'subcontractor_engagements'>,
-    'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed'
+    'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed' | 'created_at'
   >[]
   /** Null when it could not be read. */
   provisionalLabour: ProvisionalLabour | null
@@ -92,7 +92,7 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
     pagedById(() =>
       db
         .from('subcontractor_engagements')
-        .select('id, company_id, trade, contract_amount, contract_signed')
+        .select('id, company_id, trade, contract_amount, contract_signed, created_at')
         .eq('project_id', projectId),
     ),
     orNote(

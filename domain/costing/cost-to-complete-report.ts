@@ -13,7 +13,7 @@ import { type EstimateSplit, estimateSplitter, withVariations } from '@/domain/c
 import { invoicedScope, loadEntryItemIds, type ScopeEntry } from '@/domain/costing/invoiced-scope'
 import { type Forecast, forecastAgeDays } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook } from '@/domain/costing/line-outlook'
-import { type ExposureOrder, engagementsByTrade } from '@/domain/costing/order-exposure'
+import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/domain/costing/removed-scope'
 import { totalOf } from '@/domain/finance/totals'
@@ -41,7 +41,7 @@ export const HOW_COST_TO_COMPLETE_IS_CALCULATED = [
 ].join(' ')
 
 type BudgetLine = Row<'budget_lines'>
-type LineOrder = ExposureOrder & Pick<Row<'work_orders'>, 'budget_line_id'>
+type LineOrder = ExposureOrder & AwardedOrder
 
 export interface LineToComplete {
   budget_line_id: string
@@ -149,12 +149,11 @@ const loadLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine
     db.from('budget_lines').select('*').eq('project_id', projectId).order('sort_order').order('id').range(first, last),
   )
 
+const ORDER_COLUMNS = 'id, budget_line_id, value, status, order_type, assignee_id'
+
 const loadOrders = (db: Database, projectId: string): Promise<ReadRows<LineOrder>> =>
-  pagedById(() =>
-    db
-      .from('work_orders')
-      .select('id, budget_line_id, value, status, order_type, assignee_id')
-      .eq('project_id', projectId),
+  tryShapes([`${ORDER_COLUMNS}, origin`, ORDER_COLUMNS], (columns) =>
+    pagedById(() => db.from('work_orders').select(columns).eq('project_id', projectId)),
   )
 
 const unreadableExtras = (failure: unknown): LoadedExtras => ({
@@ -313,7 +312,7 @@ export async function costToCompleteReport(
   const entriesOf = byBudgetLine(entries)
   const ordersOf = byBudgetLine(orders)
   const splitOf = estimateSplitter(context.items, context.sections)
-  const engagementsIn = engagementsByTrade(context.engagements)
+  const engagementsOn = engagementsOnLines(context.engagements, orders)
   const labour = context.provisionalLabour
   const lines = budgetLines.map((line): LineToComplete => {
     const split = withVariations(splitOf(line), context.variationByLine.get(line.id))
@@ -321,7 +320,7 @@ export async function costToCompleteReport(
     const lineExtras = extrasOf.get(line.id) ?? []
     const outlook = lineOutlook({
       line,
-      engagements: engagementsIn(line.trade),
+      engagements: engagementsOn(line),
       provisionalLabour: labour,
       split,
       entries: lineEntries,

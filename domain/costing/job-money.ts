@@ -3,10 +3,11 @@ import { type ProgressLine, type ProjectProgress, projectProgress } from '@/doma
 import { type JobMoneyGap, jobMoneyGaps } from '@/domain/costing/job-money-gaps'
 import { jobHasBudget, liveLineForecast } from '@/domain/costing/line-forecast'
 import {
+  type AwardedOrder,
   computeLineExposure,
   type ExposureEngagement,
   type ExposureOrder,
-  engagementsByTrade,
+  engagementsOnLines,
   isCommittedOrder,
   isLiveEntry,
 } from '@/domain/costing/order-exposure'
@@ -25,7 +26,7 @@ import { cents } from '@/domain/shared/rounding'
  */
 
 export type MoneyLine = ProgressLine & { budget_line_id?: string | null }
-export type MoneyOrder = ExposureOrder & AccrualOrder
+export type MoneyOrder = ExposureOrder & AccrualOrder & AwardedOrder
 export type MoneyEngagement = ExposureEngagement & { trade?: string | null }
 
 /** Unapproved labour; a `ProvisionalLabour` is one. */
@@ -177,7 +178,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const { provisional } = inputs
   const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
   const entries = inputs.entries.filter(isLiveEntry)
-  const engagementsIn = engagementsByTrade(inputs.engagements ?? [])
+  const engagementsOn = engagementsOnLines(inputs.engagements ?? [], inputs.orders)
   const revised = cents(numberOrZero(inputs.revised)) > 0 ? cents(numberOrZero(inputs.revised)) : null
   const hasBudget = jobHasBudget(lines)
 
@@ -196,7 +197,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
     const standing = lineStanding(lineId, {
       entries: entriesOf.get(lineId) ?? [],
       orders: ordersOf.get(lineId) ?? [],
-      engagements: engagementsIn(line.trade),
+      engagements: engagementsOn(line),
       accrual: accruals.get(lineId),
       provisional,
     })

@@ -4,6 +4,7 @@ import {
   allocateOrder,
   computeLineExposure,
   type ExposureInputs,
+  engagementsOnLines,
   orderCoverageByItem,
   tradeMatches,
 } from '@/domain/costing/order-exposure'
@@ -143,4 +144,27 @@ it.each([
   [null, 'Electrical', false],
 ])('trades %j and %j: %j', (one, other, expected) => {
   expect(tradeMatches(one, other)).toBe(expected)
+})
+
+describe('a company with several packages on a job', () => {
+  const award = { id: 'a', assignee_id: 'sub', origin: 'award', status: 'issued' }
+  const orders = [
+    { ...award, budget_line_id: 'electrical', value: 20_000 },
+    { ...award, budget_line_id: 'data', value: 10_000 },
+    { ...award, budget_line_id: 'data', value: 500, origin: 'manual' },
+    { ...award, budget_line_id: null, value: 700, status: 'draft' },
+  ]
+  const engaged = { company_id: 'sub', trade: 'Electrical', contract_amount: 30_000, created_at: '2026-03-01' }
+
+  it('has an engagement for all of them, which counts on each line without the others', () => {
+    const on = engagementsOnLines([engaged], orders)
+    expect(on({ id: 'electrical', trade: '2. Electrical' })).toEqual([{ ...engaged, contract_amount: 20_000 }])
+    expect(on({ id: 'data', trade: 'Data' })).toEqual([])
+    expect(engaged.contract_amount).toBe(30_000)
+  })
+
+  it('is owed in full what it was engaged for besides', () => {
+    const later = { company_id: 'sub', trade: 'Solar', contract_amount: 4000, created_at: '2026-04-01' }
+    expect(engagementsOnLines([later, engaged], orders)({ id: 'solar', trade: 'Solar' })).toEqual([later])
+  })
 })

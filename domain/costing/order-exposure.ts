@@ -10,7 +10,7 @@ import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/
 import { engagementTradeKey } from '@/domain/estimates/section-names'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
-import { groupBy } from '@/domain/shared/lists'
+import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -258,10 +258,42 @@ export function tradeMatches(one: string | null | undefined, other: string | nul
   return name !== '' && name === engagementTradeKey(other)
 }
 
-/** `tradeMatches` for many budget lines: the engagements are sorted by trade once. */
-export function engagementsByTrade<Engagement extends { trade?: string | null }>(
+/** As much of an order of the job as tells whether a company's engagement carries it. */
+export type AwardedOrder = Partial<
+  Pick<Row<'work_orders'>, 'value' | 'status' | 'assignee_id' | 'budget_line_id' | 'origin'>
+>
+
+type TradeEngagement = ExposureEngagement & Partial<Pick<Row<'subcontractor_engagements'>, 'trade' | 'created_at'>>
+
+/**
+ * The engagements in the trade of a budget line, each at what it is worth there. For many lines of a job they are sorted
+ * once.
+ *
+ * A company that is awarded several packages of a job has one engagement, its first, for all of them, while each order
+ * stands on the line of its own package. So what it has on other lines is taken off, or it would count here once more.
+ */
+export function engagementsOnLines<Engagement extends TradeEngagement>(
   engagements: readonly Engagement[],
-): (trade: string | null | undefined) => readonly Engagement[] {
+  orders: readonly AwardedOrder[],
+): (line: { id?: string | null; trade?: string | null }) => readonly Engagement[] {
   const byName = groupBy(engagements, (engagement) => engagementTradeKey(engagement.trade) || null)
-  return (trade) => byName.get(engagementTradeKey(trade)) ?? []
+  const awardsOf = groupBy(
+    orders.filter((order) => order.origin === 'award' && isCommittedOrder(order)),
+    (order) => order.assignee_id,
+  )
+  const carriers = new Map<string, Engagement>()
+  for (const engagement of engagements) {
+    const { company_id: company, created_at: since } = engagement
+    const first = company && carriers.get(company)
+    if (company && (!first || compareCodes(since ?? '', first.created_at ?? '') < 0)) carriers.set(company, engagement)
+  }
+
+  return ({ id, trade }) =>
+    (byName.get(engagementTradeKey(trade)) ?? []).map((engagement) => {
+      const company = engagement.company_id ?? ''
+      const awards = carriers.get(company) === engagement ? (awardsOf.get(company) ?? []) : []
+      const elsewhere = awards.filter((order) => order.budget_line_id !== id).map((order) => numberOrZero(order.value))
+      if (elsewhere.length === 0) return engagement
+      return { ...engagement, contract_amount: numberOrZero(engagement.contract_amount) - sum(elsewhere) }
+    })
 }

@@ -56,9 +56,9 @@ const issuesAtOnce = () =>
     .update({ settings: { finance: { automation: { auto_issue_awarded_work_orders: true } } } })
     .eq('id', firm.id)
 /** A tender with its price and the quote behind it. */
-async function addPricedTender(company: Row<'companies'>, price: number, status = 'submitted') {
-  await firm.admin.from('cost_codes').insert({ organisation_id: firm.id, code: '310', name: 'Electrical' })
-  const send = await addTender(company)
+async function addPricedTender(company: Row<'companies'>, price: number, status = 'submitted', section = 'Electrical') {
+  await firm.admin.from('cost_codes').insert({ organisation_id: firm.id, code: '310', name: section })
+  const send = await addTender(company, { section })
   const submission = await firm.add('tender_submissions', { work_order_send_id: send.id, price, status })
   await firm.add('documents', {
     project_id: job.id,
@@ -137,6 +137,26 @@ describe('an award on a won job', () => {
     expect(await award(solar)).toMatchObject({ work_order: { id: draft.id, created: false, value: 20000 } })
     expect((await orders()).find(({ id }) => id === draft.id)).toMatchObject({ origin: 'award', value: 20000 })
     expect((await orders()).find(({ id }) => id === callOut.id)).toMatchObject({ value: 300, status: 'completed' })
+  })
+
+  test('of a second package is owed on its own budget line alone', async () => {
+    const solar = await firm.add('budget_lines', { project_id: job.id, trade: 'Solar' })
+    await issuesAtOnce()
+    await award(await addPricedTender(boreal, 20000))
+    const second = await addPricedTender(boreal, 10000, 'submitted', 'Solar')
+    await award(second)
+    const forecasts = async () => {
+      const { data } = await firm.admin.from('budget_lines').select('id, forecast_cost')
+      return new Map(data?.map((line) => [line.id, line.forecast_cost]))
+    }
+    expect(await forecasts()).toEqual(
+      new Map([
+        [budget.id, 20000],
+        [solar.id, 10000],
+      ]),
+    )
+    await decline(second)
+    expect((await forecasts()).get(budget.id)).toBe(20000)
   })
 
   test('of a supplier raises a purchase order and engages nobody', async () => {

@@ -1,3 +1,4 @@
+import { refreshEngagedLines } from '@/domain/costing/committed-cost'
 import { instantNow } from '@/domain/orders/order-write-steps'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds'
 import { transitionWorkOrder } from '@/domain/orders/transition-work-order'
@@ -187,6 +188,7 @@ async function writeAmounts(context: AwardContext, send: CompanySend, total: num
     .eq('id', engagement.id)
     .eq('company_id', send.assignee_id)
   if (error) throw new Error(error.message)
+  await refreshEngagedLines(context.db, send.project_id, [send.assignee_id])
 }
 
 async function releaseTasks({ db, orgId }: AwardContext, send: CompanySend, notes: string[]): Promise<number> {
