@@ -3,8 +3,10 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DEMO_EMAIL, demoAuthenticator, fillDemo } from '@/backend/demo'
+import { WORKSHOP_WORKER } from '@/backend/demo/people'
 import { closeOnSignal, readFlags, type Serving, serve } from '@/backend/server'
 import type { Backend } from '@/backend/services'
+import { labelSheetPath } from '@/backend/web/label-sheet'
 import { buildWeb } from '@/scripts/build-web'
 
 /**
@@ -41,6 +43,9 @@ export async function serveLocally(
         `${authenticator.email} can approve payments, with a code: the authenticator's secret is ${authenticator.secret}`,
       )
     }
+    const { name, pin } = WORKSHOP_WORKER
+    console.log(`Labels to hold in front of the app's camera: ${serving.address}${labelSheetPath(serving.backend)}`)
+    console.log(`${name} signs on at a station of the workshop with the PIN ${pin}`)
   }
   return serving
 }

@@ -16,7 +16,7 @@ import { jobs } from '@/backend/demo/jobs'
 import { leads } from '@/backend/demo/leads'
 import { messages } from '@/backend/demo/messages'
 import { money } from '@/backend/demo/money'
-import { PEOPLE, people, WITH_AUTHENTICATOR } from '@/backend/demo/people'
+import { CREW, crew, PEOPLE, people, WITH_AUTHENTICATOR } from '@/backend/demo/people'
 import { programme } from '@/backend/demo/programme'
 import type { DemoRows } from '@/backend/demo/rows'
 import { scope } from '@/backend/demo/scope'
@@ -136,6 +136,16 @@ async function insertAccounts(sql: Sql, now: Date, password: string): Promise<vo
   }
 }
 
+/** Only their hashes are kept, as of anybody's. */
+async function setPins(sql: Sql): Promise<void> {
+  for (const { name, pin } of CREW) {
+    await sql.query("update crew_members set pin = extensions.crypt($2, extensions.gen_salt('bf', 6)) where id = $1", [
+      crew(name),
+      pin,
+    ])
+  }
+}
+
 async function insertFiles(sql: Sql, files: ReturnType<typeof documentFiles>, versions: string[]): Promise<void> {
   const objects = files.map(({ path, mimeType, bytes }, at) => {
     const version = versions[at]
@@ -165,6 +175,7 @@ export async function fillDemo(backend: Backend, password: string): Promise<void
         if (!known) throw new Error(`The demo firm has rows of ${table}, which doesn't exist.`)
         if (rows.length) await insertRows(sql, table, known, rows)
       }
+      await setPins(sql)
       await insertFiles(sql, files, versions)
     })
   } catch (error) {

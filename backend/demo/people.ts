@@ -39,23 +39,26 @@ export function person(key: string): string {
 /** Signs in with a code from an authenticator app, whose secret `npm start` shows. */
 export const WITH_AUTHENTICATOR = 'minh@harbourbuild.example'
 
-/** Who signs on at the site gate or in the workshop. Pay is by the hour. */
+/** Who signs on at the site gate or in the workshop. Pay is by the hour. A PIN is worth nothing outside this firm. */
 export const CREW = tableOf(
-  ['name', 'trade', 'works', 'employment', 'pay', 'hours'],
+  ['name', 'trade', 'works', 'employment', 'pay', 'hours', 'pin'],
   `
-  Mateo Fuentes    | Carpentry       | site     | full_time  | 52.40 | 38
-  Aroha Ngata      | Carpentry       | site     | full_time  | 46.80 | 38
-  Jack Brennan     | Site Supervisor | site     | full_time  | 58.00 | 40
-  Kofi Mensah      | Site Supervisor | site     | full_time  | 57.20 | 40
-  Grace Lim        | Site Supervisor | site     | full_time  | 55.50 | 40
-  Tyson Clarke     | Carpentry       | site     | apprentice | 27.30 | 38
-  Ravi Naidoo      | Labourer        | site     | casual     | 38.60 | 30
-  Dragan Petrović  | Joinery         | workshop | full_time  | 54.10 | 38
-  Hannah Weiss     | Joinery         | workshop | full_time  | 47.90 | 38
-  Yusuf Demir      | Joinery         | workshop | full_time  | 46.20 | 38
-  Bridie O'Shea    | Joinery         | workshop | apprentice | 25.80 | 38
+  Mateo Fuentes    | Carpentry       | site     | full_time  | 52.40 | 38 | 7302
+  Aroha Ngata      | Carpentry       | site     | full_time  | 46.80 | 38 | 5419
+  Jack Brennan     | Site Supervisor | site     | full_time  | 58.00 | 40 | 8146
+  Kofi Mensah      | Site Supervisor | site     | full_time  | 57.20 | 40 | 2975
+  Grace Lim        | Site Supervisor | site     | full_time  | 55.50 | 40 | 6038
+  Tyson Clarke     | Carpentry       | site     | apprentice | 27.30 | 38 | 1623
+  Ravi Naidoo      | Labourer        | site     | casual     | 38.60 | 30 | 9481
+  Dragan Petrović  | Joinery         | workshop | full_time  | 54.10 | 38 | 3750
+  Hannah Weiss     | Joinery         | workshop | full_time  | 47.90 | 38 | 4815
+  Yusuf Demir      | Joinery         | workshop | full_time  | 46.20 | 38 | 2067
+  Bridie O'Shea    | Joinery         | workshop | apprentice | 25.80 | 38 | 5934
 `,
 )
+
+/** Whose PIN `npm start` shows. */
+export const WORKSHOP_WORKER = CREW.find(({ works }) => works === 'workshop') as (typeof CREW)[number]
 
 export function crew(name: string): string {
   const at = CREW.findIndex((one) => one.name.startsWith(name))

@@ -402,6 +402,11 @@ export const site = (): DemoRows => {
       row.company ? [{ defect_id: demoId('defect_items', at + 1), company_id: company(row.company) }] : [],
     ),
     shifts: signedIn,
+    'platform.workshop_shifts': signedIn.flatMap(({ activity, end_time }, at) =>
+      activity === 'workshop' && !end_time
+        ? [{ shift_id: demoId('shifts', at + 1), location_id: demoId('platform.workshop_locations', 1) }]
+        : [],
+    ),
     plant_items: PLANT.map((row) => ({
       name: row.name,
       kind: row.kind,

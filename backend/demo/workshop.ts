@@ -7,7 +7,7 @@ import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
 
 /** `status` is how far a unit is; its stages and materials follow from it. */
 const UNITS = tableOf(
-  ['job', 'name', 'location', 'status', 'hours', 'who', 'leaves'],
+  ['job', 'name', 'location', 'status', 'hours', 'who', 'leaves', 'copies', 'install'],
   `
   3 | Reception counter            | Reception          | finishing          | 46 | Hannah | 3
   3 | Steri bench with sinks       | Steri room         | qa                 | 22 | Yusuf  | 2
@@ -34,7 +34,8 @@ const UNITS = tableOf(
   5 | Laundry bench                | Laundry            | installed          | 13 | Bridie | -6
   8 | Banquette                    | Dining room        | complete           | 42 | Hannah | -20
   8 | Bar                          | Bar                | complete           | 52 | Yusuf  | -20
-  9 | Waiting room shelves         | Waiting area       | complete           | 16 | Bridie | -18`,
+  9 | Waiting room shelves         | Waiting area       | complete           | 16 | Bridie | -18
+  3 | Handwash vanities            | Consult rooms      | dispatched         | 12 | Bridie | -2 | 3 | Top at 870. Trap and taps are in already; scribe to the tiles.`,
 )
 
 const CHAIN = [
@@ -75,12 +76,67 @@ const CRATES = tableOf(
   3 | C-032 | 5     | 0   |     |
   1 | C-033 | 19    | 0   |     |
   5 | C-029 | 22 23 | -7  | -6  | -6
-  8 | C-024 | 24 25 | -21 | -20 | -20`,
+  8 | C-024 | 24 25 | -21 | -20 | -20
+  3 | C-034 | 27    | -2  | -1  |`,
 )
+
+/** In the order of the work. A station records one thing. */
+const STATIONS = tableOf(
+  ['name', 'kind', 'operation'],
+  `
+  Panel saw         | machine | cutting
+  Edge bander       | machine | edging
+  CNC router        | machine | machining
+  Assembly bench    | bench   | assembly
+  Spray booth       | machine | finishing
+  QA and packing    | bench   | qa-pack`,
+)
+
+/** The kitchen of job 7 is at the saw; some of its parts have been cut. */
+const CUT_UNIT = 11
+const PARTS = tableOf(
+  ['label', 'size', 'edges', 'done'],
+  `
+  K1 side, left    | 720 × 560 × 18 | Front 1 mm white    | cut edged
+  K1 side, right   | 720 × 560 × 18 | Front 1 mm white    | cut edged
+  K1 base          | 564 × 560 × 18 | Front 1 mm white    | cut
+  K1 shelf         | 562 × 540 × 18 | Front 1 mm white    | cut
+  K1 door          | 715 × 597 × 18 | All round, 1 mm oak |
+  K2 side, left    | 720 × 560 × 18 | Front 1 mm white    |
+  K2 side, right   | 720 × 560 × 18 | Front 1 mm white    |
+  K2 drawer front  | 238 × 897 × 18 | All round, 1 mm oak |`,
+)
+
+/** The nappy change bench of job 6 is being put together. */
+const BENCH_UNIT = 7
+const BENCH = {
+  key: 'B1',
+  name: 'Bench with steps',
+  steps: [
+    {
+      title: 'Carcass',
+      marks: ['B1 sides', 'B1 base'],
+      how: 'Glue and screw, square within 1 mm.',
+      hardware: ['Screws 4 × 50'],
+    },
+    { title: 'Steps', marks: ['B1 treads'], how: 'They slide out to the left.', hardware: ['Runners, 500 mm, 60 kg'] },
+  ],
+  notes: ['Round all edges to 3 mm: children climb on it.'],
+}
+const OVEN = {
+  description: 'Oven, 600 mm',
+  room: 'Kitchen',
+  tag: 'E-04',
+  mountH: 860,
+  services: ['15 A outlet behind the cabinet beside it', 'Vent gap of 5 mm below the bench'],
+  notes: 'Carry by the frame, not by the door.',
+}
 
 /** What is printed on a unit's label, and on a crate's. The numbers are those of their rows, from 1. */
 export const unitLabel = (unit: number): string => demoId('labels of units', unit).replaceAll('-', '')
 export const crateLabel = (crate: number): string => demoId('labels of crates', crate).replaceAll('-', '')
+/** The parts' labels come first, then the cabinet's and the oven's. */
+const thingLabel = (thing: number): string => demoId('labels of things', thing).replaceAll('-', '')
 
 const stageId = (unit: number, stage: number) => demoId('joinery_unit_stages', unit * MAKING.length + stage + 1)
 const moment = (day: string, clock: string) => (day === '' ? null : demoTime(demoDay(Number(day)), clock))
@@ -115,7 +171,8 @@ export function workshop(): DemoRows {
       name: unit.name,
       location: unit.location,
       category: 'cabinet',
-      qty: 1,
+      qty: Number(unit.copies) || 1,
+      description: unit.install || null,
       production_status: unit.status,
       estimated_hours: Number(unit.hours),
       scheduled_dispatch_date: demoWorkday(Number(unit.leaves)),
@@ -203,7 +260,60 @@ export function workshop(): DemoRows {
     'platform.labels': [
       ...UNITS.map((_, at) => ({ token: unitLabel(at + 1), unit_id: demoId('joinery_units', at + 1) })),
       ...CRATES.map((_, at) => ({ token: crateLabel(at + 1), crate_id: demoId('joinery_crates', at + 1) })),
+      ...PARTS.map(({ label, size, edges }, at) => ({
+        token: thingLabel(at + 1),
+        unit_id: demoId('joinery_units', CUT_UNIT),
+        thing: { part: { label, size, edges, material: 'Moisture-resistant board, white' } },
+      })),
+      { token: thingLabel(PARTS.length + 1), unit_id: demoId('joinery_units', BENCH_UNIT), thing: { cabinet: BENCH } },
+      { token: thingLabel(PARTS.length + 2), project_id: job(7), thing: { equipment: OVEN } },
     ],
+    'platform.label_records': [
+      ...PARTS.flatMap(({ done }, at) =>
+        done
+          .split(' ')
+          .filter(Boolean)
+          .map((action, place) => ({
+            token: thingLabel(at + 1),
+            unit_id: demoId('joinery_units', CUT_UNIT),
+            action,
+            crew_member_id: crew(place === 0 ? 'Hannah' : 'Yusuf'),
+            created_at: demoTime(demoWorkday(-1), `1${place}:${at + 10}`),
+          })),
+      ),
+      {
+        token: unitLabel(BENCH_UNIT),
+        unit_id: demoId('joinery_units', BENCH_UNIT),
+        action: 'issue',
+        note: 'One tread is 4 mm short.',
+        crew_member_id: crew('Bridie'),
+        created_at: demoTime(demoWorkday(-1), '14:20'),
+      },
+    ],
+    'platform.label_notes': [
+      {
+        token: unitLabel(UNITS.length),
+        unit_id: demoId('joinery_units', UNITS.length),
+        kind: 'note',
+        source: 'workshop',
+        author_name: 'Dragan Petrović',
+        body: 'The spare end panel is behind copy 1.',
+        created_at: demoTime(demoWorkday(-2), '15:05'),
+      },
+    ],
+    'platform.stations': STATIONS,
+    'platform.workshop_locations': [{ name: 'Murarrie workshop' }],
+    joinery_stage_actions: stages.flatMap(({ unit, at, stage, place, state }) => {
+      const row = (action: string, clock: string) => ({
+        unit_id: demoId('joinery_units', at + 1),
+        stage_id: stageId(at, place),
+        action,
+        actor_crew_id: crew(unit.who || 'Dragan'),
+        created_at: demoTime(demoWorkday(place - 7), clock),
+      })
+      if (state === 'not_started') return []
+      return [row('start', '07:30'), ...(state === 'done' ? [row(stage === 'qa' ? 'qa_pass' : 'done', '14:35')] : [])]
+    }),
     joinery_crate_units: CRATES.flatMap((crate, at) =>
       crate.units.split(' ').map((unit) => ({
         crate_id: demoId('joinery_crates', at + 1),

@@ -4,6 +4,7 @@ import { countTries } from '@/backend/auth/tries'
 import type { Backend } from '@/backend/services'
 import { readForm } from '@/backend/web/bodies'
 import { escapeHtml, page } from '@/backend/web/html'
+import { labelSheet } from '@/backend/web/label-sheet'
 import { mailPage } from '@/backend/web/mails'
 import { type Visitor, visitorOf } from '@/backend/web/web-session'
 
@@ -105,6 +106,7 @@ show('form').onsubmit = async (event) => {
 export async function answerPage(backend: Backend, request: Request, path: string): Promise<Response> {
   if (path === '/app-confirmed') return confirmedPage()
   if (path === '/update-password') return page('Set a new password', NEW_PASSWORD)
+  if (path.startsWith('/label-sheet/')) return labelSheet(backend, request, path.slice('/label-sheet/'.length))
   if (path.startsWith('/outbox/')) return mailPage(backend, path.slice('/outbox/'.length))
   const visitor = await visitorOf(backend, request)
   if (visitor && AUTHENTICATOR.has(path)) return authenticatorPage(backend, request, visitor)
