@@ -69,10 +69,10 @@ const lacksStageTable = (error: ReadError | null): boolean =>
   isMissingTableError(error) || (error?.message.includes('crm_pipeline_stages') ?? false)
 
 /** Null where the lead just takes the built-in stage. */
-async function findTarget(
+export async function findTarget(
   db: Database,
   lead: Lead,
-  { pipeline_stage_id: stageId, new_stage: behaviour }: LeadStageChangeInput,
+  { pipeline_stage_id: stageId, new_stage: behaviour }: Pick<LeadStageChangeInput, 'pipeline_stage_id' | 'new_stage'>,
 ): Promise<TargetStage | Refusal | null> {
   const stages = (shape: string) =>
     db.from('crm_pipeline_stages').select(shape).eq('organisation_id', lead.organisation_id)

@@ -137,7 +137,10 @@ export function planLeadStageChange(input: LeadStagePlanInput, quotes: readonly 
 }
 
 /** Without a named stage the lead leaves the one it stood on, or the board would still show it there. */
-function placeOf({ target, probability_pct: probability }: LeadStagePlanInput): LeadStagePlan['updates'] {
+export function placeOf({
+  target,
+  probability_pct: probability,
+}: Pick<LeadStagePlanInput, 'target' | 'probability_pct'>): LeadStagePlan['updates'] {
   if (!target) return { pipeline_stage_id: null }
   const likely = target.probability_pct
   return {

@@ -1,0 +1,121 @@
+import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
+import { loadPipelineSetup } from '@/domain/crm/pipeline-setup'
+import { boardStages, isBuiltInId, type PipelineStage, pipelineOfLead, stageOfLead } from '@/domain/crm/pipeline-stages'
+import type { AcceptContext, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import {
+  type Acceptance,
+  type AcceptanceStep,
+  brokeOff,
+  endAcceptance,
+  hasMovedSince,
+  isToDo,
+} from '@/domain/crm/quotes/acceptance-timeline'
+import { emitOnce, money, QUOTE_METHOD_PHRASES } from '@/domain/crm/quotes/quote-versions'
+import { isOpenBehaviour } from '@/domain/crm/stage-vocabulary'
+import type { Database } from '@/domain/shared/context'
+import { failureText } from '@/domain/shared/refusals'
+
+/**
+ * A preliminary quote is a ballpark or a design-stage price. Once it is accepted the lead goes on to its next working
+ * stage, and that is all: it supersedes no other version and wins nothing.
+ */
+
+export async function finishPreliminary(
+  context: AcceptContext,
+  acceptance: Acceptance,
+  notes: string[],
+): Promise<QuoteAccepted> {
+  const { version, lead, price, name, method } = acceptance
+  const events: string[] = []
+  const failed = new Set<AcceptanceStep>()
+  let movedTo: string | null = null
+  if (isToDo(acceptance, 'stage')) {
+    try {
+      movedTo = await moveLeadOn(context, acceptance, { events, notes })
+    } catch (failure) {
+      notes.push(`The lead was not moved on: ${failureText(failure)}`)
+      failed.add('stage')
+    }
+  }
+  const quote = ['the preliminary quote', version.revision].filter(Boolean).join(' ')
+  await endAcceptance(
+    context,
+    acceptance,
+    {
+      type: 'note',
+      opening: `${name} accepted ${quote} (${money(price)} ex GST) ${QUOTE_METHOD_PHRASES[method]}.`,
+      sentences: [
+        movedTo && `The lead moved to ${movedTo}.`,
+        'A preliminary quote never wins the job: send the contract quote and get it signed.',
+      ],
+      metadata: { quote_kind: 'preliminary' },
+      payload: { kind: 'preliminary', project_id: null, project_status: null },
+      failed,
+    },
+    { events, notes },
+  )
+  return {
+    ok: true,
+    already_accepted: false,
+    version_id: version.id,
+    lead_id: lead.id,
+    revision: version.revision || null,
+    contract_value: price,
+    lead_won_now: false,
+    project: null,
+    superseded_ids: [],
+    stamps_stored: acceptance.stampsStored,
+    events,
+    notes,
+    kind: 'preliminary',
+    stage_moved_to: movedTo,
+  }
+}
+
+/** The name of the stage, or null when the lead stays where it is. */
+async function moveLeadOn(
+  context: AcceptContext,
+  acceptance: Acceptance,
+  { events, notes }: { events: string[]; notes: string[] },
+): Promise<string | null> {
+  const { orgId, version, lead } = acceptance
+  const stage = await nextWorkingStage(context.db, acceptance)
+  if (!stage) return null
+  const change = await applyLeadStageChange(
+    {
+      db: context.db,
+      emit: emitOnce(context, orgId, `preliminary_accepted_stage:${version.id}`, events, notes),
+    },
+    {
+      lead_id: lead.id,
+      organisation_id: orgId,
+      new_stage: stage.behaves_like,
+      old_stage: lead.stage,
+      pipeline_stage_id: isBuiltInId(stage.id) ? null : stage.id,
+    },
+  )
+  if (!change.ok) throw new Error(change.error)
+  return change.unchanged ? null : stage.name
+}
+
+/** Only leads that are worked on move, and only to such stages: a firm may show Lost as a column too. */
+async function nextWorkingStage(db: Database, acceptance: Acceptance): Promise<PipelineStage | null> {
+  const { orgId, version } = acceptance
+  const { data: lead, error } = await db
+    .from('leads')
+    .select('*')
+    .eq('id', version.lead_id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!lead || !isOpenBehaviour(lead.stage)) return null
+  // The attempt that broke off may have come this far, and a lead moves only once.
+  if (brokeOff(acceptance) && hasMovedSince(lead, version)) return null
+  const { pipelines } = await loadPipelineSetup(db, orgId)
+  const pipeline = pipelineOfLead(lead, pipelines)
+  if (!pipeline) return null
+  const current = stageOfLead(lead, pipeline)
+  const working = boardStages(pipeline).filter((stage) => isOpenBehaviour(stage.behaves_like))
+  const place = working.findIndex((stage) => stage.id === current?.id)
+  return place < 0 ? null : (working[place + 1] ?? null)
+}

@@ -1,0 +1,203 @@
+import { finishPreliminary } from '@/domain/crm/quotes/accept-preliminary-quote'
+import { type AcceptContext, finishContract, type QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import { type Acceptance, loadUnfinished } from '@/domain/crm/quotes/acceptance-timeline'
+import { writeAcceptance } from '@/domain/crm/quotes/one-acceptance'
+import {
+  ACCEPTABLE_FROM,
+  changedMeanwhile,
+  clean,
+  isQuoteExpired,
+  type LeadQuoteVersion,
+  loadVersionAndLead,
+  NAME_MAX,
+  notSentYet,
+  QUOTE_DECISION_METHODS,
+  type QuoteDecisionMethod,
+  type QuoteLead,
+  STAMP_MIGRATION,
+  statusOfVersion,
+  todayOfFirm,
+  toNum,
+  type VersionQuery,
+} from '@/domain/crm/quotes/quote-versions'
+import type { JobQuote } from '@/domain/crm/signed-quote'
+import { loadWinEvidence } from '@/domain/crm/win-evidence'
+import { quoteKindOf, WIN_PAPERWORK_CODE, type WinEvidence, winPaperworkRefusal } from '@/domain/crm/win-paperwork'
+import { dayOf } from '@/domain/shared/days'
+import { isOneOf } from '@/domain/shared/lists'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { asRecord } from '@/domain/shared/schema'
+import { asText } from '@/domain/shared/texts'
+
+/**
+ * A client accepts a version of the quote: on the portal, with an e-signature, or by telling the office. First everything
+ * is read and decided; then the version is written, and from there on nothing is refused. A contract quote wins the lead
+ * and its job, a preliminary one only moves the lead on. Who accepts an accepted quote again finishes what the first time
+ * left undone, if anything.
+ */
+
+export interface AcceptQuoteInput extends VersionQuery {
+  /** One of `QUOTE_DECISION_METHODS`. */
+  method: string
+  acceptedByName: string | null | undefined
+  acceptedByUserId?: string | null
+  signatureRequestId?: string | null
+  /** Of a contract quote that the office accepts: a signed document, the signatures on the job's quote, … */
+  paperworkDocumentId?: string | null
+  jobQuote?: JobQuote | null
+  /** … or that it goes ahead without them, and why. */
+  skipPaperwork?: unknown
+  paperworkSkipReason?: string | null
+}
+
+export async function acceptQuoteVersion(
+  context: AcceptContext,
+  input: AcceptQuoteInput,
+): Promise<QuoteAccepted | Refusal> {
+  const { db } = context
+  const now = context.now?.() ?? new Date()
+  const { orgId, method } = input
+  if (!isOneOf(QUOTE_DECISION_METHODS, method)) return refuse(400, 'Unknown acceptance method.', 'bad_method')
+  const name = clean(input.acceptedByName, NAME_MAX)
+  if (!name) return refuse(400, 'Acceptance needs the name of the person accepting.', 'name_required')
+  const loaded = await loadVersionAndLead(db, input)
+  if (!loaded.ok) return loaded
+  const { version, lead } = loaded
+  const today = await todayOfFirm(db, orgId, now)
+  if (version.status === 'accepted') return acceptAgain(context, input, { version, lead, today })
+  const closed = refusalOfVersion(version, method, today)
+  if (closed) return closed
+
+  const isContract = quoteKindOf(version) === 'contract'
+  const { data: versions } = await db.from('lead_quote_versions').select('*').eq('lead_id', version.lead_id)
+  const known = acceptedContracts(versions ?? [], version)
+  if (isContract && method !== 'office' && known[0]) return anotherAccepted(known[0])
+  const evidence = isContract && method === 'office' ? await loadEvidence(context, input, lead, today) : null
+  const skipped = evidence && !evidence.allowed ? evidence : null
+  if (skipped && !input.skipPaperwork) return refuse(409, winPaperworkRefusal(skipped), WIN_PAPERWORK_CODE)
+
+  const { acceptedByUserId: userId = null, signatureRequestId = null } = input
+  const written = await writeAcceptance(db, version, {
+    from: ACCEPTABLE_FROM[method],
+    stamps: {
+      accepted_at: now.toISOString(),
+      accepted_by_name: name,
+      accepted_by_user_id: userId,
+      accepted_method: method,
+      accepted_signature_request_id: signatureRequestId,
+    },
+    ...(isContract && {
+      refusalBeside: (others) => {
+        const rival = acceptedContracts(others, version).find(({ id }) => !known.some((seen) => seen.id === id))
+        if (!rival) return null
+        return method === 'office' ? changedMeanwhile() : anotherAccepted(rival)
+      },
+    }),
+  })
+  if ('ok' in written) return written
+  if (written.error) return refuse(500, `Could not record the acceptance: ${written.error.message}`, 'write_failed')
+  if (!written.data?.length) {
+    return (await statusOfVersion(db, version.id)) === 'accepted' ? alreadyAccepted(version) : changedMeanwhile()
+  }
+
+  const notes = written.stamps_stored
+    ? []
+    : [`Migration ${STAMP_MIGRATION} is not applied: accepted_at / accepted_by / method were not stored.`]
+  const acceptance: Acceptance = {
+    orgId,
+    version,
+    lead,
+    price: toNum(version.contract_value),
+    method,
+    name,
+    typedName: asText(input.acceptedByName),
+    userId,
+    signatureRequestId,
+    today,
+    skipped,
+    skipReason: input.paperworkSkipReason,
+    stampsStored: written.stamps_stored,
+    unfinished: null,
+  }
+  return isContract ? finishContract(context, acceptance, notes) : finishPreliminary(context, acceptance, notes)
+}
+
+function refusalOfVersion(version: LeadQuoteVersion, method: QuoteDecisionMethod, today: string): Refusal | null {
+  const { status, sent_at: sentAt, valid_until: validUntil } = version
+  const isPortal = method === 'portal'
+  if (!ACCEPTABLE_FROM[method].includes(status)) {
+    const ending = isPortal ? ' here. Talk to your builder if that looks wrong.' : '.'
+    return refuse(409, `This quote is ${status || 'not open'} and cannot be accepted${ending}`, 'not_open')
+  }
+  if (!isPortal) return null
+  if (!sentAt) return notSentYet()
+  if (!isQuoteExpired(validUntil, today)) return null
+  const day = dayOf(asText(validUntil))
+  return refuse(409, `This quote expired on ${day}. Ask your builder to reissue it.`, 'expired')
+}
+
+const acceptedContracts = (versions: readonly LeadQuoteVersion[], { id }: LeadQuoteVersion): LeadQuoteVersion[] =>
+  versions.filter(
+    (version) => version.id !== id && version.status === 'accepted' && quoteKindOf(version) === 'contract',
+  )
+
+const anotherAccepted = ({ revision }: LeadQuoteVersion): Refusal =>
+  refuse(409, `${revision || 'Another revision'} of this quote is already accepted.`, 'another_accepted')
+
+async function loadEvidence(
+  { db }: AcceptContext,
+  { orgId, paperworkDocumentId = null, jobQuote = null }: AcceptQuoteInput,
+  lead: QuoteLead,
+  today: string,
+): Promise<WinEvidence> {
+  const query = { orgId, leadId: lead.id, projectId: lead.linked_project_id, paperDocumentId: paperworkDocumentId }
+  return (await loadWinEvidence(db, { ...query, jobQuote, today })).evidence
+}
+
+const alreadyAccepted = (version: LeadQuoteVersion): QuoteAccepted => ({
+  ok: true,
+  already_accepted: true,
+  version_id: version.id,
+  lead_id: version.lead_id,
+  revision: version.revision || null,
+  contract_value: toNum(version.contract_value),
+  lead_won_now: false,
+  project: null,
+  superseded_ids: [],
+  stamps_stored: true,
+  events: [],
+  notes: ['This quote was already accepted — nothing changed.'],
+})
+
+/** What is left to do is told as it was decided then, whoever asks now. */
+async function acceptAgain(
+  context: AcceptContext,
+  input: AcceptQuoteInput,
+  { version, lead, today }: { version: LeadQuoteVersion; lead: QuoteLead; today: string },
+): Promise<QuoteAccepted> {
+  const unfinished = await loadUnfinished(context, version)
+  if (!unfinished) return alreadyAccepted(version)
+  const method = version.accepted_method as QuoteDecisionMethod
+  const name = version.accepted_by_name ?? ''
+  const isContract = quoteKindOf(version) === 'contract'
+  const asksForPaper = isContract && method === 'office' && unfinished.steps.has('paperwork')
+  const evidence = asksForPaper ? await loadEvidence(context, input, lead, today) : null
+  const earlierReason = asRecord(unfinished.entry?.metadata).paperwork_skip_reason
+  const acceptance: Acceptance = {
+    orgId: input.orgId,
+    version,
+    lead,
+    price: toNum(version.contract_value),
+    method,
+    name,
+    typedName: name,
+    userId: version.accepted_by_user_id,
+    signatureRequestId: version.accepted_signature_request_id,
+    today,
+    skipped: evidence && !evidence.allowed ? evidence : null,
+    skipReason: input.paperworkSkipReason ?? (earlierReason ? asText(earlierReason) : null),
+    stampsStored: true,
+    unfinished,
+  }
+  return isContract ? finishContract(context, acceptance, []) : finishPreliminary(context, acceptance, [])
+}
