@@ -246,6 +246,30 @@ export {
   type WaterfallRow,
   waterfallBase,
 } from '@/domain/crm/pipeline-waterfall'
+export {
+  type AcceptQuoteInput,
+  acceptQuoteVersion,
+} from '@/domain/crm/quotes/accept-quote'
+export type { AcceptContext, AcceptedProject, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+export { type DeclineQuoteInput, declineQuoteVersion, type QuoteDeclined } from '@/domain/crm/quotes/decline-quote'
+export {
+  acceptQuoteForSignedDocument,
+  declineQuoteForDeclinedSignature,
+  type EsignOutcome,
+} from '@/domain/crm/quotes/esign-outcomes'
+export {
+  ACCEPTABLE_FROM,
+  CLIENT_QUOTE_STATUSES,
+  DECLINABLE_FROM,
+  isMissingQuoteStampColumn,
+  isQuoteExpired,
+  type LeadQuoteVersion,
+  loadVersionAndLead,
+  QUOTE_DECISION_METHODS,
+  QUOTE_METHOD_PHRASES,
+  type QuoteDecisionMethod,
+} from '@/domain/crm/quotes/quote-versions'
+export { markQuoteVersionSent, QUOTE_SENT_STAGES, type QuoteSent } from '@/domain/crm/quotes/send-quote'
 export { BRIEF_PARTS, type BriefPart, briefCoverage, briefTemplate } from '@/domain/crm/research-brief'
 export {
   briefWords,
@@ -301,6 +325,49 @@ export {
   researchScheduleLine,
   WEEKDAY_NAMES,
 } from '@/domain/crm/research-schedule'
+export { describeStep, normaliseSequenceSteps, validateSequence } from '@/domain/crm/sequence-check'
+export {
+  exampleMergeValues,
+  MAX_SEQUENCE_DAY,
+  MAX_SEQUENCE_STEPS,
+  MERGE_FIELDS,
+  type MergeField,
+  type MergeSources,
+  type MergeValues,
+  mergeFieldsUsed,
+  mergeValuesFor,
+  renderMerge,
+  renderStep,
+  SEQUENCE_SEND_HOUR,
+  SEQUENCE_SEND_MODES,
+  SEQUENCE_STEP_KINDS,
+  type SequenceSendMode,
+  type SequenceStep,
+  type SequenceStepKind,
+  sequenceParagraphs,
+  usesBookingLink,
+} from '@/domain/crm/sequence-fields'
+export {
+  REENGAGE_STARTER_KEY,
+  SEQUENCE_STARTERS,
+  type SequenceStarter,
+  sequenceStarter,
+} from '@/domain/crm/sequence-starters'
+export {
+  isPackChaseTask,
+  recipeYieldsToSequence,
+  SEQUENCE_STOP_REASONS,
+  SEQUENCE_YIELDING_RECIPES,
+  type SequenceRunState,
+  type SequenceStopReason,
+  STOP_REASON_LABELS,
+  sequenceLocalDate,
+  sequenceRunsOnLost,
+  sequenceStartRefusal,
+  sequenceStopReason,
+  stepDueAt,
+  zonedTimeToUtc,
+} from '@/domain/crm/sequence-timing'
 export {
   assessSignedQuote,
   type JobQuote,
