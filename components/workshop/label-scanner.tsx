@@ -135,8 +135,8 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     gap: 14,
     paddingHorizontal: spacing.lg,
-    // Clear of what a screen draws over it at the top and at the bottom.
-    paddingVertical: 112,
+    // It scrolls clear of what a screen draws over it, also where the text is large.
+    paddingVertical: 176,
   },
   centred: { textAlign: 'center' },
   middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
