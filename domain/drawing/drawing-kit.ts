@@ -141,15 +141,21 @@ export interface TextOptions {
   fill?: string
   /** Degrees, about the text's own x and y. */
   rotate?: number
+  /** Sets the text this wide, closer or wider than it would stand. */
+  width?: number
+  /** Keeps runs of blanks, which a sheet would otherwise show as one. */
+  keepBlanks?: boolean
 }
 
 export function txt(x: number, y: number, text: unknown, options: TextOptions = {}): string {
-  const { size = 2.4, anchor, bold, fill = INK, rotate } = options
+  const { size = 2.4, anchor, bold, fill = INK, rotate, width, keepBlanks } = options
   const extras = [
     anchor ? ` text-anchor="${anchor}"` : '',
     bold ? ' font-weight="bold"' : '',
     ` fill="${fill}"`,
     rotate ? ` transform="rotate(${rotate} ${n(x)} ${n(y)})"` : '',
+    width ? ` textLength="${n(width)}" lengthAdjust="spacingAndGlyphs"` : '',
+    keepBlanks ? ' xml:space="preserve"' : '',
   ]
   return `<text x="${n(x)}" y="${n(y)}" font-size="${size}"${extras.join('')}>${esc(text)}</text>`
 }
@@ -179,6 +185,18 @@ export const attributeText = (attributes: Attributes): string =>
 export function box(x: number, y: number, w: number, h: number, attributes: Attributes): string {
   const size = `width="${n(Math.max(w, 0.05))}" height="${n(Math.max(h, 0.05))}"`
   return `<rect x="${n(x)}" y="${n(y)}" ${size} ${attributeText(attributes)}/>`
+}
+
+/** Bold letters are wider than `CAP_ADVANCE` says. */
+const BOLD_ADVANCE = 1.12
+
+/** Paper under a text that stands on lines. It comes after the lines and before the text. */
+export function textPatch(x: number, y: number, text: string, options: TextOptions, paper: string = WHITE): string {
+  const { size = 2.4, anchor = 'start', bold, rotate } = options
+  const width = textWidth(text, size) * (bold ? BOLD_ADVANCE : 1)
+  const left = anchor === 'middle' ? x - width / 2 : anchor === 'end' ? x - width : x
+  const look: Attributes = rotate ? { fill: paper, transform: `rotate(${rotate} ${n(x)} ${n(y)})` } : { fill: paper }
+  return box(left - 0.2, y - 0.8 * size, width + 0.4, size, look)
 }
 
 export const pointList = (points: readonly (readonly [number, number])[]): string =>

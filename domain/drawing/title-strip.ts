@@ -1,4 +1,4 @@
-import { box, caps, DIM, fit, INK, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
+import { box, caps, DIM, fit, INK, ln, T, txt, W, WHITE, wrap } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 
 /** The strip at the right of every sheet of a frame and its foundation. It is written downward; the stamp stands fixed. */
@@ -19,7 +19,9 @@ export interface SheetMeta {
 export const FRAME_SHEET_DISCLAIMER =
   'FRAME DETAILING + INDICATIVE CHECKS ONLY. Bracing, tie-down and member checks are indicative (AS 1684 / AS 4055 method, generic capacities unless marked verified). Truss and connection design, and certification, are by the engineer / truss manufacturer. Check all dimensions on site.'
 
-const LINE_CHARS = 44
+/** How a note is set; what has no room in it is left out without a mark. */
+export const NOTE_CHARS = 44
+export const NOTE_LINES = 6
 const LINE_STEP = 2.6
 const LEFT = PAGE.strip.x
 const RIGHT = LEFT + PAGE.strip.w
@@ -27,12 +29,22 @@ const FOOT = PAGE.h - PAGE.margin
 
 const rule = (y: number) => ln(LEFT, y, RIGHT, y, W.hair, DIM)
 
-function noteLines(notes: readonly string[], top: number): string[] {
+/** Capitals of a bold title are about this wide, in parts of their size. */
+const TITLE_ADVANCE = 0.66
+
+/** A long name is set closer, or it would run over the sheet's border. */
+function projectName(name: string, y: number): string {
+  const text = fit(caps(name), 34)
+  const isLong = text.length * T.title * TITLE_ADVANCE > PAGE.strip.w
+  return txt(LEFT, y, text, { size: T.title, bold: true, ...(isLong && { width: PAGE.strip.w - 0.5 }) })
+}
+
+function noteLines(notes: readonly string[], top: number, foot: number): string[] {
   const lines: string[] = []
   let y = top
   for (const note of notes) {
-    for (const line of wrap(note, LINE_CHARS, 6)) {
-      if (y > FOOT - 30) return lines
+    for (const line of wrap(note, NOTE_CHARS, NOTE_LINES)) {
+      if (y > foot) return lines
       lines.push(txt(LEFT, y, line, { size: T.small }))
       y += LINE_STEP
     }
@@ -41,16 +53,18 @@ function noteLines(notes: readonly string[], top: number): string[] {
   return lines
 }
 
-function stampBox(stamp: string, above: readonly string[]): string[] {
-  const base = FOOT - 22
+const STAMP_TOP = FOOT - 34
+const STAMP_STEP = 2.8
+
+function stampBox(stamp: string, lines: readonly string[]): string[] {
   const outline = { fill: 'none', stroke: INK, 'stroke-width': W.cut }
-  const lines = above.slice(0, 5)
   return [
-    box(LEFT - 1, base - 12, PAGE.strip.w + 2, 7, outline),
-    txt(LEFT + 1, base - 7, fit(stamp, 30), { size: T.sheet * 0.7, bold: true }),
+    box(LEFT - 1, STAMP_TOP, PAGE.strip.w + 2, 7, outline),
+    box(RIGHT + W.cut / 2, STAMP_TOP - 1, 2, 9, { fill: WHITE }), // the border closes the box, which is wider than the strip
+    txt(LEFT + 1, STAMP_TOP + 5, fit(stamp, 30), { size: T.sheet * 0.7, bold: true }),
     ...lines.map((line, index) => {
-      const y = base - 14 - (lines.length - 1 - index) * 2.8
-      return txt(LEFT, y, fit(line, LINE_CHARS), { size: T.small, bold: index === 0 })
+      const y = STAMP_TOP - 2 - (lines.length - 1 - index) * STAMP_STEP
+      return txt(LEFT, y, fit(line, NOTE_CHARS), { size: T.small, bold: index === 0 })
     }),
   ]
 }
@@ -64,7 +78,7 @@ export function strip(
 ): string[] {
   const out: string[] = []
   let y = PAGE.margin + 8
-  out.push(txt(LEFT, y, fit(caps(meta.projectName), 34), { size: T.title, bold: true }))
+  out.push(projectName(meta.projectName, y))
   y += 5
   if (meta.projectNumber) {
     out.push(txt(LEFT, y, `JOB ${meta.projectNumber}`, { size: T.body, fill: DIM }))
@@ -82,17 +96,19 @@ export function strip(
   out.push(txt(LEFT, y, `SCALE ${scale} @ A3`, { size: T.body }))
   y += 4.5
   const revision = meta.revision ? `  REV ${meta.revision}` : ''
-  out.push(txt(LEFT, y, `DRG ${drawingNo}${revision}`, { size: T.body }))
+  out.push(txt(LEFT, y, `DRG ${drawingNo}${revision}`, { size: T.body, keepBlanks: true }))
   y += 4.5
   if (meta.drawnBy) {
     out.push(txt(LEFT, y, `DRAWN ${meta.drawnBy}`, { size: T.body, fill: DIM }))
     y += 4.5
   }
   y += 2
-  out.push(rule(y), ...noteLines(notes, y + 5))
+  const stampLines = (meta.stampLines ?? []).slice(0, 5)
+  const notesFoot = meta.stamp ? STAMP_TOP - 2 - stampLines.length * STAMP_STEP : FOOT - 30
+  out.push(rule(y), ...noteLines(notes, y + 5, notesFoot))
 
-  if (meta.stamp) out.push(...stampBox(meta.stamp, meta.stampLines ?? []))
-  const disclaimer = wrap(FRAME_SHEET_DISCLAIMER, LINE_CHARS, 7)
+  if (meta.stamp) out.push(...stampBox(meta.stamp, stampLines))
+  const disclaimer = wrap(FRAME_SHEET_DISCLAIMER, NOTE_CHARS, 7)
   out.push(
     ...disclaimer.map((line, index) => txt(LEFT, FOOT - 22 + index * LINE_STEP, line, { size: T.small, bold: true })),
   )

@@ -15,9 +15,6 @@ import {
   W,
   WHITE,
 } from '@/domain/drawing/drawing-kit'
-import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
-import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
-import type { FoundationDesign, FoundationStatus } from '@/domain/foundations/foundation-design'
 import {
   labelWriter,
   lineBoxes,
@@ -25,7 +22,10 @@ import {
   placesAlong,
   placesAround,
   type WriteLabel,
-} from '@/domain/foundations/foundation-plan-labels'
+} from '@/domain/drawing/plan-labels'
+import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
+import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import type { FoundationDesign, FoundationStatus } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'

@@ -135,7 +135,7 @@ export function bracingScheduleSvgs(
       ...sheetOpen(),
       txt(area.x, area.y + 4, title, { size: T.title, bold: true }),
       ...lines.map(({ line: { text, size = T.small, bold, fill = INK }, y }) =>
-        txt(area.x, y, text, { size, bold, fill }),
+        txt(area.x, y, text, { size, bold, fill, keepBlanks: true }),
       ),
       ...strip(meta, name, drawingNoOf(index), 'NTS', notesOf(design)),
     ])

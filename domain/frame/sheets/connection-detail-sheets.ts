@@ -47,7 +47,7 @@ function detailCell(detail: ConnectionDetail, { byKind }: FrameConnections, left
   const generic = verified ? '' : ' — GENERIC, NOT VERIFIED'
   return [
     box(left, top, CELL_W, CELL_H, { fill: 'none', stroke: INK, 'stroke-width': W.hair }),
-    txt(x, top + 5, `${code}  ${fit(caps(title), 46)}`, { size: T.body, bold: true }),
+    txt(x, top + 5, `${code}  ${fit(caps(title), 46)}`, { size: T.body, bold: true, keepBlanks: true }),
     `<g transform="translate(${n(x)} ${n(top + 8)}) scale(${n(SKETCH_SCALE)})">${sketch}</g>`,
     txt(x, underSketch, fit(caps(jointsText(summaries)), LINE_CHARS), { size: T.small, fill: DIM }),
     ...methodLines.map((line, index) => txt(x, underSketch + 3 + index * 2.5, line, { size: T.small })),

@@ -19,6 +19,8 @@ const COUNT = area.x + 92
 const FASTENERS = area.x + 110
 const FLAGGED = area.x + 196
 const LINE_STEP = 2.6
+/** Between the last line of a row and the capitals of the next. */
+const ROW_RULE = 2.2
 
 const SMALL = { size: T.small }
 const SMALL_DIM = { size: T.small, fill: DIM }
@@ -44,7 +46,7 @@ function scheduleRow(page: Page, line: ConnectionScheduleLine): void {
     ...fastenerLines.map((text, index) => txt(FASTENERS, y + index * LINE_STEP, caps(text), SMALL)),
   )
   page.y += LINE_STEP * Math.max(1, kindLines.length + 1, fastenerLines.length) + 1.4
-  page.svg.push(ln(area.x, page.y - 1.2, RIGHT, page.y - 1.2, W.hair, DIM))
+  page.svg.push(ln(area.x, page.y - ROW_RULE, RIGHT, page.y - ROW_RULE, W.hair, DIM))
 }
 
 function detailTable(page: Page, connections: FrameConnections): void {
@@ -74,17 +76,19 @@ function fastenerRows(page: Page, fasteners: readonly FastenerLine[]): void {
   page.y += 4
   page.svg.push(txt(area.x, page.y, 'FASTENERS, WHOLE FRAME', { size: T.body, bold: true }))
   page.y += 4
+  const rows: string[] = []
   const sorted = [...fasteners].sort((one, other) => compareCodes(one.kind, other.kind) || other.qty - one.qty)
   for (const { qty, kind, spec } of sorted) {
     if (page.y > FOOT - 20) {
-      page.svg.push(txt(area.x, page.y, `+ ${fasteners.length} ROWS IN ALL — SEE THE DESIGNER`, SMALL_DIM))
+      rows.push(txt(area.x, page.y, `+ ${fasteners.length} ROWS IN ALL — SEE THE DESIGNER`, SMALL_DIM))
       page.y += 2.8
-      return
+      break
     }
     const text = `${String(qty).padStart(6)}  ${caps(kind).padEnd(10)} ${fit(caps(spec), 80)}`
-    page.svg.push(txt(area.x, page.y, text, SMALL))
+    rows.push(txt(area.x, page.y, text, { ...SMALL, keepBlanks: true }))
     page.y += 2.8
   }
+  page.svg.push(`<g font-family="monospace">${rows.join('')}</g>`) // the columns are made of blanks
 }
 
 function flaggedJoints(page: Page, { joints }: FrameConnections): void {

@@ -1,6 +1,7 @@
-import { DIM, INK, ln, T, txt, W } from '@/domain/drawing/drawing-kit'
+import { DIM, INK, ln, W, wrap } from '@/domain/drawing/drawing-kit'
+import { labelWriter, lineBoxes, type WriteLabel } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
-import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import { NOTE_CHARS, NOTE_LINES, type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import { designGapsIn } from '@/domain/frame/design/design-gaps'
 import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
@@ -9,8 +10,10 @@ import {
   memberText,
   middleOf,
   type PlanView,
+  placesAtBeam,
   planHeading,
   planView,
+  postBox,
   postSquare,
   sectionLabel,
   storeyHeading,
@@ -26,29 +29,24 @@ type TransferBeam = FrameMember & Required<Pick<FrameMember, 'transfer'>>
 
 const isTransfer = (member: FrameMember): member is TransferBeam => !!member.transfer
 
+const isTrimmer = ({ role }: FrameMember): boolean => role === 'trimmer'
+
 const endOf = ({ origin, dir, length }: FramePanel): PlanPoint => [
   origin[0] + dir[0] * length,
   origin[1] + dir[1] * length,
 ]
 
-function bearerParts(bearer: FrameMember, { toSheet }: PlanView): string[] {
+function bearerLabel(bearer: FrameMember, { toSheet }: PlanView, write: WriteLabel): string {
   const [a, b] = [toSheet(bearer.a), toSheet(bearer.b)]
   const [x, y] = middleOf(a, b)
-  return [ln(...a, ...b, W.cut, INK, '3 1'), txt(x, y - 1.2, memberText(bearer), { size: T.small, anchor: 'middle' })]
+  return write(memberText(bearer), placesAtBeam(a, b, { x, y: y - 1.2, anchor: 'middle' }), {})
 }
 
-function transferParts(beam: TransferBeam, { toSheet }: PlanView): string[] {
+function transferLabel(beam: TransferBeam, { toSheet }: PlanView, write: WriteLabel): string {
   const [a, b] = [toSheet(beam.a), toSheet(beam.b)]
   const [x, y] = middleOf(a, b)
-  const fails = beam.transfer.fails ? ' FAILS' : ''
-  return [
-    ln(...a, ...b, 1.6 * W.cut, INK, '4 1 1 1'),
-    txt(x, y + 2.6, `TB ${beam.transfer.wallId} ${sectionLabel(beam.section)}${fails}`, {
-      size: T.small,
-      anchor: 'middle',
-      bold: true,
-    }),
-  ]
+  const text = `TB ${beam.transfer.wallId} ${sectionLabel(beam.section)}${beam.transfer.fails ? ' FAILS' : ''}`
+  return write(text, placesAtBeam(a, b, { x, y: y + 2.6, anchor: 'middle' }), { bold: true })
 }
 
 // Notes
@@ -79,6 +77,12 @@ function transferNote(transfers: readonly TransferBeam[]): string {
   return `Chain heavy = transfer beams (TB) under upper walls that stand on no wall below: ${list.join(', ')}${more}; top flush with the joists; squares = posts under them. Indicative sizes — NOT certified; the engineer designs each transfer, its bearings, stud packs, posts and footings.`
 }
 
+/** A note has room for six lines. A list that is cut has to say so. */
+function gapNote(gap: string): string {
+  const shown = wrap(gap, NOTE_CHARS, NOTE_LINES).join(' ')
+  return shown.length < gap.length ? shown.replace(/\s+\S+$/, ' …') : gap
+}
+
 // The sheet
 
 export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingNo: string, level: number): string {
@@ -94,23 +98,34 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
   const transfers = beams.filter(isTransfer)
   const posts = structure.posts.filter((post) => post.level === level)
   const storey = levels.find(({ index }) => index === level)
+  const line = ({ a, b }: FrameMember, width: number, dash?: string) =>
+    ln(...view.toSheet(a), ...view.toSheet(b), width, INK, dash)
+  // joists stand too close for a text to fit between them, so texts lie over them
+  const write = labelWriter(
+    [
+      ...beams.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
+      ...members.filter(isTrimmer).flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
+      ...posts.map((post) => postBox(post, view)),
+    ],
+    { onPaper: true },
+  )
   return close([
     ...sheetOpen(),
     planHeading(`FLOOR FRAMING — ${storeyHeading(design, level)}, OVER THE WALLS BELOW`),
     ...wallsBelow.map((wall) => ln(...view.toSheet(wall.origin), ...view.toSheet(endOf(wall)), W.cut, DIM)),
-    ...bearers.flatMap((bearer) => bearerParts(bearer, view)),
+    ...bearers.map((bearer) => line(bearer, W.cut, '3 1')),
     ...posts.filter(({ planRole }) => planRole === 'subfloor').map((post) => postSquare(post, view)),
-    ...transfers.flatMap((beam) => transferParts(beam, view)),
+    ...transfers.map((beam) => line(beam, 1.6 * W.cut, '4 1 1 1')),
     ...posts.filter(isTransfer).map((post) => postSquare(post, view)),
-    ...members.map(({ a, b, role }) =>
-      ln(...view.toSheet(a), ...view.toSheet(b), role === 'trimmer' ? W.cut : W.thin, INK),
-    ),
+    ...members.map((member) => line(member, isTrimmer(member) ? W.cut : W.thin)),
+    ...bearers.map((bearer) => bearerLabel(bearer, view, write)),
+    ...transfers.map((beam) => transferLabel(beam, view, write)),
     ...strip(meta, `Floor framing ${storeyName(design, level) ?? level}`, drawingNo, view.scale, [
       joistNote(members),
       `Storey FFL ${Math.round(storey?.baseY ?? 0) + 0} (floor zone ${storey?.floorDepth ?? 0}).`,
       supportNote(bearers),
       ...(transfers.length > 0 ? [transferNote(transfers)] : []),
-      ...designGapsIn(warnings),
+      ...designGapsIn(warnings).map(gapNote),
     ]),
   ])
 }

@@ -1,4 +1,5 @@
-import { caps, DIM, INK, ln, pointList, T, txt, W } from '@/domain/drawing/drawing-kit'
+import { type Box, caps, DIM, INK, ln, pointList, W } from '@/domain/drawing/drawing-kit'
+import { type LabelPlace, labelWriter, lineBoxes, type WriteLabel } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import type {
@@ -15,8 +16,10 @@ import {
   memberText,
   middleOf,
   type PlanView,
+  placesAtBeam,
   planHeading,
   planView,
+  postBox,
   postSquare,
   roofLines,
   storeyHeading,
@@ -45,67 +48,89 @@ const polygon = (points: readonly PlanPoint[], look: string): string =>
 
 const isGirder = ({ role }: TrussType): boolean => role === 'girder' || role === 'truncated-girder'
 
+const trussEnds = (type: TrussType, placement: TrussPlacement): [PlanPoint, PlanPoint] => [
+  pointAlong(placement, -type.tailL),
+  pointAlong(placement, type.span + type.tailR),
+]
+
 function trussLine(type: TrussType, placement: TrussPlacement, { toSheet }: PlanView): string {
-  const from = toSheet(pointAlong(placement, -type.tailL))
-  const to = toSheet(pointAlong(placement, type.span + type.tailR))
+  const [a, b] = trussEnds(type, placement)
+  const [from, to] = [toSheet(a), toSheet(b)]
   if (isGirder(type)) return ln(...from, ...to, W.cut, INK)
   return ln(...from, ...to, W.hair, DIM, placement.gable ? undefined : '2 1')
 }
 
 /** One mark for a row of like trusses. */
-function trussMarks(placements: readonly TrussPlacement[], { toSheet }: PlanView): string[] {
+function trussMarks(placements: readonly TrussPlacement[], { toSheet }: PlanView, write: WriteLabel): string[] {
   return placements.flatMap(({ mark, origin }, index) => {
     if (mark === placements[index - 1]?.mark) return []
     const [x, y] = toSheet(origin)
-    return [txt(x + 1, y - 1.5, mark, { size: T.small, fill: DIM })]
+    const aside = [1, 1.8, 3].flatMap((dx): LabelPlace[] =>
+      [-1.5, 2.8, -3.5, 4.8].flatMap((dy): LabelPlace[] => [
+        { x: x + dx, y: y + dy },
+        { x: x - dx, y: y + dy, anchor: 'end' },
+      ]),
+    )
+    return [write(mark, [{ x: x + 1, y: y - 1.5 }, ...aside], { fill: DIM })]
   })
 }
 
-function highEdge({ rect: { x0, y0, x1, y1 }, ridge, highSide }: RoofBlock): [PlanPoint, PlanPoint] {
+/** Clear of the outline of the wall under it, which is as heavy. */
+const HIGH_EDGE_CLEAR = 1.2
+
+/** On the sheet. */
+function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet }: PlanView): [PlanPoint, PlanPoint] {
+  const [x0, y0] = toSheet([rect.x0, rect.y0])
+  const [x1, y1] = toSheet([rect.x1, rect.y1])
   if (ridge === 'x') {
-    const y = highSide === 'end' ? y1 : y0
+    const y = highSide === 'end' ? y1 + HIGH_EDGE_CLEAR : y0 - HIGH_EDGE_CLEAR
     return [
       [x0, y],
       [x1, y],
     ]
   }
-  const x = highSide === 'end' ? x1 : x0
+  const x = highSide === 'end' ? x1 + HIGH_EDGE_CLEAR : x0 - HIGH_EDGE_CLEAR
   return [
     [x, y0],
     [x, y1],
   ]
 }
 
-function roofBlockParts(block: RoofBlock, { toSheet }: PlanView): string[] {
-  const { id, kind, pitchDeg, rect } = block
-  const { x0, y0, x1, y1 } = rect
+const isSkillion = ({ kind }: RoofBlock): boolean => kind === 'skillion'
+
+function roofBlockParts(block: RoofBlock, view: PlanView): string[] {
+  const { toSheet } = view
+  const { x0, y0, x1, y1 } = block.rect
   const corners: PlanPoint[] = [
     [x0, y0],
     [x1, y0],
     [x1, y1],
     [x0, y1],
   ]
-  const [x, y] = toSheet(middleOf([x0, y0], [x1, y1]))
-  const isSkillion = kind === 'skillion'
-  const [highFrom, highTo] = highEdge(block)
+  const [highFrom, highTo] = highEdge(block, view)
   return [
     polygon(corners.map(toSheet), `fill="none" stroke="${DIM}" stroke-width="${W.hair}" stroke-dasharray="4 1 1 1"`),
     ...roofLines(block).map(([a, b]) => ln(...toSheet(a), ...toSheet(b), W.thin, INK, '6 1.2 1 1.2')),
-    ...(isSkillion ? [ln(...toSheet(highFrom), ...toSheet(highTo), W.cut, INK)] : []),
-    txt(x, y + 3, `${id} ${caps(kind)} ${pitchDeg}°${isSkillion ? ' (HEAVY EDGE HIGH)' : ''}`, {
-      size: T.small,
-      anchor: 'middle',
-      fill: DIM,
-    }),
+    ...(isSkillion(block) ? [ln(...highFrom, ...highTo, W.cut, INK)] : []),
   ]
+}
+
+function roofBlockLabel(block: RoofBlock, { toSheet }: PlanView, write: WriteLabel): string {
+  const { id, kind, pitchDeg, rect } = block
+  const [x, y] = toSheet(middleOf([rect.x0, rect.y0], [rect.x1, rect.y1]))
+  const places = [3, -2, 6, -5, 9, -8, 12, -11].flatMap((dy) =>
+    [0, 12, -12, 24, -24].map((dx): LabelPlace => ({ x: x + dx, y: y + dy, anchor: 'middle' })),
+  )
+  const text = `${id} ${caps(kind)} ${pitchDeg}°${isSkillion(block) ? ' (HEAVY EDGE HIGH)' : ''}`
+  return write(text, [{ x, y: y + 3, anchor: 'middle' }, ...places], { fill: DIM })
 }
 
 // Walls, beams and posts
 
-function beamParts(beam: FrameMember, { toSheet }: PlanView): string[] {
+function beamLabel(beam: FrameMember, { toSheet }: PlanView, write: WriteLabel): string {
   const [a, b] = [toSheet(beam.a), toSheet(beam.b)]
   const [x, y] = middleOf(a, b)
-  return [ln(...a, ...b, W.cut, INK, '3 1'), txt(x, y - 1.2, memberText(beam), { size: T.small, anchor: 'middle' })]
+  return write(memberText(beam), placesAtBeam(a, b, { x, y: y - 1.2, anchor: 'middle' }), {})
 }
 
 /** A stretch of the panel, as wide as its frame. */
@@ -139,16 +164,19 @@ function readingAngle([x, y]: PlanPoint): number {
   return angle > 90 || angle < -90 ? angle + 180 : angle
 }
 
-function panelLabel(panel: FramePanel, { toSheet }: PlanView): string {
+function panelLabel(panel: FramePanel, { toSheet, k }: PlanView, write: WriteLabel): string {
   const { label, length, depth, faceA, dir } = panel
-  const [x, y] = pointAlong(panel, length / 2)
   const away = depth / 2 + LABEL_CLEAR
-  const at = toSheet([x - faceA[0] * away, y - faceA[1] * away])
-  return txt(...at, `${label} ${Math.round(length)}`, {
-    size: T.small,
-    anchor: 'middle',
-    rotate: readingAngle(dir),
-  })
+  const rotate = readingAngle(dir)
+  const at = (share: number, off: number): LabelPlace => {
+    const [along, across] = [pointAlong(panel, length * share), off / k]
+    const [x, y] = toSheet([along[0] - faceA[0] * across, along[1] - faceA[1] * across])
+    return { x, y, rotate, anchor: 'middle' }
+  }
+  const offsets = [0, 1.6, 3.2].map((more) => away * k + more)
+  const shares = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+  const places = [...offsets, ...offsets.map((off) => -off)].flatMap((off) => shares.map((share) => at(share, off)))
+  return write(`${label} ${Math.round(length)}`, [at(0.5, away * k), ...places], {})
 }
 
 // Notes
@@ -179,6 +207,31 @@ function notesOf(design: HouseFrameDesign, panels: number, placements: readonly 
 
 // The sheet
 
+interface ShownStorey {
+  panels: FramePanel[]
+  girders: [PlanPoint, PlanPoint][]
+  blocks: RoofBlock[]
+  beams: FrameMember[]
+  posts: FrameMember[]
+}
+
+/** What a text has to keep clear of. The lines of common trusses stand too close for that. */
+function linesAndMarks({ panels, girders, blocks, beams, posts }: ShownStorey, view: PlanView): Box[] {
+  const { toSheet, k } = view
+  return [
+    ...panels.flatMap((panel) =>
+      lineBoxes(toSheet(panel.origin), toSheet(pointAlong(panel, panel.length)), panel.depth * k + W.cut),
+    ),
+    ...girders.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
+    ...blocks.flatMap((block) => [
+      ...roofLines(block).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.thin)),
+      ...(isSkillion(block) ? lineBoxes(...highEdge(block, view)) : []),
+    ]),
+    ...beams.flatMap(({ a, b }) => lineBoxes(toSheet(a), toSheet(b))),
+    ...posts.map((post) => postBox(post, view)),
+  ]
+}
+
 const isShownPost = (level: number) => (post: FrameMember) =>
   post.transfer ? post.level === level + 1 : post.level === level && post.planRole !== 'subfloor'
 
@@ -187,30 +240,39 @@ export function framePlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
   const panels = design.panels.filter((panel) => (panel.level ?? 0) === level)
   if (panels.length === 0) return emptySheet('NO FRAMED WALLS — NOTHING TO DRAW')
 
-  const view = planView(
-    panels.flatMap((panel) => [panel.origin, pointAlong(panel, panel.length)]),
-    BORDER,
-  )
   const types = new Map(trusses.types.map((type) => [type.mark, type]))
   const placements = trusses.placements.filter((placement) => (placement.level ?? 0) === level)
+  const placed = placements.flatMap((placement) => {
+    const type = types.get(placement.mark)
+    return type ? [{ type, placement }] : []
+  })
+  const blocks = roof.blocks.filter((block) => block.level === level)
   const beams = structure.beams.filter(
     (beam) => beam.level === level && beam.planRole !== 'floor-bearer' && !beam.transfer,
   )
+  const posts = structure.posts.filter(isShownPost(level))
+  const view = planView(
+    panels.flatMap((panel) => [panel.origin, pointAlong(panel, panel.length)]),
+    BORDER,
+    [...beams, ...posts].flatMap(({ a, b }) => [a, b]),
+  )
+  const girders = placed.filter(({ type }) => isGirder(type)).map(({ type, placement }) => trussEnds(type, placement))
+  const write = labelWriter(linesAndMarks({ panels, girders, blocks, beams, posts }, view), { onPaper: true })
+
   const isOneStorey = levels.length <= 1
   const name = isOneStorey ? '' : ` ${storeyName(design, level) ?? level}`
   return close([
     ...sheetOpen(),
     planHeading(`FRAME LAYOUT PLAN${isOneStorey ? '' : ` — ${storeyHeading(design, level)}`}`),
-    ...placements.flatMap((placement) => {
-      const type = types.get(placement.mark)
-      return type ? [trussLine(type, placement, view)] : []
-    }),
-    ...trussMarks(placements, view),
-    ...roof.blocks.filter((block) => block.level === level).flatMap((block) => roofBlockParts(block, view)),
-    ...beams.flatMap((beam) => beamParts(beam, view)),
-    ...structure.posts.filter(isShownPost(level)).map((post) => postSquare(post, view)),
+    ...placed.map(({ type, placement }) => trussLine(type, placement, view)),
+    ...blocks.flatMap((block) => roofBlockParts(block, view)),
+    ...beams.map(({ a, b }) => ln(...view.toSheet(a), ...view.toSheet(b), W.cut, INK, '3 1')),
+    ...posts.map((post) => postSquare(post, view)),
     ...panels.flatMap((panel) => panelParts(panel, design, view)),
-    ...panels.map((panel) => panelLabel(panel, view)),
+    ...trussMarks(placements, view, write),
+    ...panels.map((panel) => panelLabel(panel, view, write)),
+    ...beams.map((beam) => beamLabel(beam, view, write)),
+    ...blocks.map((block) => roofBlockLabel(block, view, write)),
     ...strip(meta, `Frame layout plan${name}`, drawingNo, view.scale, notesOf(design, panels.length, placements)),
   ])
 }

@@ -43,6 +43,8 @@ const FOOT = DRAWING.y + DRAWING.h
 /** Between the heights of one opening and the next, right of the panel. */
 const HEIGHTS_STEP = 11
 const HEIGHTS_GAP = 6
+/** From a sill's height to its head's, whose figure has to clear the sill's extension line. */
+const HEAD_GAP = 5.5
 
 interface PanelView {
   k: number
@@ -131,7 +133,10 @@ function openingCross({ x0, x1, foot, head }: ShownOpening, { x, y }: PanelView)
 function sheetBracing(left: number, right: number, top: number): string[] {
   const lean = 0.3 * (FOOT - top)
   const hatch: string[] = []
-  for (let x = left + 4; x < right; x += 4) hatch.push(ln(x, top, Math.max(left, x - lean), FOOT, W.hair, DIM))
+  for (let x = left + 4; x < right; x += 4) {
+    const part = Math.min(1, (x - left) / lean) // a line near the left side ends there
+    hatch.push(ln(x, top, x - lean * part, top + (FOOT - top) * part, W.hair, DIM))
+  }
   const outline = { fill: 'none', stroke: INK, 'stroke-width': W.cutLight, 'stroke-dasharray': '3 1' }
   return [box(left, top, right - left, FOOT - top, outline), ...hatch]
 }
@@ -175,7 +180,7 @@ function openingHeights(openings: readonly ShownOpening[], { y, right }: PanelVi
     const at = right + HEIGHTS_GAP + index * HEIGHTS_STEP
     return [
       ...(hasSill ? [dimV(at, y(foot), FOOT, `SILL ${Math.round(foot)}`)] : []),
-      dimV(at + 5, y(head), FOOT, `HEAD ${Math.round(head)}`),
+      dimV(at + HEAD_GAP, y(head), FOOT, `HEAD ${Math.round(head)}`),
     ]
   })
 }
@@ -212,7 +217,10 @@ function memberSchedule(rows: readonly ScheduleRow[]): string[] {
     txt(DRAWING.x, ROWS_TOP - 5, 'MEMBER SCHEDULE', { size: T.body, bold: true }),
     ...rows.slice(0, MOST_ROWS).map(({ label, section, length, count }, index) => {
       const text = `${count}×  ${length}  ${fit(section, 16)}  ${fit(caps(label), 14)}`
-      return txt(DRAWING.x + Math.floor(index / 8) * 64, ROWS_TOP + (index % 8) * 3.4, text, { size: T.small })
+      return txt(DRAWING.x + Math.floor(index / 8) * 64, ROWS_TOP + (index % 8) * 3.4, text, {
+        size: T.small,
+        keepBlanks: true,
+      })
     }),
     ...(rest > 0
       ? [txt(DRAWING.x, ROWS_TOP + 29.2, `+ ${rest} more rows — see the cut list`, { size: T.small, fill: DIM })]
@@ -261,7 +269,7 @@ export function panelElevationSvg(
     ...openings.flatMap((opening) => openingCross(opening, view)),
     ...(extras.bracing ?? []).flatMap((element) => bracingParts(element, view)),
     ...(extras.anchors?.positions ?? []).map((position) => anchorMark(view.x(position))),
-    dimH(DRAWING.x, view.right, FOOT + 16, `${Math.round(length)}`),
+    dimH(DRAWING.x, view.right, FOOT + 12, `${Math.round(length)}`),
     dimV(DRAWING.x - 10, view.top, FOOT, `${Math.round(height)}`),
     ...openingChain(openings, panel, view),
     ...openingHeights(openings, view),

@@ -1,4 +1,5 @@
-import { ARCH_SCALES, box, caps, INK, pickScale, T, txt } from '@/domain/drawing/drawing-kit'
+import { ARCH_SCALES, type Box, box, caps, INK, pickScale, T, txt } from '@/domain/drawing/drawing-kit'
+import { type LabelPlace, type LabelPlaces, markBox } from '@/domain/drawing/plan-labels'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
@@ -17,11 +18,22 @@ export interface PlanView {
   scale: string
 }
 
+/** What stands outside of the walls, such as a verandah's posts, needs less room around it. */
+const OUTLYING_BORDER = 300
+
 /** All points, with a border around them, at the largest scale that has room. */
-export function planView(points: readonly PlanPoint[], border: number): PlanView {
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-  const [left, top] = [Math.min(...xs) - border, Math.min(...ys) - border]
-  const extent = { w: Math.max(...xs) + border - left, h: Math.max(...ys) + border - top }
+export function planView(points: readonly PlanPoint[], border: number, outlying: readonly PlanPoint[] = []): PlanView {
+  const ends = (axis: 0 | 1): [number, number] => {
+    const inner = points.map((point) => point[axis])
+    const outer = outlying.map((point) => point[axis])
+    return [
+      Math.min(Math.min(...inner) - border, Math.min(...outer) - OUTLYING_BORDER),
+      Math.max(Math.max(...inner) + border, Math.max(...outer) + OUTLYING_BORDER),
+    ]
+  }
+  const [left, right] = ends(0)
+  const [top, foot] = ends(1)
+  const extent = { w: right - left, h: foot - top }
   const { k, label } = pickScale(ARCH_SCALES, extent, DRAWING)
   return { toSheet: ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k], k, scale: label }
 }
@@ -45,10 +57,31 @@ export const memberText = ({ label, section }: FrameMember): string =>
 
 export const middleOf = (a: PlanPoint, b: PlanPoint): PlanPoint => [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
 
-export function postSquare({ a }: FrameMember, { toSheet, k }: PlanView): string {
-  const [x, y] = toSheet(a)
-  const side = Math.max(1.2, 90 * k)
+const postSide = ({ k }: PlanView): number => Math.max(1.2, 90 * k)
+
+export function postSquare({ a }: FrameMember, view: PlanView): string {
+  const [x, y] = view.toSheet(a)
+  const side = postSide(view)
   return box(x - side / 2, y - side / 2, side, side, { fill: INK })
+}
+
+export const postBox = ({ a }: FrameMember, view: PlanView): Box => markBox(view.toSheet(a), postSide(view))
+
+/** Over a beam at its middle; else under it, beside it or a little along it. `first` is where it belongs. */
+export function placesAtBeam(a: PlanPoint, b: PlanPoint, first: LabelPlace): LabelPlaces {
+  const shares = [0.5, 0.35, 0.65, 0.2, 0.8]
+  return [
+    first,
+    ...shares.flatMap((share): LabelPlace[] => {
+      const [x, y] = [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share]
+      return [
+        { x, y: y - 1.2, anchor: 'middle' },
+        { x, y: y + 2.6, anchor: 'middle' },
+        { x: x + 1.2, y: y + 0.6 },
+        { x: x - 1.2, y: y + 0.6, anchor: 'end' },
+      ]
+    }),
+  ]
 }
 
 const slope = (degrees: number): number => Math.tan((degrees * Math.PI) / 180)

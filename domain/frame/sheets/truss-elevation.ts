@@ -72,7 +72,10 @@ function memberList(type: TrussType): string[] {
       const length = Math.round(trussMemberCutLength(member, orientations.get(index)))
       const cuts = `${member.cutA}°/${member.cutB}°`
       const text = [fit(caps(member.label), 14), length, cuts, fit(sectionLabel(member.section), 18)].join('  ')
-      return txt(area.x + Math.floor(index / 8) * 80, ROWS_TOP + (index % 8) * 3.4, text, { size: T.small })
+      return txt(area.x + Math.floor(index / 8) * 80, ROWS_TOP + (index % 8) * 3.4, text, {
+        size: T.small,
+        keepBlanks: true,
+      })
     }),
   ]
 }
