@@ -84,9 +84,10 @@ export async function finishContract(
   const isChased = skipped !== null && win !== 'failed' && isToDo(acceptance, 'paperwork')
   if (isChased) await chasePaperwork(db, acceptance, report)
   else if (skipped) report.failed.add('paperwork')
-  const award = isToDo(acceptance, 'project') ? await awardProject(context, acceptance, report) : null
-
-  const project = award?.project ?? null
+  const award = isToDo(acceptance, 'project')
+    ? await awardProject(context, acceptance, report)
+    : await jobAsItIs(db, acceptance)
+  const { project } = award
   await endAcceptance(
     context,
     acceptance,
@@ -96,14 +97,14 @@ export async function finishContract(
       sentences: [
         win === 'won' && 'The lead is won.',
         win === 'won_before' && 'The lead was already won.',
-        award?.isWon && `Project ${award.label} moved to pre-construction — contract and first claim next.`,
+        award.isWon && `Project ${award.label} moved to pre-construction — contract and first claim next.`,
         !lead.linked_project_id && 'No project is linked yet.',
         isChased && paperworkSkippedLine(skipReason),
       ],
       metadata: {
         ...(!entry && { stage_from: lead.stage || null }),
         ...(win && { stage_to: win === 'failed' ? lead.stage : 'won' }),
-        ...(award && { project_id: project?.id ?? null }),
+        project_id: project?.id ?? null,
         signature_request_id: acceptance.signatureRequestId,
         ...(skipped && { paperwork_skipped: true, ...(skipReason && { paperwork_skip_reason: skipReason }) }),
       },
@@ -283,6 +284,12 @@ const loadJob = (db: Database, orgId: string, jobId: string) =>
     .eq('id', jobId)
     .eq('organisation_id', orgId)
     .maybeSingle()
+
+/** Awarded by an earlier attempt. */
+async function jobAsItIs(db: Database, { orgId, lead }: Acceptance): Promise<Award> {
+  const { data: job } = lead.linked_project_id ? await loadJob(db, orgId, lead.linked_project_id) : { data: null }
+  return job ? { project: asRead(job), label: labelOf(job), isWon: false } : NO_JOB
+}
 
 const labelOf = (job: Job): string => [job.project_number, job.name].filter(Boolean).join(' ') || job.id
 

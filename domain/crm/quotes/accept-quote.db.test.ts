@@ -480,7 +480,8 @@ describe('what is told of the event', () => {
       notes: ['crm.quote.accepted not emitted: no luck'],
     })
     await acceptQuoteVersion({ db, now, emit: async (event) => void emitted.push(event) }, input)
-    expect(emitted).toMatchObject([{ idempotencyKey: `quote_accepted:${quote.id}`, subjectId: quote.id }])
+    const payload = { project_id: lead.linked_project_id, project_status: 'pre-construction' }
+    expect(emitted).toMatchObject([{ idempotencyKey: `quote_accepted:${quote.id}`, subjectId: quote.id, payload }])
   })
 
   test('an older database has raised it, and stores no stamps', async () => {
