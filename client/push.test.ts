@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import type { AlertTap, PushFacility } from '@/client/platform/push-notifications'
-import { followTaps, forgetThisPhone, phonePermission, syncPushRegistration, thisPhoneId } from '@/client/push'
+import {
+  followTaps,
+  forgetThisPhone,
+  holdAlertTaps,
+  phonePermission,
+  syncPushRegistration,
+  thisPhoneId,
+} from '@/client/push'
 
 const phone = vi.hoisted(() => ({ permission: { granted: true, canAsk: true }, tap: null as AlertTap | null }))
 const opened = vi.hoisted(() => vi.fn())
@@ -89,6 +96,10 @@ test('the tap that opened the app opens its screen once', async () => {
   tapped({ id: 'n1', link: '/crm/leads' })
   expect(opened).toHaveBeenCalledTimes(1)
   tapped({ id: 'n2', link: '/crm/leads' })
+  expect(opened).toHaveBeenCalledTimes(2)
+  const release = holdAlertTaps()
+  tapped({ id: 'n3', link: '/crm/leads' })
+  release()
   expect(opened).toHaveBeenCalledTimes(2)
   end()
   expect(stop).toHaveBeenCalled()

@@ -146,11 +146,8 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     }
   }
 
-  const scan = async (token: LabelToken) => {
-    if (worker) {
-      if (!scanRuns.current) await record(worker, { token, action })
-      return
-    }
+  const scan = (token: LabelToken) => {
+    if (worker) return scanRuns.current ? undefined : record(worker, { token, action })
     haptics.warning()
     tell(workers.length > 0 ? 'Tap your name first' : 'Sign on with your PIN first', 'bad')
   }
@@ -176,24 +173,24 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     if (picked !== null) await choices[picked]?.act()
   }
 
-  const unsentReport = useRef('')
+  const unsentReport = useRef({ token: '', note: '' })
   const report = async () => {
     const token = lastToken.current
     if (!token || !worker) return tell('Scan the part first, then report it', 'bad')
     const text = await askForText({
       title: 'Report a problem',
       message: 'What is wrong with the last part scanned? The foreman sees it on the unit.',
-      initial: unsentReport.current,
+      initial: unsentReport.current.token === token ? unsentReport.current.note : '',
     })
     const note = text?.trim()
     if (!note) return
-    unsentReport.current = note
+    unsentReport.current = { token, note }
     try {
       const proof = { pass: worker.pass }
       await sendOnce(`${worker.id} ${token} ${note}`, (saveId) =>
         labelsApi.scan(token, 'issue', { note, proof, saveId }),
       )
-      unsentReport.current = ''
+      unsentReport.current = { token: '', note: '' }
       tell('Reported — the foreman sees it on the unit', 'ok')
     } catch (failure) {
       tell(errorMessage(failure), 'bad')
@@ -290,7 +287,7 @@ const styles = StyleSheet.create({
     gap: 10,
     paddingHorizontal: spacing.md,
     paddingBottom: 12,
-    backgroundColor: colors.scrim,
+    backgroundColor: colors.bgSunken,
   },
   texts: { flex: 1, gap: 3 },
   round: {

@@ -42,10 +42,12 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
   const [text, setText] = useState(asked?.initial ?? '')
   const sideBySide = choices.length === 1
   return (
-    <View role="alertdialog" aria-modal aria-label={title} style={styles.card}>
-      <Text role="heading" style={type.headline}>
-        {title}
-      </Text>
+    <View role="alertdialog" aria-modal aria-label={title || 'What next?'} style={styles.card}>
+      {title !== '' && (
+        <Text role="heading" style={type.headline}>
+          {title}
+        </Text>
+      )}
       {Boolean(message) && (
         <ScrollView style={styles.message}>
           <Text style={type.body}>{message}</Text>

@@ -8,8 +8,8 @@ import { scanMemory } from './scan-repeat'
 
 export interface LabelScannerProps {
   /**
-   * A label was read. Until the promise that this may give has ended nothing more is read, and a label that is still in
-   * view then has not been away.
+   * A label was read. Until the promise that this gives when it records something has ended nothing more is read, and a
+   * label that is still in view then has not been away.
    */
   onToken: (token: LabelToken, raw: string) => unknown
   /** Somebody else's code was read. */
@@ -33,13 +33,17 @@ export function LabelScanner(props: LabelScannerProps) {
   const isRecording = useRef(false)
 
   const read = async (text: string) => {
-    if (paused || isRecording.current || !memory.isNew(text, Date.now(), repeatMs)) return
+    if (isRecording.current) return
+    if (paused) return memory.see(text, Date.now(), repeatMs)
+    if (!memory.isNew(text, Date.now(), repeatMs)) return
     const token = tokenFromScan(text)
     if (!token) return onOther?.(text)
     const begun = Date.now()
     isRecording.current = true
     try {
-      await onToken(token, text)
+      const recording = onToken(token, text)
+      if (recording instanceof Promise) memory.keep(text)
+      await recording
     } finally {
       memory.skip(Date.now() - begun)
       isRecording.current = false

@@ -12,22 +12,35 @@ export interface ScanMemory {
   isNew: (text: string, now: number, repeatMs: number) => boolean
   /** Leaves out the time that recording a scan took: what was in view before it still is. */
   skip: (ms: number) => void
+  /** The code was recorded, so it lies there until it is taken away, also while nothing is scanned. */
+  keep: (text: string) => void
+  /** A read while nothing is scanned. */
+  see: (text: string, now: number, repeatMs: number) => void
 }
 
 export function scanMemory(): ScanMemory {
   const lastSeen = new Map<string, number>()
+  const recorded = new Set<string>()
   let previous: string | null = null
   return {
     isNew: (text, now, repeatMs) => {
       const away = now - (lastSeen.get(text) ?? Number.NEGATIVE_INFINITY)
       const isNew = away >= (previous === text ? repeatMs : Math.min(repeatMs, MISSED_MS))
       for (const [other, at] of lastSeen) if (now - at >= repeatMs) lastSeen.delete(other)
+      if (isNew) recorded.delete(text)
       lastSeen.set(text, now)
       previous = text
       return isNew
     },
     skip: (ms) => {
       for (const [text, at] of lastSeen) lastSeen.set(text, at + ms)
+    },
+    keep: (text) => {
+      recorded.add(text)
+    },
+    see: (text, now, repeatMs) => {
+      const at = lastSeen.get(text)
+      if (at !== undefined && now - at < repeatMs && recorded.has(text)) lastSeen.set(text, now)
     },
   }
 }
