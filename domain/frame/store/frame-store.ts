@@ -1,0 +1,233 @@
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { withOrgFraming } from '@/domain/frame/production/org-framing'
+import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/store/frame-spec'
+import { loadOrgFraming } from '@/domain/frame/store/framing-settings'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+import type { Database } from '@/domain/shared/context'
+import { inIdBatches } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
+import { cutText } from '@/domain/shared/texts'
+
+/**
+ * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is made
+ * anew each time, so that it follows the plans and the firm's settings as they are now.
+ *
+ * Two people may have one frame open. Each save makes the next revision, and holds only for whoever changed the last one.
+ */
+
+// The floor plans
+
+export interface FramePlans {
+  plans: FloorPlan[]
+  missing: string[]
+}
+
+/** In the order of the ids. Throws when they can't be read. */
+export async function loadFramePlans(
+  db: Database,
+  { orgId, projectId, planIds }: { orgId: string; projectId: string; planIds: readonly string[] },
+): Promise<FramePlans> {
+  if (planIds.length === 0) return { plans: [], missing: [] }
+  const { data, error } = await inIdBatches(planIds, (ids) =>
+    db
+      .from('floor_plans')
+      .select('id, plan')
+      .eq('organisation_id', orgId)
+      .eq('project_id', projectId)
+      .is('deleted_at', null)
+      .in('id', ids),
+  )
+  if (error) throw new Error(`floor plans: ${error.message}`)
+  const stored = new Map(data.map(({ id, plan }) => [id, plan as FloorPlan | null]))
+  return {
+    plans: planIds.map((id) => stored.get(id)).filter((plan) => !!plan),
+    missing: planIds.filter((id) => !stored.has(id)),
+  }
+}
+
+// A stored frame, designed
+
+const FRAME_COLUMNS =
+  'id, organisation_id, project_id, name, floor_plan_ids, spec, summary, revision, joinery_unit_id, updated_at'
+
+export type StoredFrame = Pick<
+  Row<'house_frames'>,
+  | 'id'
+  | 'organisation_id'
+  | 'project_id'
+  | 'name'
+  | 'floor_plan_ids'
+  | 'spec'
+  | 'summary'
+  | 'revision'
+  | 'joinery_unit_id'
+  | 'updated_at'
+>
+
+export interface DesignedFrame {
+  row: StoredFrame
+  house: HouseFrameDesign
+  /** With the firm's settings, as it was designed. */
+  spec: FrameSpec
+}
+
+/** Told from a designed frame by its `error`. */
+export type NoFrame = Pick<Refusal, 'error' | 'status'>
+
+const NOT_FOUND = 'frame not found on this project'
+
+const plansGone = (ids: readonly string[]): string =>
+  `the frame's floor plan${ids.length === 1 ? ' is' : 's are'} gone (${ids.join(', ')})`
+
+/** A storey that is missing changes the whole house, and its loads. */
+function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
+  if (missing.length === 0) return house
+  const finding = plansGone(missing).replace('the', 'The')
+  return {
+    ...house,
+    warnings: [...house.warnings, `${finding} — the house is designed without: pick its plans again.`],
+  }
+}
+
+export async function designStoredFrame(
+  db: Database,
+  { orgId, projectId, frameId }: { orgId: string; projectId: string; frameId: string },
+): Promise<DesignedFrame | NoFrame> {
+  const { data: row, error } = await db
+    .from('house_frames')
+    .select(FRAME_COLUMNS)
+    .eq('id', frameId)
+    .eq('organisation_id', orgId)
+    .eq('project_id', projectId)
+    .is('deleted_at', null)
+    .maybeSingle()
+  if (error) return { error: error.message, status: 500 }
+  if (!row) return { error: NOT_FOUND, status: 404 }
+  const stored = parseFrameSpec(row.spec)
+  if (!stored) return { error: 'stored frame spec is not readable', status: 422 }
+
+  const { plans, missing } = await loadFramePlans(db, { orgId, projectId, planIds: row.floor_plan_ids ?? [] })
+  if (plans.length === 0) {
+    return { error: missing.length > 0 ? plansGone(missing) : 'the frame has no floor plans', status: 422 }
+  }
+  const framing = await loadOrgFraming(db, orgId)
+  if ('error' in framing) return { error: framing.error, status: framing.status }
+  const spec = withOrgFraming(stored, framing)
+  return { row, house: withPlansGone(designHouseFrame(plans, spec), missing), spec }
+}
+
+// Saving
+
+interface FrameToSave {
+  orgId: string
+  projectId: string
+  userId: string
+  name: string
+  planIds: string[]
+  /** Without the firm's settings. */
+  spec: FrameSpec
+  /** The caller's word for where the save came from. */
+  source: string
+  note?: string | null
+}
+
+/** Of a frame that is stored already, the revision that was loaded and changed. */
+export type SaveFrameInput = FrameToSave &
+  ({ frameId?: null; revision?: undefined } | { frameId: string; revision: number })
+
+export interface SavedFrame {
+  ok: true
+  frameId: string
+  revision: number
+  summary: FrameSummary
+  house: HouseFrameDesign
+  /** What was saved stands, but something beside it failed. */
+  warning?: string
+}
+
+type FrameValues = Pick<Row<'house_frames'>, 'name' | 'floor_plan_ids' | 'spec' | 'summary'>
+type FrameRevision = Pick<SavedFrame, 'frameId' | 'revision'>
+
+const SAVED_MEANWHILE = 'the frame was saved by someone else in the meantime — reload and re-apply your change'
+
+const MOST_NAME_CHARACTERS = 120
+
+async function updateFrame(
+  db: Database,
+  { orgId, projectId }: FrameToSave,
+  loaded: FrameRevision,
+  values: FrameValues,
+): Promise<FrameRevision | Refusal> {
+  const { frameId } = loaded
+  const { data: stored, error: readError } = await db
+    .from('house_frames')
+    .select('id, revision')
+    .eq('id', frameId)
+    .eq('organisation_id', orgId)
+    .eq('project_id', projectId)
+    .is('deleted_at', null)
+    .maybeSingle()
+  if (readError) return refuse(500, readError.message)
+  if (!stored) return refuse(404, NOT_FOUND)
+  if (stored.revision !== loaded.revision) return refuse(409, SAVED_MEANWHILE)
+
+  const revision = loaded.revision + 1
+  const { data, error } = await db
+    .from('house_frames')
+    .update({ ...values, revision, updated_at: new Date().toISOString() })
+    .eq('id', frameId)
+    .eq('organisation_id', orgId)
+    .eq('revision', loaded.revision)
+    .is('deleted_at', null)
+    .select('id')
+  if (error) return refuse(500, error.message)
+  return data.length > 0 ? { frameId, revision } : refuse(409, SAVED_MEANWHILE)
+}
+
+async function insertFrame(
+  db: Database,
+  { orgId, projectId, userId }: FrameToSave,
+  values: FrameValues,
+): Promise<FrameRevision | Refusal> {
+  const revision = 1
+  const { data, error } = await db
+    .from('house_frames')
+    .insert({ organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId })
+    .select('id')
+    .single()
+  return error ? refuse(500, error.message) : { frameId: data.id, revision }
+}
+
+export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promise<SavedFrame | Refusal> {
+  const { orgId, projectId, userId, planIds, source, note } = input
+  const spec = parseFrameSpec(input.spec)
+  if (!spec) return refuse(422, 'frame spec is not readable')
+  const { plans, missing } = await loadFramePlans(db, { orgId, projectId, planIds })
+  if (missing.length > 0) return refuse(422, `floor plan(s) not on this project: ${missing.join(', ')}`)
+  if (plans.length === 0) return refuse(422, 'pick at least one floor plan')
+  const framing = await loadOrgFraming(db, orgId)
+  if ('error' in framing) return framing
+
+  const house = designHouseFrame(plans, withOrgFraming(spec, framing))
+  const summary = frameSummary(house)
+  const name = cutText(input.name.trim(), MOST_NAME_CHARACTERS) || 'House frame'
+  const values = { name, floor_plan_ids: planIds, spec, summary }
+  const saved = input.frameId
+    ? await updateFrame(db, input, { frameId: input.frameId, revision: input.revision }, values)
+    : await insertFrame(db, input, values)
+  if ('error' in saved) return saved
+
+  const { frameId, revision } = saved
+  const { error } = await db.from('house_frame_revisions').insert({
+    ...{ organisation_id: orgId, frame_id: frameId, revision, spec, summary },
+    ...{ source, saved_by: userId, note: note ?? null },
+  })
+  return {
+    ...{ ok: true, frameId, revision, summary, house },
+    ...(error && {
+      warning: `saved as revision ${revision}, but its history row was not recorded: ${error.message}`,
+    }),
+  }
+}
