@@ -49,12 +49,15 @@ export const greeting = (name: MaybeText): string => (name === undefined ? '' : 
 export const lines = (...parts: string[]): string => parts.join('\n')
 
 /** A table for the layout alone, which a screen reader reads out as plain text. */
+const tableTag = (style: string, width?: string): string =>
+  `<table role="presentation" cellpadding="0" cellspacing="0" border="0"${width ? ` width="${width}"` : ''} style="${style}">`
+
 export const layoutTable = (style: string, rows: string, width?: string): string =>
-  lines(
-    `<table role="presentation" cellpadding="0" cellspacing="0" border="0"${width ? ` width="${width}"` : ''} style="${style}">`,
-    rows,
-    '</table>',
-  )
+  lines(tableTag(style, width), rows, '</table>')
+
+/** The same on one line, around a single cell. */
+export const cellTable = (style: string, cellStyle: string, html: string): string =>
+  `${tableTag(style)}<tr><td style="${cellStyle}">${html}</td></tr></table>`
 
 export const hasHead = ({ head }: Pick<Block<'table'>, 'head'>): boolean => !!head?.some((cell) => asText(cell).trim())
 
@@ -166,10 +169,11 @@ function listHtml({ items, ordered }: Block<'list'>): string {
 const CODE =
   "font-size:34px;font-weight:700;letter-spacing:.25em;margin:18px 0;font-family:ui-monospace,'SF Mono',Menlo,monospace;color:#111111;text-align:center;"
 const PRE = `font-size:14px;line-height:1.55;white-space:pre-wrap;color:#1a1a1a;font-family:${EMAIL_FONT};`
-const DIVIDER = layoutTable(
+const DIVIDER = cellTable(
   'width:100%;margin:20px 0;',
-  '<tr><td style="border-top:1px solid #ededf1;font-size:0;line-height:0;">&nbsp;</td></tr>',
-).replaceAll('\n', '')
+  'border-top:1px solid #ededf1;font-size:0;line-height:0;',
+  '&nbsp;',
+)
 
 /** Empty for a block that shows nothing. */
 export function blockHtml(block: EmailBlock, accent: string): string {

@@ -1,5 +1,6 @@
 import {
   blockHtml,
+  cellTable,
   EMAIL_DEFAULT_ACCENT,
   EMAIL_FONT,
   type EmailBlock,
@@ -71,7 +72,7 @@ export function emailAssetBase(site: unknown): string {
 /** Keeps a dark logo readable in a mail client's dark mode, which doesn't repaint a background image. */
 export function logoPlate(html: string, { padding = '6px 10px', radius = 8 } = {}): string {
   const style = `background-color:#ffffff;background-image:linear-gradient(#ffffff,#ffffff);border-radius:${radius}px;padding:${padding};`
-  return layoutTable('border-collapse:separate;', `<tr><td style="${style}">${html}</td></tr>`).replaceAll('\n', '')
+  return cellTable('border-collapse:separate;', style, html)
 }
 
 function brandMark({ logoUrl, orgName }: EmailBrand, logoSize: string): string {

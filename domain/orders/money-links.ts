@@ -1,5 +1,5 @@
 import { type BudgetLineCandidate, budgetLinePicker } from '@/domain/costing/budget-line-match'
-import { type CostCode, costCodeKey, costCodeLabel, resolveCostCode } from '@/domain/orders/cost-code-match'
+import { type CostCode, costCodeKey, resolveCostCode } from '@/domain/orders/cost-code-match'
 import { derivedLineCode, type PlacementItem, sectionCodesByLine } from '@/domain/orders/variation-placement'
 import type { Database } from '@/domain/shared/context'
 import { collator } from '@/domain/shared/locale'
@@ -266,7 +266,9 @@ export const tradeChoices = ({ budgetLines }: MoneyLinkContext): LinksMissing['t
     .filter((line) => isTradeLine(line) && !line.variation_id)
     .map((line) => ({ id: line.id, trade: textOf(line.trade) || 'Unnamed trade' }))
 
-export const codeChoiceLabel = (code: CostCode): string => costCodeLabel(code) || 'Unnamed code'
+/** As the firm wrote it, spaces included. */
+export const codeChoiceLabel = ({ code, name }: CostCode): string =>
+  [code, name].filter(Boolean).join(' ') || 'Unnamed code'
 
 /** Shorter words are in too many names to say anything. */
 const SHORTEST_TELLING_WORD = 4

@@ -65,14 +65,13 @@ function responseLines(content: SendEmailContent): string[] {
       `2. Or just reply to this email with your price — keep [Ref ${ref}] in the subject.`,
     ]
   }
-  const reply = `eply to this email to accept or raise any questions — keep [Ref ${ref}] in the subject.`
   return [
     ...(tarnelPortalLink
       ? [
           `Accept this order in your Tarnel portal (your claims, payments and defects for this job are there too): ${tarnelPortalLink}`,
-          `Or r${reply}`,
+          `Or reply to this email to accept or raise any questions — keep [Ref ${ref}] in the subject.`,
         ]
-      : [`R${reply}`]),
+      : [`Reply to this email to accept or raise any questions — keep [Ref ${ref}] in the subject.`]),
     ...(profileLink ? ['', `First time working with ${orgName}? Add your company details: ${profileLink}`] : []),
   ]
 }
@@ -152,9 +151,9 @@ export async function composeSendEmail(
     ...about,
     ref,
     tenderLink: portalUrl,
-    value: isTender ? null : about.value,
-    tarnelPortalLink: isTender ? null : about.tarnelPortalLink,
-    revision: isTender ? about.revision : null,
+    value: isTender ? null : (about.value ?? null),
+    tarnelPortalLink: isTender ? null : (about.tarnelPortalLink ?? null),
+    revision: isTender ? (about.revision ?? null) : null,
   }
   // An organisation's template is an invitation: it can't say what a revision changed.
   const isUpdated = isUpdatedTender(opts)
