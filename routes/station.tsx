@@ -214,7 +214,14 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
       : 'Sign on with your PIN to start'
   return (
     <View style={styles.station}>
-      <LabelScanner frame={260} repeatMs={3_000} torch={torch} paused={isScanning || isSigningOn} onToken={scan}>
+      <LabelScanner
+        frame={260}
+        repeatMs={3_000}
+        torch={torch}
+        paused={isScanning || isSigningOn}
+        by={worker?.id}
+        onToken={scan}
+      >
         <View style={[styles.top, { paddingTop: top + spacing.sm }]}>
           <View style={styles.texts}>
             <Text role="heading" numberOfLines={1} style={type.headline}>
@@ -305,6 +312,6 @@ const styles = StyleSheet.create({
     bottom: 0,
     gap: 12,
     paddingTop: 12,
-    backgroundColor: colors.scrim,
+    backgroundColor: colors.bgSunken,
   },
 })

@@ -120,6 +120,9 @@ function Units({ units, counts, from }: WorkshopUnits & { from: PullToRefreshPro
                     icon={isUrgent ? 'alert-circle-outline' : 'time-outline'}
                     iconColor={isUrgent ? colors.dangerFg : colors.warningFg}
                     title={unitTitle(unit)}
+                    titleLines={2}
+                    // The reasons are what the row is for.
+                    subtitleLines={0}
                     subtitle={`${unit.project_name ?? ''}\n${reasons.map(({ text }) => text).join(' · ')}`}
                     onPress={() => openUnit(unit)}
                   />
@@ -153,6 +156,7 @@ function Units({ units, counts, from }: WorkshopUnits & { from: PullToRefreshPro
 const UnitRow = memo(({ unit, facts, isLate }: { unit: WorkshopUnit; facts: string; isLate: boolean }) => (
   <Row
     title={unitTitle(unit)}
+    titleLines={2}
     subtitle={facts}
     right={isLate && <Text style={styles.late}>LATE</Text>}
     onPress={() => openUnit(unit)}

@@ -76,9 +76,12 @@ export const SectionLabel = ({ children, right }: SectionLabelProps) => (
 
 export interface RowProps {
   title: string
+  /** One, where the title is only the beginning of something that opens. */
+  titleLines?: number
   icon?: IconName
   iconColor?: string
   subtitle?: string | null
+  subtitleLines?: number
   right?: ReactNode
   onPress?: () => void
   danger?: boolean
@@ -87,7 +90,8 @@ export interface RowProps {
 }
 
 export function Row(props: RowProps) {
-  const { title, icon, iconColor, subtitle, right, onPress, danger = false, chevron = onPress !== undefined } = props
+  const { title, titleLines = 1, icon, iconColor, subtitle, subtitleLines = 2, right, onPress } = props
+  const { danger = false, chevron = onPress !== undefined } = props
   const content = (
     <>
       {icon && (
@@ -96,11 +100,11 @@ export function Row(props: RowProps) {
         </View>
       )}
       <View style={styles.rowTexts}>
-        <Text numberOfLines={1} style={[styles.rowTitle, danger && { color: colors.dangerFg }]}>
+        <Text numberOfLines={titleLines} style={[styles.rowTitle, danger && { color: colors.dangerFg }]}>
           {title}
         </Text>
         {subtitle ? (
-          <Text numberOfLines={2} style={textStyles.caption}>
+          <Text numberOfLines={subtitleLines} style={textStyles.caption}>
             {subtitle}
           </Text>
         ) : null}

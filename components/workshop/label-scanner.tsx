@@ -15,6 +15,8 @@ export interface LabelScannerProps {
   /** Somebody else's code was read. */
   onOther?: (raw: string) => void
   paused?: boolean
+  /** Who scans, where that changes: a label that nobody could record counts for the next one, though it is still in view. */
+  by?: string
   torch?: boolean
   /** For how long a code must have been out of view to count again. */
   repeatMs?: number
@@ -27,10 +29,13 @@ export interface LabelScannerProps {
 
 /** The camera, reading printed labels. */
 export function LabelScanner(props: LabelScannerProps) {
-  const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
+  const { onToken, onOther, paused = false, by, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
   const { access, hasAsked, ask } = useCameraAccess()
   const [memory] = useState(scanMemory)
   const isRecording = useRef(false)
+  useEffect(() => {
+    if (by) memory.forgetOthers()
+  }, [by, memory])
 
   const read = async (text: string) => {
     if (isRecording.current) return

@@ -53,14 +53,12 @@ test('a label still in view when its scan has been recorded is not scanned again
   ).toEqual(['A@0', 'A@10000'])
 })
 
-test('a part that was recorded and still lies there is not scanned for the next one who signs on', () => {
+test('for the next one who signs on, a part still in view counts only if nobody could record it', () => {
   const memory = scanMemory()
-  const afterTyping = (text: string) => {
-    for (let at = 250; at <= 8_000; at += 250) memory.see(text, at, 3_000)
-    return memory.isNew(text, 8_250, 3_000)
-  }
   memory.isNew('recorded', 0, 3_000)
   memory.keep('recorded')
   memory.isNew('refused', 100, 3_000)
-  expect([afterTyping('recorded'), afterTyping('refused')]).toEqual([false, true])
+  for (let at = 250; at <= 8_000; at += 250) memory.see('recorded', at, 3_000)
+  memory.forgetOthers()
+  expect([memory.isNew('recorded', 8_250, 3_000), memory.isNew('refused', 300, 3_000)]).toEqual([false, true])
 })

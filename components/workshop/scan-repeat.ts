@@ -14,6 +14,8 @@ export interface ScanMemory {
   skip: (ms: number) => void
   /** The code was recorded, so it lies there until it is taken away, also while nothing is scanned. */
   keep: (text: string) => void
+  /** Whatever was read and not recorded is new again. */
+  forgetOthers: () => void
   /** A read while nothing is scanned. */
   see: (text: string, now: number, repeatMs: number) => void
 }
@@ -37,6 +39,9 @@ export function scanMemory(): ScanMemory {
     },
     keep: (text) => {
       recorded.add(text)
+    },
+    forgetOthers: () => {
+      for (const text of lastSeen.keys()) if (!recorded.has(text)) lastSeen.delete(text)
     },
     see: (text, now, repeatMs) => {
       const at = lastSeen.get(text)
