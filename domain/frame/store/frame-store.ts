@@ -85,10 +85,8 @@ const plansGone = (ids: readonly string[]): string =>
 function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
   if (missing.length === 0) return house
   const finding = plansGone(missing).replace('the', 'The')
-  return {
-    ...house,
-    warnings: [...house.warnings, `${finding} — the house is designed without: pick its plans again.`],
-  }
+  const advice = 'the house is designed without; save the frame with the floor plans that it has now'
+  return { ...house, warnings: [...house.warnings, `${finding} — ${advice}.`] }
 }
 
 export async function designStoredFrame(

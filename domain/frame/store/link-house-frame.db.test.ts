@@ -1,0 +1,205 @@
+import { describe, expect, test } from 'vitest'
+import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import { publishMaterials } from '@/domain/frame/store/frame-materials'
+import { fileFrameSheets } from '@/domain/frame/store/frame-sheet-filing'
+import { saveHouseFrame } from '@/domain/frame/store/frame-store'
+import { type LinkedFrame, linkHouseFrame } from '@/domain/frame/store/link-house-frame'
+import { FRAMETEC_SFS_CC75_250 as FRAMETEC } from '@/domain/joinery/roll-formers'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { failingClient } from '@/tests/failing-client'
+import { testFirm } from '@/tests/firm'
+import { boxPlan } from '@/tests/plans'
+
+const firm = await testFirm()
+const { db } = firm.as('manager')
+
+async function storedFrame(spec: FrameSpec = { material: 'timber' }) {
+  const { id: projectId } = await firm.add('projects', { name: 'Beach house' })
+  const plan = await firm.add('floor_plans', { project_id: projectId, plan: boxPlan() })
+  const { id: orgId, people } = firm
+  const input = { orgId, projectId, userId: people.manager, name: 'Main', planIds: [plan.id], spec, source: 'designer' }
+  const saved = await saveHouseFrame(db, input)
+  if (!saved.ok) throw new Error(saved.error)
+  const { frameId } = saved
+  const link = { orgId, projectId, frameId, userId: people.manager }
+  return { link, input, publish: async (client = db) => published(await linkHouseFrame(client, link)) }
+}
+
+function published(result: Awaited<ReturnType<typeof linkHouseFrame>>): LinkedFrame {
+  if (!result.ok) throw new Error(result.error)
+  return result
+}
+
+async function all<Table extends keyof Tables>(table: Table): Promise<Row<Table>[]> {
+  const { data } = await firm.admin
+    .from(table as never)
+    .select('*')
+    .throwOnError()
+  return data as Row<Table>[]
+}
+
+const materials = async () => (await all('joinery_unit_materials')).filter(({ deleted_at }) => !deleted_at)
+const wanted = (rows: Row<'joinery_unit_materials'>[]) =>
+  rows.map(({ description, unit, qty }) => `${qty} ${unit} ${description}`).sort()
+
+const setMaterial = (id: string, values: Partial<Row<'joinery_unit_materials'>>) =>
+  firm.admin.from('joinery_unit_materials').update(values).eq('id', id).throwOnError()
+
+test('a frame becomes a unit with its materials and drawings', async () => {
+  const { link, publish } = await storedFrame({ material: 'steel', machine: FRAMETEC.key })
+  const result = await publish()
+  expect(result).toMatchObject({ createdUnit: true, unitTag: 'JU-001', warnings: [], bom: { replaced: 0 } })
+
+  const [[job], [unit], [frame]] = [await all('joinery_jobs'), await all('joinery_units'), await all('house_frames')]
+  expect(job).toMatchObject({ id: result.jobId, name: 'House frames', mode: 'in_house' })
+  expect(job?.programme_task_install_id).toBeTruthy()
+  expect(frame?.joinery_unit_id).toBe(unit?.id)
+  expect(unit).toMatchObject({
+    ...{ id: result.unitId, job_id: job?.id, name: 'House frame — Main', category: 'frame' },
+    design_brief: { kind: 'house_frame', frame_id: link.frameId, revision: 1 },
+    description: expect.stringMatching(/^1 storey, 4 wall panels, \d+ trusses, ≈ \d+ kg \(steel\)\.$/),
+  })
+  expect(unit?.estimated_hours).toBeGreaterThan(0)
+
+  const rows = await materials()
+  expect(rows).toHaveLength(result.bom.inserted)
+  expect(rows.every(({ notes }) => notes?.startsWith('From frame designer · Main rev 1 · '))).toBe(true)
+
+  const sheets = (await all('house_frame_sheets')).sort((one, other) => one.sheet_no - other.sheet_no)
+  const [history] = await all('house_frame_revisions')
+  expect(result.sheets).toEqual({ written: sheets.length, revision: 1 })
+  expect(sheets[1]).toMatchObject({ drawing_no: 'F02', sheet_count: sheets.length, revision_id: history?.id })
+})
+
+describe('publishing again', () => {
+  test('buys only what is not ordered or received yet', async () => {
+    const { publish } = await storedFrame()
+    const first = await publish()
+    const list = await materials()
+    const [ordered, part, cancelled] = list.filter(({ qty }) => Number(qty) > 1)
+    if (!ordered || !part || !cancelled) throw new Error('The house needs too little')
+    await setMaterial(ordered.id, { status: 'ordered' })
+    await setMaterial(part.id, { status: 'received', qty: 1 })
+    await setMaterial(cancelled.id, { status: 'cancelled' })
+    const own = await firm.add('joinery_unit_materials', {
+      ...{ unit_id: first.unitId, status: 'planned', description: 'Crane', qty: 1 },
+    })
+
+    const second = await publish()
+    expect(second).toMatchObject({ unitId: first.unitId, jobId: first.jobId, createdUnit: false, warnings: [] })
+    expect(second.bom).toEqual({ inserted: list.length - 1, replaced: list.length - 3, keptOrdered: 3 })
+    const planned = (await materials()).filter(({ status }) => status === 'planned')
+    const expected = list
+      .filter(({ id }) => id !== ordered.id)
+      .map((row) => (row.id === part.id ? { ...row, qty: Number(row.qty) - 1 } : row))
+    expect(wanted(planned)).toEqual(wanted([...expected, own]))
+    expect(await all('house_frame_sheets')).toHaveLength('written' in second.sheets ? second.sheets.written : 0)
+  })
+
+  test('what the house no longer needs can not be ordered any more', async () => {
+    const { publish } = await storedFrame()
+    const { unitId } = await publish()
+    for (const { id } of await materials()) await setMaterial(id, { status: 'ordered' })
+    const beam = { unit_id: unitId, status: 'planned', description: 'Beam', notes: 'From frame designer · Main rev 0' }
+    await firm.add('joinery_unit_materials', beam)
+    expect((await publish()).bom).toMatchObject({ inserted: 0, replaced: 1 })
+    expect((await materials()).filter(({ status }) => status === 'planned')).toEqual([])
+  })
+
+  test('a unit that was deleted makes way for one that names the frame, else for a new one', async () => {
+    const { link, publish } = await storedFrame()
+    const first = await publish()
+    const remove = (id: string) =>
+      firm.admin.from('joinery_units').update({ deleted_at: '2026-03-10' }).eq('id', id).throwOnError()
+    await remove(first.unitId)
+    expect(await publish()).toMatchObject({ unitTag: 'JU-002', createdUnit: true })
+
+    const other = await firm.add('joinery_units', {
+      ...{ project_id: link.projectId, unit_tag: 'X', design_brief: { kind: 'house_frame', frame_id: link.frameId } },
+    })
+    const linked = (await all('house_frames'))[0]?.joinery_unit_id ?? ''
+    await remove(linked)
+    expect(await publish()).toMatchObject({ unitId: other.id, createdUnit: false, warnings: [] })
+    expect((await all('house_frames'))[0]?.joinery_unit_id).toBe(other.id)
+  })
+})
+
+test('two at once leave one job, one unit, one list and one set of drawings', async () => {
+  const { publish } = await storedFrame()
+  for (const run of ['the first time', 'again']) {
+    const [one, other] = await Promise.all([publish(), publish()])
+    expect(one.unitId, run).toBe(other.unitId)
+    expect([one.warnings, other.warnings], run).toEqual([[], []])
+    expect(await all('joinery_jobs'), run).toHaveLength(1)
+    expect(await all('programme_tasks'), run).toHaveLength(4)
+    expect(await all('joinery_units'), run).toHaveLength(1)
+    expect(await materials(), run).toHaveLength(one.bom.inserted)
+    const sheets = await all('house_frame_sheets')
+    expect(new Set(sheets.map(({ sheet_no }) => sheet_no)).size, run).toBe(sheets.length)
+    expect(sheets, run).toHaveLength(sheets[0]?.sheet_count ?? 0)
+  }
+})
+
+describe('when a step fails', () => {
+  test.each([
+    ['GET house_frames', 'It is broken'],
+    ['GET joinery_jobs', 'joinery jobs: It is broken'],
+    ['GET joinery_units', 'joinery unit: It is broken'],
+    ['GET joinery_unit_materials', 'materials list: It is broken'],
+    ['POST joinery_unit_materials', 'materials list: It is broken'],
+  ])('%s: nothing is made or bought twice', async (request, error) => {
+    const { link, publish } = await storedFrame()
+    await publish()
+    const before = [await all('joinery_units'), await materials()]
+    expect(await linkHouseFrame(await failingClient(firm, request), link)).toEqual({ ok: false, status: 500, error })
+    expect([await all('joinery_units'), await materials()]).toEqual(before)
+  })
+
+  test.each([
+    ['PATCH joinery_units', 'unit JU-001 could not be updated: It is broken'],
+    [
+      'PATCH joinery_unit_materials',
+      'new materials written but the previous take-off could not be retired: It is broken',
+    ],
+    ['DELETE house_frame_sheets', 'previous sheets for revision 1 could not be cleared: It is broken'],
+    ['POST house_frame_sheets', 'drawing sheets from 1: It is broken'],
+  ])('%s: the rest is published', async (request, warning) => {
+    const { publish } = await storedFrame()
+    await publish()
+    expect((await publish(await failingClient(firm, request))).warnings).toEqual([warning])
+  })
+})
+
+test('long lists are cut, large sets of drawings are not filed', async () => {
+  const { link } = await storedFrame()
+  const { id: unitId } = await firm.add('joinery_units', { project_id: link.projectId, unit_tag: 'JU-1' })
+  const warnings: string[] = []
+  const takeoff = Array.from({ length: 620 }, (_, at) => ({
+    ...{ key: `${at}`, description: `Part ${at}`, qty: 1, unit: 'ea', notes: 'From frame designer · x' },
+  }))
+  const bom = await publishMaterials(db, { orgId: firm.id, unitId }, takeoff, warnings)
+  expect([bom, warnings.splice(0)]).toEqual([
+    { inserted: 500, replaced: 0, keptOrdered: 0 },
+    ['only the first 500 of 620 materials rows were written'],
+  ])
+
+  const [frame] = await all('house_frames')
+  if (!frame) throw new Error('No frame')
+  const file = (count: number, more: (at: number) => object = () => ({})) => {
+    const sheets = Array.from({ length: count }, (_, at) => ({
+      key: `${at}`,
+      title: 'Sheet',
+      svg: '<svg/>',
+      ...more(at),
+    }))
+    return fileFrameSheets(db, { frame, userId: link.userId }, sheets, warnings)
+  }
+  expect(await file(45, (at) => (at === 30 ? { title: null } : {}))).toEqual({ written: 20, revision: 1 })
+  expect(warnings).toEqual([expect.stringMatching(/^drawing sheets from 21: /)])
+  expect(await file(201)).toEqual({
+    skipped: '201 sheets / 0 MB is over the 200-sheet / 30 MB cap — not filed; download them from the designer',
+  })
+  expect(await file(2, () => ({ svg: 'x'.repeat(15_000_001) }))).toEqual({
+    skipped: expect.stringMatching(/^2 sheets \/ 30 MB is over/),
+  })
+})

@@ -1,0 +1,260 @@
+import type { SheetMeta } from '@/domain/drawing/title-strip'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { frameBomRows } from '@/domain/frame/production/frame-bom'
+import { frameProduction, type TrussSupply } from '@/domain/frame/production/frame-production'
+import { DEFAULT_LGS_COSTING } from '@/domain/frame/production/lgs-costing'
+import { frameSheetSet } from '@/domain/frame/sheets/frame-sheet-set'
+import { HOUSE_FRAME_JOB_NAME, type PublishedMaterials, publishMaterials } from '@/domain/frame/store/frame-materials'
+import { type FiledSheets, fileFrameSheets } from '@/domain/frame/store/frame-sheet-filing'
+import { frameSummary } from '@/domain/frame/store/frame-spec'
+import { designStoredFrame, type StoredFrame } from '@/domain/frame/store/frame-store'
+import { nextUnitTag } from '@/domain/frame/store/unit-tags'
+import type { Database } from '@/domain/shared/context'
+import type { ReadError } from '@/domain/shared/paged-reads'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { roundTo } from '@/domain/shared/rounding'
+import type { Row } from '@/domain/shared/tables'
+import { counted, cutText } from '@/domain/shared/texts'
+import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
+
+/**
+ * Publishing hands a stored house frame to the workshop and to procurement: a joinery unit with its hours, its materials
+ * list and its drawings. It can be done again at any time and finds what it made before.
+ *
+ * No transaction holds the steps together. So two that run at once may both make a job or a unit; each then looks again,
+ * the oldest stays, and whoever made the other one takes it back.
+ */
+
+export interface LinkFrameInput {
+  orgId: string
+  projectId: string
+  frameId: string
+  userId: string
+  /** As the frame's brief has it when absent. */
+  trusses?: TrussSupply
+  /** Printed on the sheets; the revision is the frame's own. */
+  meta?: SheetMeta
+}
+
+export interface LinkedFrame {
+  ok: true
+  jobId: string
+  unitId: string
+  unitTag: string
+  /** Made by this run. */
+  createdUnit: boolean
+  bom: PublishedMaterials
+  sheets: FiledSheets
+  /** What failed on the way and did not stop it. */
+  warnings: string[]
+}
+
+interface Publishing {
+  db: Database
+  frame: StoredFrame
+  userId: string
+  warnings: string[]
+}
+
+/** Why a write did not take place, or null. */
+const failureOf = ({ data, error }: { data: unknown[] | null; error: ReadError | null }): string | null =>
+  error ? error.message : data?.length ? null : 'no row'
+
+// The job
+
+const firstJob = ({ db, frame }: Publishing) =>
+  db
+    .from('joinery_jobs')
+    .select('id')
+    .eq('organisation_id', frame.organisation_id)
+    .eq('project_id', frame.project_id)
+    .eq('name', HOUSE_FRAME_JOB_NAME)
+    .is('deleted_at', null)
+    .order('created_at')
+    .order('id')
+    .limit(1)
+    .maybeSingle()
+
+async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
+  const { db, frame, userId, warnings } = publishing
+  const orgId = frame.organisation_id
+  const found = await firstJob(publishing)
+  if (found.error) return refuse(500, `joinery jobs: ${found.error.message}`)
+  if (found.data) return found.data.id
+
+  const { data: made, error } = await db
+    .from('joinery_jobs')
+    .insert({
+      ...{ project_id: frame.project_id, organisation_id: orgId, name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
+      notes: 'Wall frames, trusses and floors from the frame designer.',
+      created_by: userId,
+    })
+    .select('id')
+    .single()
+  if (error) return refuse(500, `could not create the joinery job: ${error.message}`)
+
+  const first = await firstJob(publishing)
+  if (first.error) return refuse(500, `joinery jobs: ${first.error.message}`)
+  if (first.data && first.data.id !== made.id) {
+    const removed = await db.from('joinery_jobs').delete().eq('id', made.id).eq('organisation_id', orgId)
+    if (removed.error) warnings.push(`a second joinery job could not be removed: ${removed.error.message}`)
+    return first.data.id
+  }
+  const tasks = await ensureJoineryProgrammeTasks(db, { orgId, jobId: made.id })
+  if (tasks.error) warnings.push(`programme tasks: ${tasks.error}`)
+  return made.id
+}
+
+// The unit
+
+type UnitValues = Pick<Row<'joinery_units'>, 'design_brief' | 'description'> &
+  Partial<Pick<Row<'joinery_units'>, 'estimated_hours'>>
+
+interface Unit {
+  id: string
+  unit_tag: string
+}
+
+/** Of the whole crew. Null for a frame that isn't rolled on a machine of the firm. */
+function productionHours(house: HouseFrameDesign, trusses?: TrussSupply): number | null {
+  const production = frameProduction(house, trusses)
+  const { crew } = house.spec.costing ?? DEFAULT_LGS_COSTING
+  return production && roundTo(production.result.totals.elapsedHours * crew, 1)
+}
+
+function unitValues({ id, revision }: StoredFrame, house: HouseFrameDesign, trusses?: TrussSupply): UnitValues {
+  const { levels, panels, trusses: placed, weightKg, material } = frameSummary(house)
+  const estimated_hours = productionHours(house, trusses)
+  return {
+    design_brief: { kind: 'house_frame', frame_id: id, revision },
+    description: `${counted(levels, 'storey')}, ${panels} wall panels, ${placed} trusses, ≈ ${weightKg} kg (${material}).`,
+    ...(estimated_hours !== null && { estimated_hours }),
+  }
+}
+
+const unitsOf = ({ db, frame }: Publishing) =>
+  db
+    .from('joinery_units')
+    .select('id, unit_tag')
+    .eq('organisation_id', frame.organisation_id)
+    .eq('project_id', frame.project_id)
+    .is('deleted_at', null)
+
+const firstUnitOfFrame = (publishing: Publishing) =>
+  unitsOf(publishing)
+    .contains('design_brief', { kind: 'house_frame', frame_id: publishing.frame.id })
+    .order('created_at')
+    .order('id')
+    .limit(1)
+    .maybeSingle()
+
+const updateUnit = ({ db, frame }: Publishing, { id }: Unit, values: UnitValues) =>
+  db
+    .from('joinery_units')
+    .update(values)
+    .eq('id', id)
+    .eq('organisation_id', frame.organisation_id)
+    .is('deleted_at', null)
+    .select('id')
+
+const pointFrameAt = ({ db, frame }: Publishing, { id }: Unit) =>
+  db
+    .from('house_frames')
+    .update({ joinery_unit_id: id })
+    .eq('id', frame.id)
+    .eq('organisation_id', frame.organisation_id)
+    .select('id')
+
+async function insertUnit({ db, frame }: Publishing, jobId: string, values: UnitValues) {
+  const { organisation_id, project_id, name } = frame
+  const insert = async () =>
+    db
+      .from('joinery_units')
+      .insert({
+        ...{ job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
+        unit_tag: await nextUnitTag(db, organisation_id, project_id),
+        name: cutText(`House frame — ${name}`, 200),
+      })
+      .select('id, unit_tag')
+      .single()
+  const first = await insert()
+  const isTagTaken = first.error?.code === '23505'
+  return isTagTaken ? insert() : first
+}
+
+/** The frame has lost its unit, or never knew of it. */
+async function adoptUnit(publishing: Publishing, unit: Unit, values: UnitValues): Promise<void> {
+  await updateUnit(publishing, unit, values)
+  const reason = failureOf(await pointFrameAt(publishing, unit))
+  if (reason) {
+    publishing.warnings.push(
+      `unit ${unit.unit_tag} found for this frame but the frame could not be pointed at it: ${reason}`,
+    )
+  }
+}
+
+/** A unit that can't be read may well be there: making another would have the frame built and bought twice. */
+async function ensureUnit(
+  publishing: Publishing,
+  jobId: string,
+  values: UnitValues,
+): Promise<{ unit: Unit; created: boolean } | Refusal> {
+  const { db, frame, warnings } = publishing
+  const unreadable = ({ message }: ReadError) => refuse(500, `joinery unit: ${message}`)
+
+  if (frame.joinery_unit_id) {
+    const { data: unit, error } = await unitsOf(publishing).eq('id', frame.joinery_unit_id).maybeSingle()
+    if (error) return unreadable(error)
+    if (unit) {
+      const reason = failureOf(await updateUnit(publishing, unit, values))
+      if (reason) warnings.push(`unit ${unit.unit_tag} could not be updated: ${reason}`)
+      return { unit, created: false }
+    }
+  }
+  const known = await firstUnitOfFrame(publishing)
+  if (known.error) return unreadable(known.error)
+  if (known.data) {
+    await adoptUnit(publishing, known.data, values)
+    return { unit: known.data, created: false }
+  }
+
+  const { data: made, error } = await insertUnit(publishing, jobId, values)
+  if (error) return refuse(500, `could not create the joinery unit: ${error.message}`)
+  const first = await firstUnitOfFrame(publishing)
+  if (first.error) return unreadable(first.error)
+  if (first.data && first.data.id !== made.id) {
+    const removed = await db
+      .from('joinery_units')
+      .delete()
+      .eq('id', made.id)
+      .eq('organisation_id', frame.organisation_id)
+    if (removed.error) warnings.push(`second unit ${made.unit_tag} could not be removed: ${removed.error.message}`)
+    await adoptUnit(publishing, first.data, values)
+    return { unit: first.data, created: false }
+  }
+  const reason = failureOf(await pointFrameAt(publishing, made))
+  if (reason) warnings.push(`the unit was made but not linked back to the frame: ${reason}`)
+  return { unit: made, created: true }
+}
+
+export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promise<LinkedFrame | Refusal> {
+  const { orgId, projectId, frameId, userId, trusses, meta } = input
+  const designed = await designStoredFrame(db, { orgId, projectId, frameId })
+  if ('error' in designed) return refuse(designed.status, designed.error)
+  const { row: frame, house } = designed
+  const revision = String(frame.revision)
+  const takeoff = frameBomRows(house, { trusses, frameName: `${frame.name} rev ${revision}` })
+  const drawings = frameSheetSet(house, { projectName: frame.name, ...meta, revision })
+
+  const warnings: string[] = []
+  const publishing: Publishing = { db, frame, userId, warnings }
+  const jobId = await ensureJob(publishing)
+  if (typeof jobId !== 'string') return jobId
+  const ensured = await ensureUnit(publishing, jobId, unitValues(frame, house, trusses))
+  if ('error' in ensured) return ensured
+  const { unit, created } = ensured
+  const bom = await publishMaterials(db, { orgId, unitId: unit.id }, takeoff, warnings)
+  if ('error' in bom) return bom
+  const sheets = await fileFrameSheets(db, { frame, userId }, drawings, warnings)
+  return { ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets, warnings }
+}
