@@ -57,7 +57,11 @@ export const caps = (value: unknown): string => asText(value).toUpperCase()
 
 export const fit = (text: string, max: number): string => cutWithEllipsis(text, max)
 
-export const textWidth = (text: string, size: number): number => text.length * size * CAP_ADVANCE
+/** Bold letters are wider than `CAP_ADVANCE` says. */
+const BOLD_ADVANCE = 1.12
+
+export const textWidth = (text: string, size: number, bold = false): number =>
+  text.length * size * CAP_ADVANCE * (bold ? BOLD_ADVANCE : 1)
 
 export const charsAcross = (width: number, size: number): number =>
   Math.max(4, Math.floor(width / (size * CAP_ADVANCE)))
@@ -95,8 +99,8 @@ export interface Box {
 export type Anchor = 'start' | 'middle' | 'end'
 
 /** What a text covers, more or less. */
-export function textBox(x: number, y: number, text: string, size: number, anchor: Anchor = 'start'): Box {
-  const width = textWidth(text, size)
+export function textBox(x: number, y: number, text: string, size: number, anchor: Anchor = 'start', bold = false): Box {
+  const width = textWidth(text, size, bold)
   const x0 = anchor === 'middle' ? x - width / 2 : anchor === 'end' ? x - width : x
   return { x0, x1: x0 + width, y0: y - 0.75 * size, y1: y + 0.2 * size }
 }
@@ -187,16 +191,12 @@ export function box(x: number, y: number, w: number, h: number, attributes: Attr
   return `<rect x="${n(x)}" y="${n(y)}" ${size} ${attributeText(attributes)}/>`
 }
 
-/** Bold letters are wider than `CAP_ADVANCE` says. */
-const BOLD_ADVANCE = 1.12
-
 /** Paper under a text that stands on lines. It comes after the lines and before the text. */
 export function textPatch(x: number, y: number, text: string, options: TextOptions, paper: string = WHITE): string {
-  const { size = 2.4, anchor = 'start', bold, rotate } = options
-  const width = textWidth(text, size) * (bold ? BOLD_ADVANCE : 1)
-  const left = anchor === 'middle' ? x - width / 2 : anchor === 'end' ? x - width : x
+  const { size = 2.4, anchor, bold, rotate } = options
+  const { x0, x1 } = textBox(x, y, text, size, anchor, bold)
   const look: Attributes = rotate ? { fill: paper, transform: `rotate(${rotate} ${n(x)} ${n(y)})` } : { fill: paper }
-  return box(left - 0.2, y - 0.8 * size, width + 0.4, size, look)
+  return box(x0 - 0.2, y - 0.8 * size, x1 - x0 + 0.4, size, look)
 }
 
 export const pointList = (points: readonly (readonly [number, number])[]): string =>

@@ -15,7 +15,7 @@ import type { PlanPoint } from '@/domain/plans/plan-record'
 /**
  * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark or
  * another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the next
- * of its places that is free; when none is, it stays at the first. All in mm on the sheet.
+ * of its places that is free; when none is, to one without another text, else to the first. All in mm on the sheet.
  */
 
 export interface LabelPlace {
@@ -38,8 +38,8 @@ export interface LabelSettings {
 
 const SIZE = T.small
 
-function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace): Box {
-  const flat = textBox(x, y, text, SIZE, anchor)
+function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: boolean): Box {
+  const flat = textBox(x, y, text, SIZE, anchor, bold)
   if (rotate === 0) return flat
   const [cos, sin] = [Math.cos((rotate * Math.PI) / 180), Math.sin((rotate * Math.PI) / 180)]
   const corners = [flat.x0, flat.x1].flatMap((cx) =>
@@ -79,26 +79,26 @@ const isOnSheet = ({ x0, x1, y0, y1 }: Box): boolean => {
   return x0 >= x && x1 <= x + w && y0 >= y && y1 <= y + h
 }
 
-/** `taken` are the lines and marks of the whole plan; texts are added as they are written. */
+/** `taken` are the lines and marks of the whole plan. */
 export function labelWriter(taken: readonly Box[], { onPaper }: LabelSettings = {}): WriteLabel {
-  const covered = [...taken]
+  const texts: Box[] = []
   return (text, places, options) => {
-    const free = places.find((candidate) => {
-      const box = boxOf(text, candidate)
-      return isOnSheet(box) && clearOf(box, covered, 0)
+    const clear = places.filter((place) => {
+      const box = boxOf(text, place, options.bold)
+      return isOnSheet(box) && clearOf(box, texts, 0)
     })
-    const { x, y, ...turn } = free ?? places[0]
-    covered.push(boxOf(text, { x, y, ...turn }))
-    const look = { size: SIZE, ...options, ...turn }
+    const free = clear.find((place) => clearOf(boxOf(text, place, options.bold), taken, 0))
+    const place = free ?? clear[0] ?? places[0]
+    texts.push(boxOf(text, place, options.bold))
+    const { x, y, anchor, rotate } = place
+    const look = { size: SIZE, ...options, anchor, rotate }
     return (onPaper ? textPatch(x, y, text, look) : '') + txt(x, y, text, look)
   }
 }
 
 /** Right of a mark below or above it, then left of it, then farther away. The first place is the caller's. */
 export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPlaces {
-  const above = -2.2
-  const below = 3.2
-  const rows = [above, below, above - 2.4, below + 2.4, above - 4.8, below + 4.8]
+  const rows = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((row) => [-2.2 - row * 2.4, 3.2 + row * 2.4])
   return [
     { x: x + dx, y: y + dy },
     ...rows.flatMap((row): LabelPlace[] => [

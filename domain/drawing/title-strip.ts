@@ -19,9 +19,20 @@ export interface SheetMeta {
 export const FRAME_SHEET_DISCLAIMER =
   'FRAME DETAILING + INDICATIVE CHECKS ONLY. Bracing, tie-down and member checks are indicative (AS 1684 / AS 4055 method, generic capacities unless marked verified). Truss and connection design, and certification, are by the engineer / truss manufacturer. Check all dimensions on site.'
 
-/** How a note is set; what has no room in it is left out without a mark. */
-export const NOTE_CHARS = 44
-export const NOTE_LINES = 6
+const NOTE_CHARS = 44
+const NOTE_LINES = 6
+
+/**
+ * A note has room for six lines, and loses the rest without a mark. So a long one goes to the strip as several, and one
+ * with more lines than `most` says that it was cut.
+ */
+export function wholeNote(note: string, most = Number.POSITIVE_INFINITY): string[] {
+  const shown = wrap(note, NOTE_CHARS, most).join(' ')
+  const lines = wrap(shown.length < note.length ? shown.replace(/\s+\S+$/, ' …') : note, NOTE_CHARS, most)
+  return Array.from({ length: Math.ceil(lines.length / NOTE_LINES) }, (_, part) =>
+    lines.slice(part * NOTE_LINES, (part + 1) * NOTE_LINES).join(' '),
+  )
+}
 const LINE_STEP = 2.6
 const LEFT = PAGE.strip.x
 const RIGHT = LEFT + PAGE.strip.w

@@ -233,6 +233,7 @@ const notesOf = (design: FoundationDesign): string[] => [
 
 const TITLE = 'Foundation plan'
 const BORDER = 1500
+const POINT_BORDER = 500
 const DRAWING = { x: area.x, y: area.y + 10, w: area.w, h: area.h - 30 }
 
 /** The house is there for the callers' sake: all sheets of a set are made alike. */
@@ -261,9 +262,18 @@ export function foundationPlanSvg(
     ])
   }
 
-  const bounds = boundsOf(drawn)
-  const [left, top] = [bounds.x0 - BORDER, bounds.y0 - BORDER]
-  const extent = { w: bounds.x1 + BORDER - left, h: bounds.y1 + BORDER - top }
+  const { x0, y0, x1, y1 } = boundsOf(drawn)
+  // the posts of a verandah stand outside of the walls
+  const bounds = boundsOf([
+    [x0 - BORDER, y0 - BORDER],
+    [x1 + BORDER, y1 + BORDER],
+    ...loads.points.flatMap(({ at: [x, y] }): PlanPoint[] => [
+      [x - POINT_BORDER, y - POINT_BORDER],
+      [x + POINT_BORDER, y + POINT_BORDER],
+    ]),
+  ])
+  const [left, top] = [bounds.x0, bounds.y0]
+  const extent = { w: bounds.x1 - left, h: bounds.y1 - top }
   const { k, label: scale } = pickScale(ARCH_SCALES, extent, DRAWING)
   const toSheet: ToSheet = ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k]
 

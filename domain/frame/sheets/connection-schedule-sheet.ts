@@ -1,6 +1,6 @@
 import { caps, DIM, fit, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
-import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { type ConnectionScheduleLine, connectionScheduleLines } from '@/domain/frame/connection-schedule'
 import type { FastenerLine } from '@/domain/frame/fasteners'
 import type { FrameConnections } from '@/domain/frame/frame-connections'
@@ -114,9 +114,11 @@ function flaggedJoints(page: Page, { joints }: FrameConnections): void {
 }
 
 export const connectionNotes = ({ spec }: HouseFrameDesign): string[] => [
-  spec.material === 'steel'
-    ? "Light-gauge steel connections to the C-in-C swage-and-screw system: screws Class 3 (ISO 9223 C3) minimum, 10g wafer heads under linings, hex heads on brackets and straps. Screw groups checked in shear to AS/NZS 4600 cl 5.4 (φ 0.5) in the members' actual gauges."
-    : 'Timber connections to AS 1684.2 Section 9 nominal fixings; specific tie-down fixings are in addition to the nominal nailing. Capacities generic until the org enters verified values.',
+  ...wholeNote(
+    spec.material === 'steel'
+      ? "Light-gauge steel connections to the C-in-C swage-and-screw system: screws Class 3 (ISO 9223 C3) minimum, 10g wafer heads under linings, hex heads on brackets and straps. Screw groups checked in shear to AS/NZS 4600 cl 5.4 (φ 0.5) in the members' actual gauges."
+      : 'Timber connections to AS 1684.2 Section 9 nominal fixings; specific tie-down fixings are in addition to the nominal nailing. Capacities generic until the org enters verified values.',
+  ),
   'Sketches are schematic, not to scale: they show what is joined, where the fasteners go and what the machine punched.',
   "Truss connections (webs, heels, apex, girder supports) are the truss manufacturer's design and certification; the counts here are the detailer's allowance.",
   "Joints flagged CHECK or FAIL on the schedule need the engineer's detail before issue.",

@@ -1,7 +1,7 @@
-import { DIM, INK, ln, W, wrap } from '@/domain/drawing/drawing-kit'
+import { DIM, INK, ln, W } from '@/domain/drawing/drawing-kit'
 import { labelWriter, lineBoxes, type WriteLabel } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
-import { NOTE_CHARS, NOTE_LINES, type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { designGapsIn } from '@/domain/frame/design/design-gaps'
 import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
@@ -77,10 +77,13 @@ function transferNote(transfers: readonly TransferBeam[]): string {
   return `Chain heavy = transfer beams (TB) under upper walls that stand on no wall below: ${list.join(', ')}${more}; top flush with the joists; squares = posts under them. Indicative sizes — NOT certified; the engineer designs each transfer, its bearings, stud packs, posts and footings.`
 }
 
-/** A note has room for six lines. A list that is cut has to say so. */
-function gapNote(gap: string): string {
-  const shown = wrap(gap, NOTE_CHARS, NOTE_LINES).join(' ')
-  return shown.length < gap.length ? shown.replace(/\s+\S+$/, ' …') : gap
+/** What the strip has left for them. */
+const GAP_LINES = 50
+
+/** Each gap gets its share of the strip: most name many members. */
+function gapNotes(gaps: readonly string[]): string[] {
+  const share = Math.max(3, Math.floor(GAP_LINES / Math.max(1, gaps.length)))
+  return gaps.flatMap((gap) => wholeNote(gap, share))
 }
 
 // The sheet
@@ -105,6 +108,7 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     [
       ...beams.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
       ...members.filter(isTrimmer).flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
+      ...wallsBelow.flatMap((wall) => lineBoxes(view.toSheet(wall.origin), view.toSheet(endOf(wall)))),
       ...posts.map((post) => postBox(post, view)),
     ],
     { onPaper: true },
@@ -121,11 +125,11 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     ...bearers.map((bearer) => bearerLabel(bearer, view, write)),
     ...transfers.map((beam) => transferLabel(beam, view, write)),
     ...strip(meta, `Floor framing ${storeyName(design, level) ?? level}`, drawingNo, view.scale, [
-      joistNote(members),
+      ...wholeNote(joistNote(members)),
       `Storey FFL ${Math.round(storey?.baseY ?? 0) + 0} (floor zone ${storey?.floorDepth ?? 0}).`,
-      supportNote(bearers),
-      ...(transfers.length > 0 ? [transferNote(transfers)] : []),
-      ...designGapsIn(warnings).map(gapNote),
+      ...wholeNote(supportNote(bearers)),
+      ...(transfers.length > 0 ? wholeNote(transferNote(transfers)) : []),
+      ...gapNotes(designGapsIn(warnings)),
     ]),
   ])
 }

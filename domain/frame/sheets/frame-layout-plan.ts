@@ -118,9 +118,10 @@ function roofBlockParts(block: RoofBlock, view: PlanView): string[] {
 function roofBlockLabel(block: RoofBlock, { toSheet }: PlanView, write: WriteLabel): string {
   const { id, kind, pitchDeg, rect } = block
   const [x, y] = toSheet(middleOf([rect.x0, rect.y0], [rect.x1, rect.y1]))
-  const places = [3, -2, 6, -5, 9, -8, 12, -11].flatMap((dy) =>
-    [0, 12, -12, 24, -24].map((dx): LabelPlace => ({ x: x + dx, y: y + dy, anchor: 'middle' })),
-  )
+  const rows = [3, -2, 6, -5, 9, -8, 12, -11]
+  const across = (dx: number) => rows.map((dy): LabelPlace => ({ x: x + dx, y: y + dy, anchor: 'middle' }))
+  const upright = rows.map((dx): LabelPlace => ({ x: x + dx, y, anchor: 'middle', rotate: -90 }))
+  const places = [...across(0), ...across(12), ...across(-12), ...upright, ...across(24), ...across(-24)]
   const text = `${id} ${caps(kind)} ${pitchDeg}°${isSkillion(block) ? ' (HEAVY EDGE HIGH)' : ''}`
   return write(text, [{ x, y: y + 3, anchor: 'middle' }, ...places], { fill: DIM })
 }

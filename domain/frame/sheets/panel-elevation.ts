@@ -15,7 +15,7 @@ import {
   W,
 } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
-import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { connectorLabel } from '@/domain/frame/connectors'
 import type { FramePanel, FramePart } from '@/domain/frame/frame-records'
 import type { Connector } from '@/domain/frame/frame-settings'
@@ -45,6 +45,9 @@ const HEIGHTS_STEP = 11
 const HEIGHTS_GAP = 6
 /** From a sill's height to its head's, whose figure has to clear the sill's extension line. */
 const HEAD_GAP = 5.5
+
+/** Of the overall length: between the chain of the openings and the heading of the schedule. */
+const LENGTH_DOWN = 12
 
 interface PanelView {
   k: number
@@ -246,7 +249,7 @@ function notesOf(panel: FramePanel, { bracing = [], anchors, connectors }: Panel
     `Ends: ${junctions.start} / ${junctions.end}.`,
     ...(startsAtRight(panel) ? ['The panel starts at the right: its ends and lengths count from there.'] : []),
     ...(kg ? [`Frame weight ≈ ${kg} kg.`] : []),
-    ...(braces.length > 0 ? [`Bracing: ${braces.join('; ')}.`] : []),
+    ...(braces.length > 0 ? wholeNote(`Bracing: ${braces.join('; ')}.`) : []),
     ...(anchors ? [anchorNote(anchors)] : []),
   ]
 }
@@ -269,7 +272,7 @@ export function panelElevationSvg(
     ...openings.flatMap((opening) => openingCross(opening, view)),
     ...(extras.bracing ?? []).flatMap((element) => bracingParts(element, view)),
     ...(extras.anchors?.positions ?? []).map((position) => anchorMark(view.x(position))),
-    dimH(DRAWING.x, view.right, FOOT + 12, `${Math.round(length)}`),
+    dimH(DRAWING.x, view.right, FOOT + LENGTH_DOWN, `${Math.round(length)}`),
     dimV(DRAWING.x - 10, view.top, FOOT, `${Math.round(height)}`),
     ...openingChain(openings, panel, view),
     ...openingHeights(openings, view),

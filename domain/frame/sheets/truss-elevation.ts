@@ -29,6 +29,12 @@ const DRAWING = { x: area.x + 12, y: area.y + 22, w: area.w - 24, h: area.h - 95
 const BEARING = DRAWING.y + DRAWING.h - 10
 const UNKNOWN_DEPTH = 90
 
+/** From the bearing line down to the dimensions, unless a tail hangs lower. */
+const DIMENSIONS_DOWN = 12
+/** How low a tail may hang over the member list, and what the dimensions need under it. */
+const MOST_TAIL = 34
+const UNDER_TAIL = 2.6
+
 type ToSheet = (point: PlanPoint) => PlanPoint
 
 /** A member as a band of its width, centred on the line from a to b. */
@@ -55,6 +61,10 @@ function support([x, y]: PlanPoint): string {
   ])
   return `<polygon points="${corners}" fill="none" stroke="${INK}" stroke-width="${W.object}"/>`
 }
+
+/** From the bearing line. */
+const tailDrop = ({ members }: TrussType): number =>
+  Math.max(0, ...members.flatMap(({ a, b, section }) => [a, b].map(([, y]) => depthOf(section) / 2 - y)))
 
 const apexOf = ({ profile, span, height }: TrussType): number => {
   const points = profile?.length ? profile : ([[0, 0], [span / 2, height], [span, 0]] as [number, number][]) // biome-ignore format: a row
@@ -104,12 +114,14 @@ export function trussElevationSvg(type: TrussType, meta: SheetMeta, drawingNo = 
   const { mark, role = 'common', qty, span, height, pitchDeg, overhang, members } = type
   const [tailL, tailR] = [type.tailL ?? overhang, type.tailR ?? overhang]
   const extent = { w: span + tailL + tailR, h: height + 200 }
-  const { k, label: scale } = pickScale(ARCH_SCALES, extent, DRAWING)
+  const drop = tailDrop(type)
+  const scales = ARCH_SCALES.filter((step) => drop / step <= MOST_TAIL)
+  const { k, label: scale } = pickScale(scales, extent, DRAWING)
   const start = DRAWING.x + (DRAWING.w - extent.w * k) / 2 + tailL * k
   const toSheet: ToSheet = ([x, y]) => [start + x * k, BEARING - y * k]
   const x = (along: number) => toSheet([along, 0])[0]
   const [, top] = toSheet([0, height])
-  const dimensions = BEARING + 12
+  const dimensions = BEARING + Math.max(DIMENSIONS_DOWN, drop * k + UNDER_TAIL)
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `TRUSS ${mark} — ${caps(TRUSS_ROLE_LABEL[role])} — ${qty} REQUIRED`, {

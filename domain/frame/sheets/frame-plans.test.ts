@@ -1,0 +1,143 @@
+import { describe, expect, test } from 'vitest'
+import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
+import { floorPlanSvg } from '@/domain/frame/sheets/floor-framing-plan'
+import { framePlanSvg } from '@/domain/frame/sheets/frame-layout-plan'
+import { roofLines } from '@/domain/frame/sheets/plan-drawing'
+import { steelHouse, timberHouse } from '@/tests/frames'
+import { wordsOn } from '@/tests/sheets'
+
+const META = { projectName: 'Hillview' }
+
+const block = (change: Partial<RoofBlock>): RoofBlock => ({
+  ...{ id: 'R1', level: 0, rect: { x0: 0, y0: 0, x1: 8000, y1: 6000 }, ownU: [0, 8000], ridge: 'x', kind: 'hip' },
+  ...{ ends: { start: 'hip', end: 'gable' }, pitchDeg: 20, endPitchDeg: 20, highSide: 'end', hipSetback: null },
+  ...{ baseY: 0, auto: true },
+  ...change,
+})
+
+describe('lines of a roof', () => {
+  test.each<[string, Partial<RoofBlock>, [PlanPoint, PlanPoint][]]>([
+    [
+      'a hip at one end',
+      {},
+      [
+        [
+          [3000, 3000],
+          [8000, 3000],
+        ],
+        [
+          [0, 0],
+          [3000, 3000],
+        ],
+        [
+          [0, 6000],
+          [3000, 3000],
+        ],
+      ],
+    ],
+    [
+      'a ridge along y',
+      { ridge: 'y', ends: { start: 'gable', end: 'open' } },
+      [
+        [
+          [4000, 0],
+          [4000, 6000],
+        ],
+      ],
+    ],
+    ['a skillion', { kind: 'skillion' }, []],
+  ])('%s', (_, change, expected) => {
+    expect(roofLines(block(change))).toEqual(expected)
+  })
+
+  test('four hips meet over a square', () => {
+    const square = block({ rect: { x0: 0, y0: 0, x1: 6000, y1: 6000 }, ends: { start: 'hip', end: 'hip' } })
+    const [ridge, ...hips] = roofLines(square)
+    expect(ridge).toEqual([
+      [3000, 3000],
+      [3000, 3000],
+    ])
+    expect(hips.map(([, top]) => top)).toEqual(Array(4).fill([3000, 3000]))
+  })
+})
+
+describe('the frame layout plan', () => {
+  test('a storey of several is named, the only one is not', () => {
+    expect(wordsOn(framePlanSvg(timberHouse(), META, 'F1', 1))).toEqual(
+      expect.arrayContaining(['FRAME LAYOUT PLAN — FIRST FLOOR', 'SCALE 1:50 @ A3', 'L1.w1 6090']),
+    )
+    expect(wordsOn(framePlanSvg(steelHouse(), META))).toEqual(
+      expect.arrayContaining(['FRAME LAYOUT PLAN', 'T1', 'R1 GABLE 22.5°', 'T1 × 8: common truss, span 4000, 22.5°']),
+    )
+    expect(wordsOn(framePlanSvg(steelHouse(), META, 'F1', 4)).at(-1)).toBe('NO FRAMED WALLS — NOTHING TO DRAW')
+  })
+
+  test('a panel is where the scale says, with its bracing', () => {
+    // w1 of 6089 by 89 starts at [-44.5, 0], 1200 from the corner of a drawing at 1:50
+    const svg = framePlanSvg(steelHouse(), META)
+    expect(svg).toContain('<polygon points="38,47.11 159.78,47.11 159.78,48.89 38,48.89" fill="#d9d4ca"')
+    expect(svg.match(/<polygon points="[^"]+" fill="#1c1c1e"\/>/g)).toHaveLength(2)
+  })
+
+  test('a run of one mark is labelled once', () => {
+    const house = steelHouse()
+    const { types, placements } = house.trusses
+    types.push(...types.map((type) => ({ ...type, mark: 'T2' })))
+    house.trusses.placements = placements.map((one, index) => ({ ...one, mark: index === 3 ? 'T2' : 'T1' }))
+    expect(wordsOn(framePlanSvg(house, META)).filter((text) => /^T\d$/.test(text))).toEqual(['T1', 'T2', 'T1'])
+  })
+
+  test('the high edge of a skillion stands clear of the wall under it', () => {
+    const house = steelHouse()
+    house.roof.blocks = [block({ kind: 'skillion', rect: { x0: 0, y0: 0, x1: 6000, y1: 4000 } })]
+    const svg = framePlanSvg(house, META)
+    expect(wordsOn(svg)).toContain('R1 SKILLION 20° (HEAVY EDGE HIGH)')
+    expect(svg).toContain('<line x1="38.89" y1="129.2" x2="158.89" y2="129.2" stroke="#1c1c1e" stroke-width="0.5"/>')
+  })
+
+  test('a verandah far from the house is drawn on the sheet', () => {
+    const house = timberHouse()
+    const [post] = house.structure.posts as [FrameMember]
+    post.a = post.b = [24_000, 2000]
+    expect(wordsOn(framePlanSvg(house, META))).toContain('SCALE 1:100 @ A3')
+  })
+})
+
+describe('the floor framing plan', () => {
+  const transfer = (id: string): FrameMember => ({
+    ...{ id, label: `L1.Transfer beam ${id}`, role: 'beam', section: 'lvl-300x45', a: [0, 1000], b: [4000, 1000] },
+    ...{ y: 0, length: 4000, level: 1, transfer: { level: 1, wallId: id, mode: 'parallel', fails: id === 'a' } },
+  })
+
+  test('joists, levels and what carries them', () => {
+    const house = timberHouse()
+    const words = wordsOn(floorPlanSvg(house, META, 'F1', 1)).join(' ')
+    expect(words).toContain('FLOOR FRAMING — FIRST FLOOR, OVER THE WALLS BELOW')
+    expect(words).toContain('14 joists, MGP10 240×45, longest clear span 4000.')
+    expect(words).toContain('Storey FFL 2959 (floor zone 259).')
+    expect(wordsOn(floorPlanSvg(steelHouse(), META, 'F1', 3)).at(-1)).toBe('NO FLOOR FRAMING')
+  })
+
+  test('the first four transfer beams are listed, and the note is printed to its end', () => {
+    const house = timberHouse()
+    house.structure.beams.push(...['a', 'b', 'c', 'd', 'e'].map(transfer))
+    const words = wordsOn(floorPlanSvg(house, META, 'F1', 1)).join(' ')
+    expect(words).toMatch(/a LVL \S+ 300×45 span 4000 FAILS \(placeholder — no stock section passes\), b /)
+    expect(words).toMatch(/d LVL \S+ 300×45 span 4000 …; top flush/)
+    expect(words).toContain('stud packs, posts and footings.')
+  })
+
+  test('what the design leaves to the engineer is said, and a list that is cut says so', () => {
+    const house = timberHouse()
+    const names = Array.from({ length: 300 }, (_, index) => `wall${index}`).join(', ')
+    house.warnings = [
+      'A storey is skipped.',
+      'For the engineer: check the joins: B1.',
+      `For the engineer: check ${names}.`,
+    ]
+    const words = wordsOn(floorPlanSvg(house, META, 'F1', 1)).join(' ')
+    expect(words).toContain('For the engineer: check the joins: B1. For the engineer: check wall0, wall1,')
+    expect(words).toMatch(/wall\d+, … FRAME DETAILING/)
+    expect(words).not.toContain('skipped')
+  })
+})

@@ -1,0 +1,98 @@
+import { describe, expect, test } from 'vitest'
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { ConnectionDetail, FrameJoint } from '@/domain/frame/frame-connections'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { bracingScheduleSvgs, scheduleItems } from '@/domain/frame/sheets/bracing-schedule'
+import { comparisonSheetSvg } from '@/domain/frame/sheets/comparison-sheet'
+import { connectionDetailSheetSvgs } from '@/domain/frame/sheets/connection-detail-sheets'
+import { steelHouse, timberHouse } from '@/tests/frames'
+import { boxPlan } from '@/tests/plans'
+import { sheetTexts, wordsOn } from '@/tests/sheets'
+
+const META = { projectName: 'Hillview' }
+
+describe('bracing and tie-down', () => {
+  test('each section says what there is, or that there is nothing', () => {
+    const house = steelHouse()
+    expect(scheduleItems(house).map(({ text }) => text)).toEqual(
+      expect.arrayContaining([
+        'w1  4589–6089  LGS X-strap 30×0.8 (one strap each way)  3.1 kN  hold-down 4.1 kN each end',
+        expect.stringMatching(/^T1: 1.5 kN per heel, 16 heels — /),
+        expect.stringMatching(/^12 × .* at ≤ 1200:$/),
+        '    w1, w2, w3, w4',
+      ]),
+    )
+    house.bracing.elements = []
+    Object.assign(house.tieDown, { trussTies: [], anchors: [] })
+    expect(
+      scheduleItems(house)
+        .slice(4)
+        .map(({ text }) => text),
+    ).toEqual(['BRACING WALLS', 'none placed', 'TRUSS TIE-DOWN', 'no trusses', 'BOTTOM-PLATE ANCHORS'])
+  })
+
+  test('lines go on over pages, and none is lost', () => {
+    const house = steelHouse()
+    const [element] = house.bracing.elements as [HouseFrameDesign['bracing']['elements'][0]]
+    house.bracing.elements = Array.from({ length: 120 }, (_, index) => ({ ...element, panel: `p${index}` }))
+    const pages = bracingScheduleSvgs(house, META, (page) => `F${page}`)
+    expect(pages.map((svg) => sheetTexts(svg).find(({ y }) => y === 18)?.text)).toEqual([
+      'BRACING AND TIE-DOWN SCHEDULE (1 OF 2)',
+      'BRACING AND TIE-DOWN SCHEDULE (2 OF 2)',
+    ])
+    const walls = pages.flatMap(sheetTexts).filter(({ text }) => /^p\d/.test(text))
+    expect([walls.length, Math.max(...walls.map(({ y }) => y)) < 281]).toEqual([120, true])
+  })
+})
+
+describe('connections', () => {
+  const design = designHouseFrame(boxPlan(), { material: 'steel', site: { windClass: 'N2' } })
+  const sheetsOf = (change: Partial<HouseFrameDesign['connections']>) =>
+    connectionDetailSheetSvgs({ ...design, connections: { ...design.connections, ...change } }, META, (i) => `F${i}`)
+
+  test('six details to a page, then the schedule', () => {
+    const details = design.connections.details.slice(0, 7)
+    const titles = sheetsOf({ details }).map((svg) => wordsOn(svg).filter((text) => /^CONNECTION (DETAILS|SCHEDULE)|^DRG/.test(text))) // biome-ignore format: a row
+    expect(titles).toEqual([
+      ['CONNECTION DETAILS 1/2', 'DRG F0'],
+      ['CONNECTION DETAILS 2/2', 'DRG F1'],
+      ['CONNECTION SCHEDULE', 'CONNECTION SCHEDULE', 'DRG F2'],
+    ])
+    expect(sheetsOf({ details: [] })).toEqual([])
+  })
+
+  test('the sketch shows one joint, the list all of them', () => {
+    const [first] = design.connections.details as [ConnectionDetail]
+    const summary = design.connections.byKind.find((one) => one.detail === first.key)
+    if (!summary) throw new Error('no joint')
+    const fasteners = [{ kind: 'screw', spec: '10g screw', qty: 40 }]
+    const [page = ''] = sheetsOf({ details: [first], byKind: [{ ...summary, count: 12, fasteners }] })
+    expect(wordsOn(page).join(' ')).toContain(`FASTENERS, ALL ${first.code} JOINTS: 40 × 10g screw`)
+    expect(wordsOn(page).some((text) => text.startsWith('3×10G'))).toBe(true)
+    const [bare = ''] = sheetsOf({ details: [first], byKind: [] })
+    expect(wordsOn(bare).join(' ')).toContain('JOINTS: PER THE TIE-DOWN SCHEDULE')
+  })
+
+  test('flagged joints are gathered, with eight references at most', () => {
+    const [joint] = design.connections.joints as [FrameJoint]
+    const joints = Array.from({ length: 12 }, (_, index): FrameJoint => {
+      return { ...joint, kind: 'truss-heel', status: 'check', note: 'Too weak.', ref: `T${index}` }
+    })
+    const words = wordsOn(sheetsOf({ joints }).at(-1) ?? '')
+    expect(words).toContain('FLAGGED FOR THE ENGINEER (12)')
+    expect(words).toContain('12 × TRUSS HEEL TO TOP PLATE — TOO WEAK. (T0, T1, T2, T3, T4, T5, T6, T7, …)')
+  })
+})
+
+test('timber and steel side by side', () => {
+  const plain = wordsOn(comparisonSheetSvg(timberHouse(), steelHouse(), META))
+  expect(plain).toContain('LGS on the generic LGS sections')
+  expect(plain).not.toContain('Production cost')
+  const steel = { cost: 12_344.6, perLm: 23.5, crewHours: 40, coilTonnes: 1.234 }
+  const priced = sheetTexts(comparisonSheetSvg(timberHouse(), steelHouse(), META, 'C1', { steel }))
+  const columnOf = (x: number) => priced.filter((text) => text.x === x && text.y > 85 && text.y < 105).map(({ text }) => text) // biome-ignore format: a row
+  expect([columnOf(74), columnOf(164)]).toEqual([
+    ['—', '—', '—', '—'],
+    ['$12,345', '$23.50', '40 h', '1.23 t'],
+  ])
+})
