@@ -75,21 +75,22 @@ function trussMarks(placements: readonly TrussPlacement[], { toSheet }: PlanView
   })
 }
 
-/** Clear of the outline of the wall under it, which is as heavy. */
-const HIGH_EDGE_CLEAR = 1.2
+/** Clear of the outline of the wall under it, which is as heavy: mm of the building, and on the sheet. */
+const HIGH_EDGE_CLEAR = { wall: 90, sheet: 1 }
 
 /** On the sheet. */
-function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet }: PlanView): [PlanPoint, PlanPoint] {
+function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet, k }: PlanView): [PlanPoint, PlanPoint] {
+  const clear = HIGH_EDGE_CLEAR.wall * k + HIGH_EDGE_CLEAR.sheet
   const [x0, y0] = toSheet([rect.x0, rect.y0])
   const [x1, y1] = toSheet([rect.x1, rect.y1])
   if (ridge === 'x') {
-    const y = highSide === 'end' ? y1 + HIGH_EDGE_CLEAR : y0 - HIGH_EDGE_CLEAR
+    const y = highSide === 'end' ? y1 + clear : y0 - clear
     return [
       [x0, y],
       [x1, y],
     ]
   }
-  const x = highSide === 'end' ? x1 + HIGH_EDGE_CLEAR : x0 - HIGH_EDGE_CLEAR
+  const x = highSide === 'end' ? x1 + clear : x0 - clear
   return [
     [x, y0],
     [x, y1],

@@ -92,7 +92,7 @@ describe('the frame layout plan', () => {
     house.roof.blocks = [block({ kind: 'skillion', rect: { x0: 0, y0: 0, x1: 6000, y1: 4000 } })]
     const svg = framePlanSvg(house, META)
     expect(wordsOn(svg)).toContain('R1 SKILLION 20° (HEAVY EDGE HIGH)')
-    expect(svg).toContain('<line x1="38.89" y1="129.2" x2="158.89" y2="129.2" stroke="#1c1c1e" stroke-width="0.5"/>')
+    expect(svg).toContain('<line x1="38.89" y1="130.8" x2="158.89" y2="130.8" stroke="#1c1c1e" stroke-width="0.5"/>')
   })
 
   test('a verandah far from the house is drawn on the sheet', () => {
