@@ -19,13 +19,16 @@ const write = (place: string, value: string) =>
   fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 
 beforeEach(async () => {
-  const key = `tarnel.aiConsent.${currentFirm().people.owner}`
-  await keyValueStore.setItem(key, AI_CONSENT_VERSION)
+  const { owner, crew } = currentFirm().people
+  const keys = [owner, crew].map((id) => `tarnel.aiConsent.${id}`)
+  for (const key of keys) await keyValueStore.setItem(key, AI_CONSENT_VERSION)
   vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg', base64: null }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
     async ({ name, type }) => new File(['picture'], name, { type }),
   )
-  return () => keyValueStore.removeItem(key)
+  return async () => {
+    for (const key of keys) await keyValueStore.removeItem(key)
+  }
 })
 
 async function addUnit(values = {}) {
@@ -137,4 +140,45 @@ test("a crate's receiver signs once, also when the delivery has to be sent again
   await waitFor(() => expect(screen.queryByPlaceholderText('Received by')).toBeNull())
   const { data } = await firm.admin.from('documents').select('name').eq('folder', 'Deliveries')
   expect(data).toHaveLength(1)
+})
+
+test('on site a PIN stands for the day, and when its pass has run out nothing that was filled in is lost', async () => {
+  const firm = currentFirm()
+  const query = (sql: string, values: unknown[] = []) => firm.backend.asService((service) => service.query(sql, values))
+  const unit = await addUnit({ production_status: 'dispatched', qty: 2 })
+  const { id: stage_id } = await firm.add('joinery_unit_stages', {
+    unit_id: unit.id,
+    stage: 'machining',
+    seq: 1,
+    state: 'done',
+  })
+  const { id: crew_member_id } = await firm.add('crew_members', { name: 'Grace Lim', is_active: true })
+  await query("update crew_members set pin = extensions.crypt('1623', extensions.gen_salt('bf', 4))")
+  const { id: unit_id, project_id } = unit
+  await firm.add('joinery_stage_assignees', { unit_id, project_id, stage_id, crew_member_id })
+  await addLabel({ unit_id })
+  await firm.add('member_grants', { user_id: firm.people.crew, grants: ['defects'] })
+  await openApp(`/label/${TOKEN}?c=1`, { as: 'crew' })
+
+  const signOn = async () => {
+    fireEvent.change(await screen.findByLabelText('Your crew PIN'), { target: { value: '1623' } })
+    press('Use my PIN today')
+    await screen.findByText(/^Signed on as Grace Lim until/)
+  }
+  await signOn()
+  press('Take photo')
+  await screen.findByRole('button', { name: '1 photo' })
+  write('Anything to note (optional)', 'Scribed')
+
+  await query("update platform.crew_passes set expires_at = now() - interval '1 year'")
+  press('Log install')
+  await waitFor(() => expect(screen.queryByText(/^Signed on as/)).toBeNull())
+  await signOn()
+  screen.getByDisplayValue('Scribed')
+  press('Log install')
+  await screen.findByText('Installed — copy 1 — recorded.')
+  await screen.findByText('1 of 2 in · to go: 2')
+  expect(screen.getByRole('button', { name: 'Copy 2' }).getAttribute('aria-pressed')).toBe('true')
+  press('Sign out')
+  await screen.findByLabelText('Your crew PIN')
 })
