@@ -1,20 +1,20 @@
 import { subtractRects } from '@/domain/joinery/model/subtract-rects'
-import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { clipLine, clipToConvex, polygonArea, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
+import { clipLine, clipToConvex, polygonArea, stripLength, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
 import {
   type Decking,
   exact,
   isPiece,
   layBoard,
   lessHoles,
+  openingsOf,
   reach,
   shapeOf,
   startDecking,
 } from '@/domain/outdoor/decks/deck-laid-boards'
 import { layHoleBorders, layPictureFrame, withBorder } from '@/domain/outdoor/decks/deck-picture-frame'
 import type { Box, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
-import { stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
+import { bandJoints, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 
 /**
@@ -58,19 +58,18 @@ function breakerPlaces(field: Field): number[] {
   })
 }
 
-function layBreaker(field: Field, place: number): void {
+/** False for one that would lie outside the field. */
+function layBreaker(field: Field, place: number): boolean {
   const { draft, zone, axes, outline, openings, u } = field
   const { jdir, toXZ } = axes
-  const chord = clipLine(outline, toXZ((u[0] + u[1]) / 2, place + draft.pitch / 2), jdir)
-  if (!chord) return
-  // Past both ends, for the outline to shape them
-  const [from, to] = [u[0], u[1]].map((end) => toXZ(end, place + draft.pitch / 2)) as [PlanPoint, PlanPoint]
-  const strip = clipToConvex(stripPolygon(from, to, draft.board.width), outline)
-  if (strip.length === 0) return
-  for (const piece of lessHoles(field, strip, openings)) {
+  const centre = place + draft.pitch / 2
+  if (!clipLine(outline, toXZ((u[0] + u[1]) / 2, centre), jdir)) return false
+  const strip = clipToConvex(stripPolygon(toXZ(u[0], centre), toXZ(u[1], centre), draft.board.width), outline)
+  for (const piece of strip.length > 0 ? lessHoles(field, strip, openings) : []) {
     const shaped = zone.cutOuts && shapeOf(field, piece.outline, piece.isCut)
     layBoard(field, { kind: 'BK', role: 'breaker', outline: piece.outline, dir: jdir, shaped })
   }
+  return true
 }
 
 /** Lays the breakers and gives the segments between them. */
@@ -84,7 +83,7 @@ function layBreakers(field: Field): [number, number][] {
     zone.doubleLines.push(place + zone.joistSection.b + 2)
     // On a short run two may come to one joist, or to both of a pair: there is room for one board
     if (segments.length > 0 && place < start) continue
-    layBreaker(field, place)
+    if (!layBreaker(field, place)) continue
     segments.push([start, place])
     start = place + draft.pitch
   }
@@ -144,13 +143,11 @@ function cutCourse({ axes, openings }: Field, board: PlanPoint[], { centre, widt
 
 function layCourse(field: Field, course: Course, segments: readonly [number, number][]): void {
   const { axes, outline } = field
-  const { bdir, toXZ, vOf } = axes
+  const { bdir, toXZ } = axes
   for (const [number, [from, to]] of segments.entries()) {
-    const chord = clipLine(outline, toXZ(course.centre, (from + to) / 2), bdir)
-    if (!chord || Math.min(vOf(chord[1]), to) - Math.max(vOf(chord[0]), from) < LEAST_BOARD) continue
-    const strip = stripPolygon(toXZ(course.centre, from), toXZ(course.centre, to), course.width)
-    const board = clipToConvex(strip, outline)
-    if (board.length === 0) continue
+    if (to - from < LEAST_BOARD) continue
+    const board = clipToConvex(stripPolygon(toXZ(course.centre, from), toXZ(course.centre, to), course.width), outline)
+    if (!isPiece(field, board) || stripLength(board, bdir) < LEAST_BOARD) continue
     const place = `${course.index + 1}.${number + 1}`
     const kept = { kind: 'C', role: 'field', dir: bdir, width: Math.round(course.width), index: course.index } as const
     const pieces = cutCourse(field, board, course)
@@ -183,7 +180,7 @@ function layBand(field: Field, [from, to]: [number, number], lean: 1 | -1): void
     q[0] * offset + dir[0] * along,
     q[1] * offset + dir[1] * along,
   ]
-  for (let index = 0, offset = qMin + width / 2; offset < qMax; index++, offset += draft.pitch) {
+  for (let index = 0, offset = qMin + width / 2; offset < qMax + width / 2; index++, offset += draft.pitch) {
     const line = [pointAt(offset, start - PAST_BAND), pointAt(offset, end + PAST_BAND)] as const
     const strip = clipToConvex(stripPolygon(...line, width), band)
     if (strip.length < 3 || polygonArea(strip) < width * LEAST_STRIP) continue
@@ -194,14 +191,13 @@ function layBand(field: Field, [from, to]: [number, number], lean: 1 | -1): void
   }
 }
 
-/** Their joints lie on the double joists, which are counted from the zone's edge. */
+/** The bands meet on the double joists, which are counted from the zone's edge. */
 function layBands(field: Field): void {
   const [start, end] = field.v
-  let from = start
-  for (let index = 0; from < end - 1; index++) {
-    const to = Math.min(end, (index + 1) * PATTERN_BAND)
-    layBand(field, [from, to], index % 2 === 0 ? 1 : -1)
-    from = to
+  const joints = bandJoints(field.draft.pattern, field.axes.W).filter((v) => v > start && v < end)
+  const ends = [start, ...joints, end]
+  for (const [index, from] of ends.slice(0, -1).entries()) {
+    layBand(field, [from, ends[index + 1] ?? end], index % 2 === 0 ? 1 : -1)
   }
 }
 
@@ -213,19 +209,17 @@ export function layZoneBoards(draft: DeckDraft, zone: DeckZone): void {
   const outline = draft.pictureFrame ? layPictureFrame(decking) : zone.outline
   if (outline.length === 0) return
   if (draft.pictureFrame) layHoleBorders(decking)
-  const rects = (zone.cutOuts ?? []).map(({ rect }) => rect)
+  const openings = openingsOf(zone)
   const field: Field = {
     ...decking,
     outline,
-    openings: draft.pictureFrame ? rects.map((rect) => withBorder(decking, rect)) : rects,
+    openings: draft.pictureFrame ? openings.map((opening) => withBorder(decking, opening)) : openings,
     u: reach(outline.map(uOf)),
     v: reach(outline.map(vOf)),
   }
   if (draft.pattern === 'straight') {
     const segments = layBreakers(field)
     for (const course of coursesOf(field)) layCourse(field, course, segments)
-  } else if (draft.pattern === 'diagonal') {
-    layBand(field, field.v, 1)
   } else {
     layBands(field)
   }

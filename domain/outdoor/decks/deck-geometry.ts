@@ -254,7 +254,9 @@ function crossing(a: Point, b: Point, s: Point, e: Point): PlanPoint {
   const clip: Point = [e[0] - s[0], e[1] - s[1]]
   const determinant = side[0] * clip[1] - side[1] * clip[0]
   if (Math.abs(determinant) < PARALLEL) return [b[0], b[1]]
-  return along(a, side, ((s[0] - a[0]) * clip[1] - (s[1] - a[1]) * clip[0]) / determinant)
+  const t = ((s[0] - a[0]) * clip[1] - (s[1] - a[1]) * clip[0]) / determinant
+  // Lines that are all but parallel may seem to meet far from the side that crosses
+  return along(a, side, Math.min(1, Math.max(0, t)))
 }
 
 function withoutDoubles(polygon: PlanPoint[]): PlanPoint[] {

@@ -66,6 +66,8 @@ const LEAST_PIECE = 20
 export const isPiece = ({ draft }: Decking, outline: readonly PlanPoint[]): boolean =>
   outline.length >= 3 && polygonArea(outline) >= draft.board.width * LEAST_PIECE
 
+export const openingsOf = ({ cutOuts = [] }: DeckZone): Box[] => cutOuts.map(({ rect }) => rect)
+
 export interface BoardPiece {
   outline: PlanPoint[]
   isCut: boolean

@@ -1,4 +1,3 @@
-import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import {
   addFastener,
   addMember,
@@ -11,7 +10,7 @@ import { clipLine, cutSegment, unit } from '@/domain/outdoor/decks/deck-geometry
 import { hangOnPlate, joistHanger } from '@/domain/outdoor/decks/deck-hangers'
 import { layBearersAndPosts } from '@/domain/outdoor/decks/deck-posts'
 import type { DeckPiece, DeckZone, PlanPoint, SpacePoint, ZoneEdge } from '@/domain/outdoor/decks/deck-record'
-import { calcCheck, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
+import { bandJoints, calcCheck, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import { type ZoneAxes, zoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -55,8 +54,6 @@ function stretchesAcross({ zone, axes }: JoistLayer, u: number): [PlanPoint, Pla
 
 /** Between the two joists under the border boards, for the second to clear the board's edge. */
 const BORDER_JOIST_GAP = 5
-/** A band joint nearer to the zone's edge needs no joists of its own. */
-const LEAST_LAST_BAND = 200
 
 /** Under the boards of a picture frame that run along the joists, and under the joints of pattern bands. */
 function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
@@ -66,10 +63,7 @@ function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
     .filter(({ edge, lowerZone }) => !lowerZone && edge !== 'arc' && edge !== 'cutout')
     .filter(({ a, b }) => Math.abs(vOf(a) - vOf(b)) < 1)
     .map(({ a }) => (vOf(a) < W / 2 ? fromEdge : W - fromEdge))
-  const lines = [...new Set(framedAt)]
-  if (draft.pattern === 'herringbone' || draft.pattern === 'chevron') {
-    for (let v = PATTERN_BAND; v < W - LEAST_LAST_BAND; v += PATTERN_BAND) lines.push(v)
-  }
+  const lines = [...new Set(framedAt), ...bandJoints(draft.pattern, W)]
   return lines.sort((one, other) => one - other)
 }
 
@@ -80,13 +74,20 @@ interface JoistStretch {
   hungEnds: number
 }
 
-/** Null for a joist that isn't there; otherwise its stretches, and whether one of them meets the wall. */
-function joistAt({ zone, parts, axes }: JoistLayer, v: number): { stretches: JoistStretch[]; atWall: boolean } | null {
+export interface Joist {
+  stretches: JoistStretch[]
+  /** It meets the house side, and hangs on the waling plate where there is one. */
+  atWall: boolean
+}
+
+/** What the outline and the openings leave of a joist. */
+export function joistAt(zone: DeckZone, { aids }: ZoneParts, v: number): Joist {
   if (!zone.arc && !zone.cutOuts) {
-    const line = clipLine(zone.outline, axes.toXZ(axes.L / 2, v), axes.jdir)
-    return line && { stretches: [{ line, length: lengthOf(line), hungEnds: 0 }], atWall: true }
+    const { L, toXZ, jdir } = zoneAxes(zone)
+    const line = clipLine(zone.outline, toXZ(L / 2, v), jdir)
+    return { stretches: line ? [{ line, length: lengthOf(line), hungEnds: 0 }] : [], atWall: line !== null }
   }
-  const pieces = parts.aids?.joistPieces(v) ?? []
+  const pieces = aids?.joistPieces(v) ?? []
   return {
     stretches: pieces.map(({ a, b, ua, ub, hA, hB }) => ({
       line: [a, b],
@@ -106,7 +107,7 @@ function joistLabel({ zone, parts, axes }: JoistLayer, v: number, isDouble: bool
 }
 
 function layJoists(layer: JoistLayer): void {
-  const { draft, zone } = layer
+  const { draft, zone, parts } = layer
   const lines = [
     ...zone.joistLines.map((v) => ({ v, isDouble: false })),
     ...zone.doubleLines.map((v) => ({ v, isDouble: true })),
@@ -114,8 +115,7 @@ function layJoists(layer: JoistLayer): void {
   let count = 0
   let tailHangers = 0
   for (const { v, isDouble } of lines) {
-    const joist = joistAt(layer, v)
-    if (!joist) continue
+    const joist = joistAt(zone, parts, v)
     if (isDouble && joist.atWall) hangOnPlate(draft, zone)
     for (const { line, length, hungEnds } of joist.stretches) {
       count += 1

@@ -7,7 +7,7 @@ import {
   unit,
   withoutStretch,
 } from '@/domain/outdoor/decks/deck-geometry'
-import { type Decking, layBoard, shapeOf } from '@/domain/outdoor/decks/deck-laid-boards'
+import { type Decking, layBoard, lessHoles, openingsOf, shapeOf } from '@/domain/outdoor/decks/deck-laid-boards'
 import type { Box, DeckEdge, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 import { edgeName, onBoundary } from '@/domain/outdoor/decks/deck-stage-rules'
 
@@ -47,7 +47,7 @@ function insetFrom(field: PlanPoint[], { a, b }: DeckEdge, distance: number): Pl
  * fills what would be a slot between the zones.
  */
 function closedStretches({ zone }: Decking, edges: readonly DeckEdge[]): Line[] {
-  const { outline, cutOuts = [] } = zone
+  const { outline } = zone
   return outline.flatMap((a, index): Line[] => {
     const b = outline[(index + 1) % outline.length] ?? a
     const name = edgeName(zone, a, b)
@@ -59,29 +59,55 @@ function closedStretches({ zone }: Decking, edges: readonly DeckEdge[]): Line[] 
       (rest, edge) => withoutStretch(rest, [along(edge.a), along(edge.b)]),
       [[0, along(b)] as [number, number]],
     )
-    const openings = cutOuts.map(({ rect }) => rect)
     return closed
       .filter(([from, to]) => to - from > 1)
-      .flatMap(([from, to]) => cutSegment(moved(a, dir, from), moved(a, dir, to), openings, 1))
+      .flatMap(([from, to]) => cutSegment(moved(a, dir, from), moved(a, dir, to), openingsOf(zone), 1))
   })
 }
 
-function layBorder(decking: Decking, line: Line, isArc: boolean): void {
-  const { draft, zone } = decking
-  const { width } = draft.board
-  const inward = inwardOf(line)
-  const strip = stripPolygon(moved(line[0], inward, width / 2), moved(line[1], inward, width / 2), width)
-  const outline = clipToConvex(strip, zone.outline)
-  if (outline.length === 0) return
-  layBoard(decking, { kind: 'PF', role: 'border', outline, dir: unit(...line), ...(isArc && { shaped: 'arc' }) })
+interface Border {
+  line: Line
+  isArc: boolean
+}
+
+const isSamePlace = (one: PlanPoint, other: PlanPoint): boolean => Math.hypot(one[0] - other[0], one[1] - other[1]) < 1
+
+/**
+ * At a corner where no other border begins, as beside the house, the board runs on into the corner: the field keeps its
+ * distance from the board's whole line. The outline cuts it off.
+ */
+function ontoCorners({ zone }: Decking, borders: readonly Border[], { line }: Border): Line {
+  const [a, b] = line
+  const isLoose = (end: PlanPoint): boolean =>
+    zone.outline.some((corner) => isSamePlace(corner, end)) &&
+    !borders.some((other) => other.line !== line && other.line.some((point) => isSamePlace(point, end)))
+  const dir = unit(a, b)
+  return [moved(a, dir, isLoose(a) ? -FAR : 0), moved(b, dir, isLoose(b) ? FAR : 0)]
 }
 
 /** Lays the border and gives the field inside it. */
 export function layPictureFrame(decking: Decking): PlanPoint[] {
   const { draft, zone } = decking
+  const { width } = draft.board
+  const openings = openingsOf(zone)
   const edges = freeEdges(decking).filter(({ edge }) => edge !== 'cutout')
-  for (const { a, b, edge } of edges) layBorder(decking, [a, b], edge === 'arc')
-  for (const line of closedStretches(decking, edges)) layBorder(decking, line, false)
+  const borders = [
+    ...edges.map(({ a, b, edge }): Border => ({ line: [a, b], isArc: edge === 'arc' })),
+    ...closedStretches(decking, edges).map((line): Border => ({ line, isArc: false })),
+  ]
+  for (const border of borders) {
+    const [a, b] = ontoCorners(decking, borders, border)
+    const inward = inwardOf(border.line)
+    const strip = stripPolygon(moved(a, inward, width / 2), moved(b, inward, width / 2), width)
+    const outline = clipToConvex(strip, zone.outline)
+    if (outline.length === 0) continue
+    const dir = unit(...border.line)
+    // An opening may come closer to an arc or a chamfer than the board is wide
+    for (const piece of lessHoles(decking, outline, openings)) {
+      const shaped = piece.isCut ? shapeOf(decking, piece.outline, true) : border.isArc ? 'arc' : undefined
+      layBoard(decking, { kind: 'PF', role: 'border', outline: piece.outline, dir, shaped })
+    }
+  }
   return edges.reduce((field, edge) => insetFrom(field, edge, draft.pitch), zone.outline)
 }
 

@@ -151,7 +151,7 @@ function layPosts(draft: DeckDraft, zone: DeckZone, { toXZ }: ZoneAxes, line: Be
       key: `F${draft.postCount}`,
       post,
       zone: zone.key,
-      at: [x, ground + 0, z],
+      at: [x, ground, z],
       ...deckFooting(draft.foundation, {
         service: areaM2 * (G + Q),
         areaM2,

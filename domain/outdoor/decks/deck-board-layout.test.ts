@@ -1,0 +1,220 @@
+import { describe, expect, test } from 'vitest'
+import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
+import type { LaidBoard, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import { designDeck } from '@/domain/outdoor/decks/design-deck'
+
+const boardsOf = (brief: DeckBrief, role?: LaidBoard['role']): LaidBoard[] =>
+  designDeck(brief).boards.filter((board) => !role || board.role === role)
+const keysOf = (brief: DeckBrief, role?: LaidBoard['role']) => boardsOf(brief, role).map(({ key }) => key)
+const extent = (boards: readonly LaidBoard[], axis: 0 | 1): [number, number] => {
+  const positions = boards.flatMap(({ outline }) => outline.map((point) => point[axis]))
+  return [Math.min(...positions), Math.max(...positions)]
+}
+
+describe('straight boards', () => {
+  test.each([
+    [3600, 40, 86, 4],
+    [3620, 40, 86, 24],
+    [3650, 41, 46, 0],
+  ])('%d deep: %d courses, the last %d wide and %d off the house', (width, courses, last, off) => {
+    const boards = boardsOf({ width })
+    expect(boards).toHaveLength(courses)
+    expect(boards[0]).toMatchObject({ key: 'A-C1.1', length: 4800, cuts: [4800], width: 86, crossings: 12 })
+    expect(boards.at(-1)).toMatchObject({ key: `A-C${courses}.1`, width: last })
+    expect(extent(boards, 1)).toEqual([off, width])
+  })
+
+  test('a run longer than any board gets a breaker beside the joist nearest its middle', () => {
+    const long: DeckBrief = { length: 10_000, board: 'modwood-88', mount: 'island' }
+    const { breakers, boards, zones, pieces } = designDeck(long)
+    expect(breakers).toBe(1)
+    const [from, to] = extent(
+      boards.filter(({ role }) => role === 'breaker'),
+      0,
+    )
+    expect(Math.abs((from + to) / 2 - 5000)).toBeLessThan(300)
+    expect(boards.every(({ cuts }) => cuts.length === 1)).toBe(true)
+    const double = zones[0]?.doubleLines[0] as number
+    expect(double).toBeLessThan(to)
+    expect(pieces.filter(({ label }) => label === 'Double joist (breaker / join line)')).toMatchObject([
+      { a: [double, expect.anything(), 0] },
+    ])
+    // Hardwood comes in random lengths and is joined anywhere
+    const hardwood = designDeck({ length: 10_000 })
+    expect(hardwood.breakers).toBe(0)
+    expect(hardwood.boards.slice(0, 3).map(({ cuts }) => cuts[0])).toEqual([5400, 3564, 1782])
+  })
+
+  test.each([
+    [2.5, 3],
+    [9, 6],
+    [-1, 0],
+    [0, 0],
+  ])('%d breakers asked for are %d', (breakers, laid) => {
+    const design = designDeck({ breakers, length: 10_000, board: 'modwood-88' })
+    expect(design.breakers).toBe(laid)
+    expect(design.boards.filter(({ role }) => role === 'breaker')).toHaveLength(laid)
+  })
+
+  test('an opening splits a board, and a wider one notches it', () => {
+    const cutOuts = [
+      { x: 1000, z: 1000, length: 500, width: 700 },
+      { x: 3000, z: 1000, length: 500, width: 700 },
+    ]
+    const boards = boardsOf({ zones: [{ length: 4800, width: 3600, cutOuts }] })
+    const split = boards.filter(({ key }) => key.startsWith('A-C24.1'))
+    expect(split).toMatchObject([
+      { key: 'A-C24.1', length: 1000, shaped: 'cut-out' },
+      { key: 'A-C24.1b', length: 1500, shaped: 'cut-out' },
+      { key: 'A-C24.1c', length: 1300, shaped: 'cut-out' },
+    ])
+    expect(boards.filter(({ shaped }) => shaped === 'notched').map(({ key }) => key)).toEqual(['A-C22.1', 'A-C29.1'])
+  })
+
+  test('at a chamfer a board is as long as its longer side', () => {
+    const [first] = boardsOf({ zones: [{ length: 4000, width: 3000, chamfer: { x1z1: 500 } }] })
+    expect(first).toMatchObject({ length: 3586 })
+  })
+})
+
+describe('picture frame', () => {
+  const framed: DeckBrief = { pictureFrame: true, mount: 'island' }
+
+  test('all round, the field one board and one gap further in', () => {
+    expect(boardsOf(framed, 'border').map(({ key, length }) => `${key} ${length}`)).toEqual([
+      'A-PF1 4800',
+      'A-PF2 3600',
+      'A-PF3 4800',
+      'A-PF4 3600',
+    ])
+    const field = boardsOf(framed, 'field')
+    expect(extent(field, 0)).toEqual([90, 4710])
+    expect(extent(field, 1)[1]).toBe(3510)
+  })
+
+  test('none on the house and between zones', () => {
+    const zones = [{ length: 3000 }, { x: 3000, length: 3000 }]
+    const design = designDeck({ zones, pictureFrame: true })
+    expect(design.boards.filter(({ role }) => role === 'border').map(({ key }) => key)).toHaveLength(4)
+    expect(
+      extent(
+        design.boards.filter(({ zone, role }) => zone === 'A' && role === 'field'),
+        0,
+      ),
+    ).toEqual([90, 3000])
+  })
+
+  test('a side that is free in part has a border all along', () => {
+    const zones = [{ length: 5000 }, { z: 3000, length: 2000 }]
+    const front = boardsOf({ zones, pictureFrame: true }, 'border').filter(
+      ({ zone, outline }) => zone === 'A' && outline.every(([, z]) => z >= 2900),
+    )
+    expect(front.map(({ length }) => length)).toEqual([3000, 2000])
+  })
+
+  test('around an opening the boards meet at its corners', () => {
+    const zones = [{ length: 4800, width: 3600, cutOuts: [{ x: 2000, z: 1500, length: 1000, width: 800 }] }]
+    const around = boardsOf({ ...framed, zones }, 'border').filter(({ key }) => key.startsWith('A-PH'))
+    expect(around.map(({ length, shaped }) => [length, shaped])).toEqual([
+      [1172, 'cut-out'],
+      [972, 'cut-out'],
+      [1172, 'cut-out'],
+      [972, 'cut-out'],
+    ])
+    expect([extent(around, 0), extent(around, 1)]).toEqual([
+      [1914, 3086],
+      [1414, 2386],
+    ])
+  })
+})
+
+test('herringbone bands lean to either side in turn and meet on double joists', () => {
+  const brief: DeckBrief = { length: 6000, pattern: 'herringbone' }
+  const { boards, zones } = designDeck(brief)
+  const leans = boards.map(({ dir }) => Math.sign(dir[0]))
+  expect(leans.filter((lean, index) => lean !== leans[index - 1])).toEqual([1, -1, 1, -1, 1])
+  expect(zones[0]?.doubleLines).toEqual([1200, 2400, 3600, 4800])
+  expect(keysOf({ ...brief, pattern: 'chevron' })).toEqual(boards.map(({ key }) => key))
+})
+
+// Any deck
+
+/** The same numbers every time. */
+function numbersFrom(seed: number): (low: number, high: number) => number {
+  let state = seed
+  return (low, high) => {
+    state = (state * 48_271) % 2_147_483_647
+    return low + (state % (high - low + 1))
+  }
+}
+
+function anyDeck(seed: number): DeckBrief {
+  const between = numbersFrom(seed)
+  const one = <Value>(...values: Value[]): Value => values[between(0, values.length - 1)] as Value
+  const [length, width] = [between(900, 6000), between(900, 4500)]
+  const opening = { x: between(0, length), z: between(0, width), length: between(200, 1500), width: between(200, 1500) }
+  const first = {
+    length,
+    width,
+    direction: one('along', 'away'),
+    chamfer: one(null, { x1z1: between(50, 1000), x0z1: between(50, 1000) }),
+    arc: one(null, null, { edge: one('front', 'right'), rise: between(20, 1500) }),
+    cutOuts: one([], [opening]),
+  }
+  return {
+    zones: [first, { x: one(0, length), z: width, length: between(900, 4000), level: one(300, 600) }],
+    pattern: one('straight', 'straight', 'diagonal', 'herringbone'),
+    pictureFrame: one(true, false),
+    breakers: one(null, between(1, 6)),
+    mount: one('ledger', 'island'),
+    foundation: one('stumps', 'pedestals'),
+  }
+}
+
+function isInside(polygon: readonly PlanPoint[], [x, z]: PlanPoint): boolean {
+  let inside = false
+  for (const [index, [ax, az]] of polygon.entries()) {
+    const [bx, bz] = polygon.at(index - 1) as PlanPoint
+    if (az > z !== bz > z && x < ((bx - ax) * (z - az)) / (bz - az) + ax) inside = !inside
+  }
+  return inside
+}
+
+test.each(Array.from({ length: 40 }, (_, index) => index + 1))('the boards of deck %d cover it once', (seed) => {
+  const { zones, boards } = designDeck(anyDeck(seed * 7919))
+  const between = numbersFrom(seed)
+  for (const zone of zones) {
+    const laid = boards.filter((board) => board.zone === zone.key)
+    const isDeck = (point: PlanPoint): boolean =>
+      isInside(zone.outline, point) &&
+      !zone.cutOuts?.some(({ rect: { x0, z0, x1, z1 } }) =>
+        isInside(
+          [
+            [x0, z0],
+            [x1, z0],
+            [x1, z1],
+            [x0, z1],
+          ],
+          point,
+        ),
+      )
+    const countAt = (point: PlanPoint): { field: number; border: number } => {
+      const found = laid.filter(({ outline }) => isInside(outline, point))
+      const border = found.filter(({ role }) => role === 'border').length
+      return { field: found.length - border, border }
+    }
+    for (let sample = 0; sample < 150; sample++) {
+      const { x, z, length, width } = zone.rect
+      const point: PlanPoint = [x + between(0, length) + 0.37, z + between(0, width) + 0.41]
+      const { field, border } = countAt(point)
+      // Only the boards of a picture frame lie over each other, to be mitred
+      expect(field === 0 || (field === 1 && border === 0), `two boards at ${point}`).toBe(true)
+      if (!isDeck(point)) expect(field + border, `a board off the deck at ${point}`).toBe(0)
+      if (field + border > 0) continue
+      // Between two boards, or beside a strip too narrow to lay, but nowhere that a foot would fit
+      const around = [-25, 0, 25].flatMap((dx) => [-25, 0, 25].map((dz): PlanPoint => [point[0] + dx, point[1] + dz]))
+      const isHole = around.every((place) => isDeck(place) && countAt(place).field + countAt(place).border === 0)
+      expect(isHole, `a hole at ${point}`).toBe(false)
+    }
+  }
+})
