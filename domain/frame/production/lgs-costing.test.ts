@@ -34,7 +34,7 @@ test('100 m of wall: coil, time and money', () => {
   })
   expect(result.totals).toMatchObject({ days: 0.13, coil: 235.25, labour: 300, cost: 635.25, perLm: 6.35 })
   expect(result.totals.extras).toMatchObject({ fastenersPerLm: 50, detailingPerLm: 20 })
-  expect(result.coils).toMatchObject([{ kg: 117.62, tonnes: 0.118, coils: 1, cost: 235.25 }])
+  expect(result.coils).toMatchObject([{ kg: 117.62, tonnes: 0.118, coils: 1, cost: 235.24 }])
   expect(result.unpriced).toEqual([])
   expect(result.warnings).toEqual([
     '0.75 BMT × 190.8 mm: only 118 kg (100 m) — a whole 3000 kg coil for it. Re-gauge those members to a gauge already in the frame, or buy them cut.',

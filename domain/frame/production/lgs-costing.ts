@@ -229,15 +229,16 @@ function coilOrders(lines: readonly CostedLine[], prices: LgsPrices, coilKg: num
     const [first] = group
     if (!first) return []
     const { bmt, stripWidth } = first
-    const kg = sumOf(group, 'kg')
+    const exactKg = sumOf(group, 'kg')
+    const kg = roundTo(exactKg, 2)
     const coilPerTonne = coilPrice(prices, bmt)
     return [
       {
         bmt,
         stripWidth,
-        kg: roundTo(kg, 2),
+        kg,
         tonnes: roundTo(kg / 1000, 3),
-        coils: Math.ceil(kg / coilKg),
+        coils: Math.ceil(exactKg / coilKg),
         metres: roundTo(sumOf(group, 'metres'), 2),
         coilPerTonne,
         cost: rounded(times(coilPerTonne, kg / 1000)),

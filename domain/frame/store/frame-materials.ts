@@ -4,7 +4,7 @@ import type { Database } from '@/domain/shared/context'
 import { idBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
-import { cutText, textOf } from '@/domain/shared/texts'
+import { asText, cutText } from '@/domain/shared/texts'
 
 /**
  * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or has
@@ -38,7 +38,7 @@ const unitMaterials = (db: Database, { orgId, unitId }: UnitOfFrame): Promise<Re
 
 /** Others add rows to the unit too; those are left alone. */
 const isTakeoff = ({ notes }: Pick<StoredMaterial, 'notes'>): boolean =>
-  textOf(notes).toLowerCase().startsWith(FRAME_TAKEOFF_MARKER.toLowerCase())
+  asText(notes).toLowerCase().startsWith(FRAME_TAKEOFF_MARKER.toLowerCase())
 
 const isPlannedTakeoff = (row: StoredMaterial): boolean => row.status === 'planned' && isTakeoff(row)
 

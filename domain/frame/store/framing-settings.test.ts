@@ -7,7 +7,6 @@ import { FRAMETEC_SFS_CC75_250 as FRAMETEC } from '@/domain/joinery/roll-formers
 
 const NONE = { spanRules: [], bracingTypes: [], connectors: [], tooling: DEFAULT_TOOLING }
 const span = { application: 'rafter', section: '90x45', maxSpan: '2400', note: 'ours' }
-const strap = { tensionKN: 5, t: 0.8, grade: 'G550', screwsEachEnd: 4, perDirection: 1 }
 const brace = { key: 'b', label: 'Brace', kind: 'strap', unitKNm: 1.5, minLength: 1500 }
 const tie = { key: 't', label: 'Tie', use: 'truss', capacityKN: 4 }
 
@@ -23,25 +22,22 @@ test.each<[string, unknown, object]>([
     { spanRules: [{ application: 'rafter', section: '90x45', maxSpan: 2400, source: '', verified: false }] },
   ],
   [
-    'bracing, with a strap that is readable and one that is not',
+    'what only the engineering tables say',
     {
+      spanRules: [{ ...span, application: 'beam' }],
       bracingTypes: [
-        { ...brace, strap },
-        { ...brace, strap: 'wide' },
+        { ...brace, family: 'steel', strap: {} },
         { ...brace, unitKNm: 21 },
       ],
-    },
-    {
-      bracingTypes: [
-        { ...brace, source: '', verified: false, strap },
-        { ...brace, source: '', verified: false },
+      connectors: [
+        { ...tie, cyclonic: true },
+        { ...tie, use: 'plate' },
       ],
     },
-  ],
-  [
-    'a cyclonic connector',
-    { connectors: [{ ...tie, cyclonic: true }] },
-    { connectors: [{ ...tie, family: 'any', cyclonic: true, source: '', verified: false }] },
+    {
+      bracingTypes: [{ ...brace, source: '', verified: false }],
+      connectors: [{ ...tie, family: 'any', source: '', verified: false }],
+    },
   ],
   ['one service hole too many', { tooling: { machine: 'generic', serviceHoles: [1, 2, 3, 4, 5, 6, 7] } }, {}],
   ['tooling in part', { tooling: { machine: 'generic' } }, { tooling: { ...DEFAULT_TOOLING, machine: 'generic' } }],

@@ -50,14 +50,10 @@ const verified = withDefault(flag, false)
 const key = text({ min: 1, max: 40 })
 const label = text({ min: 1, max: 120 })
 
-/** Only the firm's tables have to carry these: a row is no worse for one that is unreadable. */
-const ifSound = <T>(inner: Schema<T>): Schema<T | undefined> =>
-  converted((value) => (inner(value).ok ? value : undefined), optional(inner))
-
 const spanRule: Schema<SpanRuleRow> = record({
   application: oneOf([
     ...(['ceiling-joist', 'lintel', 'hanging-beam', 'rafter', 'stud', 'floor-joist', 'bracing'] as const),
-    ...(['tie-down', 'support', 'beam', 'bearer', 'post'] as const),
+    ...(['tie-down', 'support'] as const),
   ]),
   section: text({ min: 1, max: 60 }),
   spacing: optional(length),
@@ -77,16 +73,6 @@ const bracingType: Schema<BracingType> = record({
   minLength: figure({ above: 0, max: 6000 }),
   source,
   verified,
-  family: ifSound(oneOf(['timber', 'steel'])),
-  strap: ifSound(
-    record({
-      tensionKN: length,
-      t: length,
-      grade: text({ min: 1, max: 40 }),
-      screwsEachEnd: figure({ min: 1, whole: true }),
-      perDirection: figure({ min: 1, whole: true }),
-    }),
-  ),
 })
 
 const connector: Schema<Connector> = record({
@@ -95,7 +81,6 @@ const connector: Schema<Connector> = record({
   use: oneOf(['truss', 'anchor', 'hold-down']),
   family: withDefault(oneOf(['timber', 'steel', 'any']), 'any'),
   capacityKN: figure({ above: 0, max: 200 }),
-  cyclonic: ifSound(flag),
   source,
   verified,
 })
