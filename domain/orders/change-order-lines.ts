@@ -1,6 +1,6 @@
 import { recomputeCommittedCost } from '@/domain/costing/committed-cost'
 import type { CompletionCost } from '@/domain/orders/completion-cost'
-import { changedMeanwhile, followWrite, MOST_ATTEMPTS, wasOrderWritten } from '@/domain/orders/order-write-steps'
+import { followWrite, MOST_ATTEMPTS, wasOrderWritten } from '@/domain/orders/order-write-steps'
 import { type UpdatedWorkOrder, updateWorkOrder } from '@/domain/orders/update-work-order'
 import {
   type LineChanges,
@@ -22,7 +22,6 @@ import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
-import { idOfPlace } from '@/domain/shared/tokens'
 
 /**
  * Changes the lines of an order. An order with lines is worth their sum, so each change ends by bringing the value to it:
@@ -31,8 +30,6 @@ import { idOfPlace } from '@/domain/shared/tokens'
  */
 
 export const ADJUSTMENT_LINE_DESCRIPTION = 'Agreed price vs scope lines'
-
-const UNIQUE_VIOLATION = '23505'
 
 export interface ChangedLines {
   row: WorkOrder
@@ -90,12 +87,10 @@ export async function appendWorkOrderLine(
     }
   }
   assertTakesLine(order)
-  const inserted = await untilWritten(async () => {
-    const stored = await loadWorkOrderLines(context.db, workOrderId)
-    const added = normaliseLines([line && { ...line, sort_order: line.sort_order ?? stored.length }])
-    assertSum([...stored, ...added])
-    return (await insertLines(context, order, added, stored))?.[0]
-  })
+  const stored = await loadWorkOrderLines(context.db, workOrderId)
+  const added = normaliseLines([line && { ...line, sort_order: line.sort_order ?? stored.length }])
+  assertSum([...stored, ...added])
+  const [inserted] = (await insertLines(context, order, added)) as [WorkOrderLineRow]
 
   const { row, completion } = await bringValueToLines(context, order, assertTakesLine).catch(async (failure) => {
     if (!wasOrderWritten(failure)) await removeWorkOrderLine(context, order, inserted.id)
@@ -181,15 +176,6 @@ export function assertSum(lines: readonly { amount?: Amount }[]): void {
 
 // Writing -------------------------------------------------------------------------------------------------------------
 
-/** Tries again when it gives nothing, because somebody else was faster. */
-async function untilWritten<Result>(write: () => Promise<Result | null | undefined>): Promise<Result> {
-  for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
-    const result = await write()
-    if (result) return result
-  }
-  throw changedMeanwhile()
-}
-
 const asLineRow = (row: Row<'work_order_lines'>): WorkOrderLineRow => ({
   ...row,
   received_qty: numberOrZero(row.received_qty),
@@ -201,30 +187,14 @@ const asLine = (row: WorkOrderLineRow): WorkOrderLine => {
   return line as WorkOrderLine
 }
 
-/** How many places of the order have been taken so far. */
-function lastPlace(orderId: string, lines: readonly { id: string }[]): number {
-  const placed = lines.filter(({ id }) => id.slice(8) === orderId.slice(8))
-  return placed.reduce((last, { id }) => Math.max(last, Number.parseInt(id.slice(0, 8), 16)), 0)
-}
-
-/**
- * Adds lines to those that the order has, as they were read. Null, and nothing is written, when somebody else has added
- * some since: the new ones were decided on without them.
- */
 export async function insertLines(
   { db, orgId }: WorkOrderContext,
   order: WorkOrder,
   lines: readonly WorkOrderLine[],
-  stored: readonly { id: string }[] = [],
-): Promise<WorkOrderLineRow[] | null> {
+): Promise<WorkOrderLineRow[]> {
   if (lines.length === 0) return []
-  const next = lastPlace(order.id, stored) + 1
   const rows = lineRowsFor({ ...order, organisation_id: orgId }, lines)
-  const { data, error } = await db
-    .from('work_order_lines')
-    .insert(rows.map((row, at) => ({ ...row, id: idOfPlace(order.id, next + at) })))
-    .select('*')
-  if (error?.code === UNIQUE_VIOLATION) return null
+  const { data, error } = await db.from('work_order_lines').insert(rows).select('*')
   if (isMissingTableError(error)) {
     throw new WorkOrderError(
       'db',
@@ -286,36 +256,57 @@ function assertNotReceived(rows: readonly WorkOrderLineRow[]): void {
   )
 }
 
-/** `linesFrom` gives the lines that the order shall have, from those that it has. */
-const writeLinesAndValue = (
+/**
+ * `linesFrom` gives the lines that the order shall have, from those that it has. New ones come in before old ones go: an
+ * order that has no lines for a moment would be taken for one without any.
+ */
+async function writeLinesAndValue(
   context: WorkOrderContext,
   order: WorkOrder,
   linesFrom: (stored: readonly WorkOrderLineRow[]) => readonly WorkOrderLine[],
-): Promise<ChangedLines> =>
-  untilWritten(async () => {
-    const stored = await loadWorkOrderLines(context.db, order.id)
-    const changes = reconcileLineSets(stored, linesFrom(stored))
-    assertNotReceived(changes.remove)
-    assertSum([...changes.update.map(({ line }) => line), ...changes.insert])
-    const added = await insertLines(context, order, changes.insert, stored)
-    if (!added) return null
+): Promise<ChangedLines> {
+  const stored = await loadWorkOrderLines(context.db, order.id)
+  const changes = reconcileLineSets(stored, linesFrom(stored))
+  assertNotReceived(changes.remove)
+  assertSum([...changes.update.map(({ line }) => line), ...changes.insert])
+  const added = await insertLines(context, order, changes.insert)
 
-    const undo: WrittenLines = { added, rewritten: [], removed: [] }
-    try {
-      const kept = await rewriteLines(context, order, changes, undo)
-      const lines = [...kept, ...added].sort((a, b) => numberOrZero(a.sort_order) - numberOrZero(b.sort_order))
-      const current = await loadWorkOrder(context, order.id)
-      const updated = (await isWorthItsLines(context, current)) ? null : await bringValueToLines(context, order)
-      // A new value has brought the budget lines of the present lines up to date.
-      const touched = distinctIds([...stored, ...(updated ? [] : lines)].map((line) => line.budget_line_id))
-      for (const id of touched) await recomputeCommittedCost(context.db, order.project_id, id)
-      const { row = current, completion } = updated ?? {}
-      return { row, lines, ...(completion && { completion }) }
-    } catch (failure) {
-      if (!wasOrderWritten(failure)) await putBackLines(context, order, undo)
-      throw failure
-    }
-  })
+  const undo: WrittenLines = { added, rewritten: [], removed: [] }
+  try {
+    const kept = await rewriteLines(context, order, changes, undo)
+    const lines = [...kept, ...added].sort((a, b) => numberOrZero(a.sort_order) - numberOrZero(b.sort_order))
+    const current = await loadWorkOrder(context, order.id)
+    const updated = (await isWorthItsLines(context, current)) ? null : await bringValueToLines(context, order)
+    // A new value has brought the budget lines of the present lines up to date.
+    const touched = distinctIds([...stored, ...(updated ? [] : lines)].map((line) => line.budget_line_id))
+    for (const id of touched) await recomputeCommittedCost(context.db, order.project_id, id)
+    const { row = current, completion } = updated ?? {}
+    const written = { row, lines, ...(completion && { completion }) }
+    return await followWrite(async () =>
+      (await isAddedTwice(context, order, stored, added))
+        ? { ...written, ...(await writeLinesAndValue(context, order, linesFrom)) }
+        : written,
+    )
+  } catch (failure) {
+    if (!wasOrderWritten(failure)) await putBackLines(context, order, undo)
+    throw failure
+  }
+}
+
+/** Two who save at once each add what they found missing. Whoever sees both saves again, which takes the second out. */
+async function isAddedTwice(
+  { db }: WorkOrderContext,
+  order: WorkOrder,
+  stored: readonly WorkOrderLineRow[],
+  added: readonly WorkOrderLineRow[],
+): Promise<boolean> {
+  if (added.length === 0) return false
+  const known = new Set(idsOf([...stored, ...added]))
+  const sameLine = ({ unit_material_id, estimate_item_id, description }: WorkOrderLineRow) =>
+    JSON.stringify([unit_material_id, estimate_item_id, description])
+  const own = new Set(added.map(sameLine))
+  return (await loadWorkOrderLines(db, order.id)).some((line) => !known.has(line.id) && own.has(sameLine(line)))
+}
 
 /** What was done to the lines so far; those rewritten and removed as they were before. */
 type WrittenLines = Record<'added' | 'rewritten' | 'removed', WorkOrderLineRow[]>

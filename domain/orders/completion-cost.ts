@@ -135,7 +135,6 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
 async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
   const { po_number, section, scope } = order
   return {
-    organisation_id: context.orgId,
     project_id: order.project_id,
     budget_line_id: order.budget_line_id ?? null,
     cost_code_id: order.cost_code_id ?? null,

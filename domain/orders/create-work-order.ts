@@ -246,7 +246,7 @@ async function insertLinesOrUndo(
   lines: Parameters<typeof insertLines>[2],
 ): Promise<WorkOrderLineRow[]> {
   try {
-    return (await insertLines(context, order, lines)) ?? []
+    return await insertLines(context, order, lines)
   } catch (failure) {
     const { error } = await context.db
       .from('work_orders')

@@ -52,6 +52,7 @@ test.each([
   { sheets: 6, free: [2, 2, 2], taken: 0, to: [2, 2, 2] },
   { sheets: 9, free: [2, 2, 2], taken: 0, to: [2, 2, 2] },
   { sheets: 5, free: [1, 4, 3], taken: 3, to: [0, 1, 1] },
+  { sheets: 5, free: [2, 2, 2], taken: 0.5, to: [2, 2, 1] },
   { sheets: 2, free: [3, 1], taken: 4, to: [0, 0] },
 ])('$sheets sheets over $free with $taken taken', ({ sheets, free, taken, to }) => {
   const sheet = { unit_id: 'unit', material_key: 'ply18', status: 'planned' }

@@ -93,8 +93,7 @@ export function jobNestBomChanges(nests: readonly NestResult[], rows: readonly S
     const free = ofKey.filter(isFree)
     const quantities = free.map(({ qty }) => numberOrZero(qty))
     const taken = sum(ofKey.filter((row) => !isFree(row)).map(({ qty }) => numberOrZero(qty)))
-    // A part of a sheet is bought as a whole one.
-    const target = Math.ceil(Math.max(0, roundTo(sheets - taken, 3)))
+    const target = Math.max(0, roundTo(sheets - taken, 3))
     if (sum(quantities) <= target) return []
     const shares = shareWhole(target, quantities)
     return free.flatMap(({ id, unit_id }, at) => {
@@ -104,7 +103,7 @@ export function jobNestBomChanges(nests: readonly NestResult[], rows: readonly S
   })
 }
 
-/** Shares whole things by weight: what is left over goes to the largest remainders, the earlier first. */
+/** Shares whole things by weight: what is still missing goes one each to the largest remainders, the earlier first. */
 function shareWhole(total: number, weights: readonly number[]): number[] {
   const whole = sum(weights)
   const exact = weights.map((weight) => roundTo((total * weight) / whole, 9))
@@ -112,6 +111,7 @@ function shareWhole(total: number, weights: readonly number[]): number[] {
   const byRemainder = exact
     .map((share, at) => ({ at, remainder: roundTo(share % 1, 9) }))
     .sort((one, other) => other.remainder - one.remainder)
-  for (const { at } of byRemainder.slice(0, total - sum(shares))) shares[at] = (shares[at] ?? 0) + 1
+  const missing = Math.ceil(roundTo(total - sum(shares), 3))
+  for (const { at } of byRemainder.slice(0, missing)) shares[at] = (shares[at] ?? 0) + 1
   return shares
 }

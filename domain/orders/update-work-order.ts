@@ -134,9 +134,9 @@ async function planUpdate(
 
   assertWorkOrderTransition(prior.status, patch.status)
   if (!isOneOf(COMMITTED_WO_STATUSES, prior.status) && isOneOf(COMMITTED_WO_STATUSES, patch.status)) {
-    const order = { ...prior, ...patch }
-    await assertMayCommit(context, order)
-    Object.assign(patch, await linksBeforeCommit(context, prior.project_id, order))
+    const { quote_document_ids = prior.quote_document_ids } = patch
+    await assertMayCommit(context, { ...prior, quote_document_ids })
+    Object.assign(patch, await linksBeforeCommit(context, prior.project_id, { ...prior, ...patch }))
   }
   return { ...patch, ...stampsOf(context, prior, patch) }
 }

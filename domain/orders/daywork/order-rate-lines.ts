@@ -68,7 +68,7 @@ async function readOrder({ db, orgId }: WorkOrderContext, input: NewRateLine): P
 
 /**
  * An order with lines is worth their sum. So before the first rate comes onto a lump-sum order, the lump sum becomes a
- * line. It is decided again when somebody else has added lines or moved the value in the meantime.
+ * line. Of two at once, the second is taken out; when the value has moved in the meantime, it is decided again.
  */
 async function keepLumpSum(context: WorkOrderContext, { id, project_id }: WorkOrder): Promise<void> {
   for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
@@ -85,11 +85,14 @@ async function keepLumpSum(context: WorkOrderContext, { id, project_id }: WorkOr
       amount: value,
       line_kind: 'supply_install',
     }
-    const line = (await insertLines(context, order, normaliseLines([lumpSum])))?.[0]
-    if (!line) continue
+    const added = await insertLines(context, order, normaliseLines([lumpSum]))
+    const lines = await loadWorkOrderLines(context.db, id)
+    const [, ...seconds] = lines.filter(({ description }) => description === lumpSum.description)
+    for (const second of seconds) await removeWorkOrderLine(context, order, second.id)
+    if (seconds.length > 0) return
     const now = await loadWorkOrder(context, id, project_id)
     if (numberOrZero(now.value) === value) return
-    await removeWorkOrderLine(context, order, line.id)
+    for (const line of added) await removeWorkOrderLine(context, order, line.id)
   }
   throw changedMeanwhile()
 }
