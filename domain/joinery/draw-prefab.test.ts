@@ -95,6 +95,7 @@ test('every item is drawn in its usual size, and what is left of it in none', ()
     expect(tiny.flatMap((part) => part.size).every((extent) => extent > 0)).toBe(true)
   }
   expect(drawPrefab('constructor', size(1, 1, 1))).toEqual([])
+  expect(drawPrefab('sofa', size(1e12, 820, 920))).toEqual([])
 })
 
 test('a television as a sketch', () => {

@@ -99,7 +99,7 @@ export function materialSpecLabel(text: MaybeText): string {
 export const materialCategory = (material: MaterialDef): MaterialCategory | 'board' => material.category ?? 'board'
 
 const ENGINEERED_STONE = /caesarstone|silestone|essastone|quantum quartz|smartstone|vicostone/i
-const WITHOUT_SILICA = /mineral|zero|ultra|porcelain|low.?silica/i
+const WITHOUT_SILICA = /mineral|zero|ultra|porcelain|low.?silica/is
 
 /** Using and supplying engineered stone is banned in Australia since July 2024. Its makers' newer ranges are not. */
 export function bannedEngineeredStone(text: MaybeText): boolean {

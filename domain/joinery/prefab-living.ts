@@ -10,6 +10,9 @@ import {
 
 /** Furniture of the living room. */
 
+/** Nobody needs so many, and a list of far more would not fit in memory. */
+const MOST_CUSHIONS = 10_000
+
 /** Also an armchair, which is a sofa with one cushion. */
 export const drawSofa: PrefabDrawing = ({ w, h, d }, { legs }, finish) => {
   const legH = within(0.11 * h, 50, 140)
@@ -20,6 +23,7 @@ export const drawSofa: PrefabDrawing = ({ w, h, d }, { legs }, finish) => {
   const backT = within(0.22 * d, 140, 260)
   const innerW = w - 2 * armW
   const cushions = Math.max(1, Math.round(innerW / 720))
+  if (cushions > MOST_CUSHIONS) throw new RangeError(`A sofa of ${cushions} cushions is too wide to be drawn`)
   const cushionW = innerW / cushions
   const backCushionT = within(0.17 * d, 110, 190)
   const backCushionH = Math.min(h - seatH, within(0.86 * (h - seatH), 150, 460))

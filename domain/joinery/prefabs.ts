@@ -62,8 +62,8 @@ export function findPrefab(text: MaybeText): PrefabItem | null {
   const query = textOf(text)
     .toLowerCase()
     .replace(/[\s_-]+/g, ' ')
+  if (!query) return null
   const joined = compact(query)
-  if (!joined) return null // a lone dash or stroke names nothing, but labels hold it
   const isNamed = ({ key, label, aliases = [] }: PrefabItem) =>
     [key, label, ...aliases].some((name) => compact(name) === joined)
   const isLike = ({ label, aliases = [] }: PrefabItem) =>

@@ -93,7 +93,7 @@ test('what cannot be taken off is listed with the reason, and the others keep th
     {},
     { designation: '200PFC', length_mm: 1000 },
     { designation: '200PFC', length_mm: -1 },
-    { designation: '200PFC', length_mm: 1000, qty: 'two' },
+    { designation: '200PFC', length_mm: 1000, qty: '' },
     null,
   ] as SteelMemberEntry[]
   const plates = [{ width_mm: 200, length_mm: 300 }] as SteelPlateEntry[]

@@ -118,7 +118,7 @@ const metres = (value: number): number => roundTo(value, 3)
 
 /** 0 for what is no number, so that the entry is reported and not taken off by a guess. */
 const sizeOf = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0)
-const countOf = (value: unknown): number => (isAbsent(value) ? 1 : Math.max(0, sizeOf(value)))
+const countOf = (value: unknown): number => Math.max(0, sizeOf(value ?? 1))
 const positive = (value: unknown): number | null => (sizeOf(value) > 0 ? sizeOf(value) : null)
 
 const percentage = (value: unknown, most: number): number =>
