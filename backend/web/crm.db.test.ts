@@ -63,6 +63,27 @@ test('the paper of a job ends the chase on the job and on its leads', async () =
   })
 })
 
+test('the signed contract ends the chase wherever it is filed', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'awarded' })
+  const [lead, other] = [await addLead({ linked_project_id: job.id }), await addLead({ linked_project_id: job.id })]
+  const chase = { title: 'Get the signed contract' }
+  const file = (kind: string, files: string) => {
+    const form = new FormData()
+    form.append(kind, 'Contract')
+    form.append(files, new File(['signed'], 'contract.jpg', { type: 'image/jpeg' }))
+    return form
+  }
+  for (const [address, paper] of [
+    [`/api/crm/leads/${lead.id}/documents`, file('type', 'files')],
+    [`/api/projects/${job.id}/documents`, file('doc_type', 'file')],
+  ] as const) {
+    await firm.add('project_tasks', { ...chase, source_kind: 'win_paperwork', source_id: job.id, project_id: job.id })
+    await firm.add('project_tasks', { ...chase, source_kind: 'lead', source_id: other.id, lead_id: other.id })
+    expect(await ask('owner', `POST ${address}`, paper)).toMatchObject({ status: 200 })
+    expect(await openTasks(), address).toEqual([])
+  }
+})
+
 test('only what was sent changes, and two people keep their changes of one lead', async () => {
   for (const [key, field_type] of [
     ['pool', 'checkbox'],

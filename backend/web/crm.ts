@@ -280,7 +280,12 @@ const addLeadDocuments = forFirm('POST /api/crm/leads/:id/documents', async (cal
   const documents: Row<'documents'>[] = []
   for (const file of files) documents.push(await storeDocument(call, file, about))
   if (documents.some(isClientPaper)) {
-    await closePaperworkChases(context.db, { orgId: context.orgId, leadIds: [lead.id], actorUserId: context.userId })
+    await closePaperworkChases(context.db, {
+      orgId: context.orgId,
+      projectId: lead.linked_project_id,
+      leadId: lead.id,
+      actorUserId: context.userId,
+    })
   }
   return { ids: documents.map((document) => document.id) }
 })
@@ -310,11 +315,7 @@ const fileWinPaper = forFirm('POST /api/projects/:id/win-paperwork', async (call
       .eq('organisation_id', orgId)
       .eq('id', params.id),
   )
-  const leads = checked(
-    await db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', params.id),
-  )
-  const leadIds = leads.map((lead) => lead.id)
-  const { closed } = await closePaperworkChases(db, { orgId, projectId: params.id, leadIds, actorUserId: userId })
+  const { closed } = await closePaperworkChases(db, { orgId, projectId: params.id, actorUserId: userId })
   return { document_id: paper.id, closed_follow_ups: closed }
 })
 

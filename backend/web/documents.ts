@@ -4,10 +4,12 @@ import { readPaper } from '@/backend/web/paper-reader'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocument } from '@/backend/web/stored-documents'
+import { closePaperworkChases, isClientPaper } from '@/domain/crm'
 import { isDocumentKind, legacyTypeForKind } from '@/domain/documents/document-kinds'
 import { isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
 
 /** A job's documents: what each is, what stands on it, and how it comes here. */
@@ -65,7 +67,7 @@ const extract = forFirm('POST /api/documents/:id/extract', async (call) => {
 
 const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) => {
   demand(call, 'documents.edit')
-  const { params } = call
+  const { context, params } = call
   await demandJob(call, params.id)
   const form = await call.form()
   const files = form.files('file')
@@ -76,8 +78,16 @@ const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) =>
     folder: form.text('folder') || null,
     source_type: 'document_upload',
   }
-  const ids: string[] = []
-  for (const one of files) ids.push((await storeDocument(call, one, about)).id)
+  const documents: Row<'documents'>[] = []
+  for (const one of files) documents.push(await storeDocument(call, one, about))
+  if (documents.some(isClientPaper)) {
+    await closePaperworkChases(context.db, {
+      orgId: context.orgId,
+      projectId: params.id,
+      actorUserId: context.userId,
+    })
+  }
+  const ids = documents.map((document) => document.id)
   return { id: ids[0], ids }
 })
 

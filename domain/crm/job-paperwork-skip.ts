@@ -39,12 +39,13 @@ export interface JobPaperworkSkipped {
   job_task?: boolean
 }
 
+const leadsOfJob = (db: Database, orgId: string, projectId: string) =>
+  pagedById(() => db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', projectId))
+
 export async function recordJobPaperworkSkip(db: Database, skip: JobPaperworkSkip): Promise<JobPaperworkSkipped> {
   const { orgId, projectId, note = true, quietLeadIds = [], actorUserId = null } = skip
   try {
-    const leads = await pagedById(() =>
-      db.from('leads').select('id').eq('organisation_id', orgId).eq('linked_project_id', projectId),
-    )
+    const leads = await leadsOfJob(db, orgId, projectId)
     if (leads.error) throw new Error(leads.error.message)
     const chase = paperworkSkippedTask(skip.evidence)
     const reason = cleanSkipReason(skip.reason)
@@ -102,17 +103,20 @@ async function raiseJobChase(
 
 interface FiledPaperwork {
   orgId: string
+  /** The job that it wins, with all its leads. */
   projectId?: string | null
-  leadIds: readonly string[]
+  leadId?: string | null
   actorUserId?: string | null
 }
 
 /** The signed copy is on file: nobody needs to ask for it any more. */
 export async function closePaperworkChases(
   db: Database,
-  { orgId, projectId, leadIds, actorUserId = null }: FiledPaperwork,
+  { orgId, projectId, leadId, actorUserId = null }: FiledPaperwork,
 ): Promise<{ closed: number; error: string | null }> {
-  const open = await inIdBatches(distinctIds([projectId, ...leadIds]), (ids) =>
+  const leads = projectId ? await leadsOfJob(db, orgId, projectId) : { data: [], error: null }
+  if (leads.error) return { closed: 0, error: leads.error.message }
+  const open = await inIdBatches(distinctIds([projectId, leadId, ...leads.data.map(({ id }) => id)]), (ids) =>
     db
       .from('project_tasks')
       .select('id, title, source_kind')

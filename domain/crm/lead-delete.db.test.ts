@@ -44,6 +44,7 @@ test('a lead without a job takes its documents and files with it, but not those 
   const paper = await addFile(lead.id, 'quote.pdf')
   await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'submitted', document_id: paper.id })
   await firm.add('signature_requests', { document_id: paper.id, status: 'completed' })
+  for (const log of ['email_log', 'sms_log'] as const) await firm.add(log, { lead_id: lead.id })
   await addFile(lead.id, 'plan.pdf', { project_id: job.id })
   await firm.admin.storage.from('documents').upload(`${firm.other.id}/theirs.pdf`, new Blob(['paper']))
   await firm.add('documents', { lead_id: lead.id, name: 'x', file_path: `${firm.other.id}/theirs.pdf` })
@@ -58,6 +59,9 @@ test('a lead without a job takes its documents and files with it, but not those 
   expect(await documents()).toEqual([{ name: 'plan.pdf', lead_id: null, project_id: job.id }])
   expect(await files()).toEqual(['plan.pdf'])
   expect((await firm.admin.storage.from('documents').list(firm.other.id)).data).toHaveLength(1)
+  for (const log of ['email_log', 'sms_log'] as const) {
+    expect((await firm.admin.from(log).select('id')).data, log).toEqual([])
+  }
   const { data } = await firm.admin.from('domain_events').select('type, subject_id, payload')
   expect(data).toMatchObject([{ type: 'crm.lead.deleted', subject_id: lead.id, payload: { title: 'Deck' } }])
 })
@@ -82,27 +86,32 @@ test('the documents of a lead with a job stay on the job, and its own open tasks
 })
 
 describe('whatever fails before the end, the lead stays with all that hangs on it', () => {
-  test.each(['GET projects', 'GET documents', 'GET project_tasks', 'PATCH documents', 'DELETE leads'])(
-    '%s',
-    async (request) => {
-      const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
-      const lead = await addLead({ linked_project_id: job.id })
-      await addFile(lead.id, 'brief.pdf')
-      await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id })
-      const broken = await failingClient(firm, request)
-      expect(await remove(lead.id, { db: broken, admin: broken })).toEqual({
-        ok: false,
-        status: 500,
-        error: 'It is broken',
-      })
-      expect((await firm.admin.from('leads').select('id')).data).toHaveLength(1)
-      expect(await documents()).toHaveLength(1)
-      expect(await files()).toEqual(['brief.pdf'])
-      expect((await firm.admin.from('project_tasks').select('status, lead_id')).data).toEqual([
-        { status: 'todo', lead_id: lead.id },
-      ])
-    },
-  )
+  test.each([
+    'GET projects',
+    'GET documents',
+    'GET project_tasks',
+    'GET email_log',
+    'GET sms_log',
+    'PATCH documents',
+    'DELETE leads',
+  ])('%s', async (request) => {
+    const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+    const lead = await addLead({ linked_project_id: job.id })
+    await addFile(lead.id, 'brief.pdf')
+    await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id })
+    const broken = await failingClient(firm, request)
+    expect(await remove(lead.id, { db: broken, admin: broken })).toEqual({
+      ok: false,
+      status: 500,
+      error: 'It is broken',
+    })
+    expect((await firm.admin.from('leads').select('id')).data).toHaveLength(1)
+    expect(await documents()).toHaveLength(1)
+    expect(await files()).toEqual(['brief.pdf'])
+    expect((await firm.admin.from('project_tasks').select('status, lead_id')).data).toEqual([
+      { status: 'todo', lead_id: lead.id },
+    ])
+  })
 })
 
 test('a lead is deleted only by its own firm, and not while its job is won', async () => {

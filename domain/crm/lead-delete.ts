@@ -1,7 +1,8 @@
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
-import { idBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { isMissingSchemaError } from '@/domain/shared/missing-schema'
+import { idBatches, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
@@ -70,7 +71,7 @@ export async function deleteLead(
   const refusal = leadDeleteRefusal({ ...lead, project_status: job.data?.status, project_name: job.data?.name })
   if (refusal) return refuse(409, refusal)
 
-  const [documents, tasks] = await Promise.all([
+  const [documents, tasks, emails, texts] = await Promise.all([
     pagedById(() =>
       admin.from('documents').select('id, file_path, project_id').eq('organisation_id', orgId).eq('lead_id', leadId),
     ),
@@ -83,9 +84,13 @@ export async function deleteLead(
         .is('project_id', null)
         .in('status', TASK_OPEN_STATUSES),
     ),
+    loadLog(admin, 'email_log', leadId),
+    loadLog(admin, 'sms_log', leadId),
   ])
   if (documents.error) return refuse(500, documents.error.message)
   if (tasks.error) return refuse(500, tasks.error.message)
+  if (emails.error) return refuse(500, emails.error.message)
+  if (texts.error) return refuse(500, texts.error.message)
   const ofJobs = documents.data.filter((document) => document.project_id)
   const ofLead = documents.data.filter((document) => !document.project_id)
   const jobId = job.data?.id
@@ -99,6 +104,8 @@ export async function deleteLead(
 
   if (!jobId) await removeFiles(admin, orgId, ofLead)
   await dismissTasks(admin, orgId, tasks.data)
+  await removeLog(admin, 'email_log', emails.data)
+  await removeLog(admin, 'sms_log', texts.data)
   await raiseEvent(
     { emit },
     {
@@ -123,7 +130,7 @@ export async function deleteLead(
   }
 }
 
-const loadJob = async (admin: Database, orgId: string, projectId: string | null) =>
+export const loadJob = async (admin: Database, orgId: string, projectId: string | null) =>
   projectId
     ? admin.from('projects').select('id, name, status').eq('organisation_id', orgId).eq('id', projectId).maybeSingle()
     : { data: null, error: null }
@@ -163,5 +170,20 @@ async function dismissTasks(admin: Database, orgId: string, tasks: readonly { id
       { orgId, actor: { userId: null, kind: 'system' }, id, fields: { status: 'dismissed' } },
     )
     if (!result.ok) console.warn(`[crm] task ${id} of a deleted lead was not dismissed: ${result.error}`)
+  }
+}
+
+type MessageLog = 'email_log' | 'sms_log'
+
+async function loadLog(admin: Database, log: MessageLog, leadId: string): Promise<ReadRows<{ id: string }>> {
+  const read = await pagedById(() => admin.from(log).select('id').eq('lead_id', leadId))
+  return isMissingSchemaError(read.error) ? { data: [], error: null } : read
+}
+
+/** The entries belong to the firm through the lead alone: without it nobody could see or remove them. */
+async function removeLog(admin: Database, log: MessageLog, entries: readonly { id: string }[]): Promise<void> {
+  for (const ids of idBatches(entries.map(({ id }) => id))) {
+    const { error } = await admin.from(log).delete().in('id', ids)
+    if (error) console.warn(`[crm] the ${log} of a deleted lead was not removed: ${error.message}`)
   }
 }

@@ -134,6 +134,22 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
   })
 })
 
+test('a job that was won never loses its only lead', async () => {
+  const [smith, other] = [
+    await firm.add('projects', { name: 'Smith', status: 'awarded' }),
+    await firm.add('projects', { name: 'Other', status: 'quoting' }),
+  ]
+  const link = (lead: Row<'leads'>, linked_project_id: string) =>
+    firm.admin.from('leads').update({ linked_project_id }).eq('id', lead.id)
+  await link(duplicate, smith.id)
+  await link(kept, other.id)
+  const sentence = '“Deck Smith” is linked to the job “Smith”, which was won.'
+  expect(await merge()).toMatchObject({ status: 409, error: expect.stringContaining(sentence) })
+  expect(await merge({ admin: await failingClient(firm, 'GET projects') })).toMatchObject({ status: 500 })
+  await link(kept, smith.id)
+  expect(await merge()).toMatchObject({ ok: true })
+})
+
 test('a won lead stays in the win record', async () => {
   const mark = (lead: Row<'leads'>, stage: string) => firm.admin.from('leads').update({ stage }).eq('id', lead.id)
   await mark(duplicate, 'won')

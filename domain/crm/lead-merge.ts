@@ -1,5 +1,6 @@
+import { leadDeleteRefusal, loadJob } from '@/domain/crm/lead-delete'
 import type { Database } from '@/domain/shared/context'
-import { isMissingSchemaError, saysMissingColumn } from '@/domain/shared/missing-schema'
+import { isMissingSchemaError, saysMissing } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
@@ -62,7 +63,11 @@ export interface LeadsMerged {
 
 export type MergeRefusal = Refusal & { repointed?: Record<string, number> }
 
-const UNIQUE_VIOLATION = '23505'
+/** The lead that stays has the same already. Some servers in front of the database pass on no code. */
+const isClash = ({ code, message }: ReadError): boolean => code === '23505' || /duplicate key/i.test(message)
+
+const isNotThere = (error: ReadError): boolean =>
+  isMissingSchemaError(error) || (/relation|table|column/i.test(error.message) && saysMissing(error))
 
 const titleOf = (lead: Lead): string => lead.title ?? ''
 
@@ -83,6 +88,8 @@ export async function mergeLeads(
       `“${titleOf(duplicate)}” is won, so it is part of your win record. Keep that one and merge the other lead into it.`,
     )
   }
+  const refusal = await refuseLosingJob(admin, orgId, kept, duplicate)
+  if (refusal) return refusal
 
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
@@ -127,6 +134,16 @@ export async function mergeLeads(
   return { ok: true, kept: titleOf(kept), removed: titleOf(duplicate), repointed, fields_backfilled: columns }
 }
 
+/** The lead that stays keeps its own job. One that was won for the duplicate would then have no sales record. */
+async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, duplicate: Lead): Promise<Refusal | null> {
+  const isLost = kept.linked_project_id && kept.linked_project_id !== duplicate.linked_project_id
+  const job = await loadJob(admin, orgId, isLost ? duplicate.linked_project_id : null)
+  if (job.error) return refuse(500, job.error.message)
+  const { name, status } = job.data ?? {}
+  const reason = leadDeleteRefusal({ title: duplicate.title, project_status: status, project_name: name })
+  return reason === null ? null : refuse(409, reason)
+}
+
 interface Moved {
   moved: number
   error: ReadError | null
@@ -140,8 +157,8 @@ async function moveRows(admin: Database, table: MovedTable, keepId: string, merg
     .update({ lead_id: keepId }, { count: 'exact' })
     .eq('lead_id', mergeId)
   if (!error) return { moved: count ?? 0, error: null }
-  if (isMissingSchemaError(error) || saysMissingColumn(error)) return { moved: 0, error: null }
-  return error.code === UNIQUE_VIOLATION ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
+  if (isNotThere(error)) return { moved: 0, error: null }
+  return isClash(error) ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
 }
 
 /** Leaves behind what the lead that stays has already, as a contact of both. */
@@ -152,7 +169,7 @@ async function moveOneByOne(admin: Database, table: MovedTable, keepId: string, 
   for (const { id } of rows.data) {
     const { error } = await rowsOf(admin, table).update({ lead_id: keepId }).eq('id', id)
     if (!error) moved++
-    else if (error.code !== UNIQUE_VIOLATION) return { moved, error }
+    else if (!isClash(error)) return { moved, error }
   }
   return { moved, error: null }
 }

@@ -109,8 +109,10 @@ describe('a win', () => {
         metadata: { paperwork_skipped: true, paperwork_skip_reason: 'He rang' },
       },
     ])
+    // Somebody whose screen is old must not tick it off.
+    expect(await move({ new_stage: 'won', old_stage: 'negotiation' })).toMatchObject({ status: 409 })
     expect(await tasks()).toMatchObject([{ status: 'done' }, { title: 'Get the signed contract', status: 'todo' }])
-    expect(await closePaperworkChases(db, { orgId: firm.id, leadIds: [lead.id] })).toEqual({ closed: 1, error: null })
+    expect(await closePaperworkChases(db, { orgId: firm.id, leadId: lead.id })).toEqual({ closed: 1, error: null })
   })
 
   test('asks for none where the pipeline says so, nor on the way to another won stage', async () => {
@@ -220,7 +222,7 @@ describe('a job that is won', () => {
     expect(await recordJobPaperworkSkip(db, skip)).toEqual({ leads: 1 })
     expect(await timeline()).toMatchObject([{ metadata: { kind: 'paperwork_skipped', project_id: job.id } }])
     expect(await tasks()).toMatchObject([{ source_kind: 'win_paperwork' }, { source_kind: 'lead' }])
-    const filed = { orgId: firm.id, projectId: job.id, leadIds: [lead.id] }
+    const filed = { orgId: firm.id, projectId: job.id }
     expect(await closePaperworkChases(db, filed)).toEqual({ closed: 2, error: null })
   })
 })

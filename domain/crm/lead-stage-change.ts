@@ -159,13 +159,12 @@ export async function applyLeadStageChange(
   if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
 
   const isChange = isStageChange(newStage, stages)
-  // A lead that is won already has been asked for its paperwork, whatever the caller believes.
-  const isWin = newStage === 'won' && lead.stage !== 'won'
+  const isWin = newStage === 'won' && isChange
   const evidence = isWin ? await checkPaperwork(db, lead, input) : null
   if (evidence && 'ok' in evidence) return evidence
   const skipped = evidence && !evidence.allowed ? evidence : null
 
-  const needsQuotes = newStage === 'won' && isChange && explicitWonValue(input.latest_quote_value) === null
+  const needsQuotes = isWin && explicitWonValue(input.latest_quote_value) === null
   const plan = planLeadStageChange(
     {
       ...input,
@@ -188,7 +187,7 @@ export async function applyLeadStageChange(
     ...result,
     closed_follow_ups: closed,
     follow_up_task_ids: created,
-    ...(newStage === 'won' && { contract_value_actual: plan.won_value }),
+    ...(isWin && { contract_value_actual: plan.won_value }),
     ...(skipped && { paperwork_skipped: true }),
   }
 }

@@ -156,7 +156,7 @@ describe('with the first pipeline', () => {
     const isArchiving = (method: string, _: string, body: string) => method === 'PATCH' && body.includes('archived_at')
     expect(await savePipeline(failing(isArchiving), context, input)).toEqual({
       ok: false,
-      errors: ['"Estimating" was not removed: out of order'],
+      errors: ['out of order'],
     })
     const isStageRead = (method: string, url: string) => method === 'GET' && url.includes('/crm_pipeline_stages?')
     expect(await savePipeline(failing(isStageRead), context, input)).toEqual({ ok: false, errors: ['out of order'] })

@@ -257,7 +257,7 @@ async function writeStages(
       .update({ archived_at: nowOf(context) })
       .eq('organisation_id', context.orgId)
       .eq('id', stage.id)
-    if (error) return refuseChange(`"${stage.name}" was not removed: ${error.message}`)
+    if (error) return refuseChange(error.message)
   }
   return null
 }

@@ -1,4 +1,4 @@
-import { type CustomField, liveFields, normaliseOptions } from '@/domain/crm/custom-fields'
+import { type CustomField, liveFields } from '@/domain/crm/custom-fields'
 import { type PipelineOptions, pipelineOptionsOf } from '@/domain/crm/pipeline-options'
 import { builtInPipeline, livePipelines, type Pipeline, type PipelineStage } from '@/domain/crm/pipeline-stages'
 import type { Database } from '@/domain/shared/context'
@@ -84,7 +84,7 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
     readTable<CustomField>(db, orgId, 'crm_custom_fields', FIELD_COLUMNS),
   ])
   if (lacksTable(pipelines.error) || lacksTable(stages.error)) return { setup: builtInSetup(), error: null }
-  const error = pipelines.error ?? stages.error ?? fields.error
+  const error = pipelines.error ?? stages.error ?? (lacksTable(fields.error) ? null : fields.error)
   if (pipelines.error || pipelines.data.length === 0) return { setup: builtInSetup(), error }
   const stagesOf = groupBy(stages.error ? [] : stages.data, (stage) => stage.pipeline_id)
   return {
@@ -92,7 +92,7 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
       pipelines: pipelines.data.map((pipeline) => ({ ...pipeline, stages: stagesOf.get(pipeline.id) ?? [] })),
       fields: (fields.error ? [] : fields.data).map((field) => ({
         ...field,
-        options: normaliseOptions(field.options),
+        options: Array.isArray(field.options) ? field.options : [],
       })),
       builtIn: false,
     },
