@@ -3,6 +3,7 @@ import { type IssueContext, type IssueInput, issueWorkOrderOrTender } from '@/do
 import { companyByEmail } from '@/domain/orders/issue-partner'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
+import { failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 import { testOutbox } from '@/tests/outbox'
 import { scopeItem, scopeTrade } from '@/tests/scope'
@@ -144,6 +145,14 @@ describe('an order', () => {
       error: expect.stringMatching(/^The email went, but the purchase order/),
     })
     expect(await rowsOf('work_orders')).toMatchObject([{ status: 'cancelled' }])
+  })
+
+  test('that was issued is told so, though its cost could not follow, and the company joins the team', async () => {
+    const db = await failingClient(firm, 'GET work_order_lines')
+    const { results } = await issueOrder({}, { db })
+    expect(results[0]?.error).toMatch(/^The email went and the purchase order is issued, but its cost/)
+    expect(await rowsOf('work_orders')).toMatchObject([{ status: 'issued' }])
+    expect((await firm.admin.from('subcontractor_engagements').select('id')).data).toHaveLength(1)
   })
 
   test('that can not be recorded ends with its error before anything is sent', async () => {

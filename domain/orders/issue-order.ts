@@ -96,7 +96,7 @@ export interface RecipientResult {
   email: string
   /** Sent, or held. */
   ok: boolean
-  /** Why not; or, of an order that was sent, why it isn't issued. */
+  /** Why not; or, of an order that was sent, what failed when it was issued. */
   error?: string
   duplicate?: TenderDuplicate
   held?: true

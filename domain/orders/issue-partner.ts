@@ -2,6 +2,7 @@ import { findOrCreateCompany } from '@/domain/finance/companies'
 import { ensureRole } from '@/domain/finance/company-contacts'
 import { inAnyCase } from '@/domain/portals/client-access'
 import type { Database } from '@/domain/shared/context'
+import { DAY_MS } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { primaryRecipient } from '@/domain/shared/recipients'
@@ -46,7 +47,7 @@ interface KnownCompany {
   name: string | null
 }
 
-const INVITE_MILLISECONDS = 30 * 86_400_000
+const INVITE_MILLISECONDS = 30 * DAY_MS
 
 const isSameAddress = (stored: string | null, email: string): boolean => stored?.toLowerCase() === email.toLowerCase()
 

@@ -148,6 +148,11 @@ describe('an order', () => {
     expect(await now()).toMatchObject({ order: 'accepted' })
   })
 
+  test('that was cancelled keeps no tender from being sent again', async () => {
+    const { order } = await addOrder({ status: 'cancelled' })
+    expect(await resend(await addSend({ work_order_id: order.id }))).toMatchObject({ ok: true })
+  })
+
   test('that may not be issued is not delivered', async () => {
     const cancelled = await addOrder({ status: 'cancelled' })
     await expect(resend(cancelled.send)).rejects.toThrow(

@@ -35,7 +35,7 @@ export interface ResentSend {
   email: string
   /** The e-mail has gone. */
   ok: boolean
-  /** Why it hasn't; or, of an e-mail that has gone, why its order isn't issued. */
+  /** Why it hasn't; or, of an e-mail that has gone, what failed when its order was issued. */
   error?: string
   work_order_id: string | null
   work_order_send_id: string
@@ -68,7 +68,7 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
     loadOrder(context, send.work_order_id),
   ])
   if (!project) throw new Error('Project not found in your organisation.')
-  if (order?.status === 'cancelled') throw settled('cancelled')
+  if (!isTender && order?.status === 'cancelled') throw settled('cancelled')
   // The e-mail will commit its value, so it is asked for the same as any order that is issued.
   const isDraft = !isTender && order?.status === 'draft'
   if (isDraft) {

@@ -43,7 +43,8 @@ export async function afterWorkOrderStatusChange(
     return { engaged: await ensureWorkOrderEngagement(context.svc ?? context.db, context.orgId, order) }
   }
   if (order.status === 'completed' && order.programme_task_id) {
-    return (await completeTask(context, order, order.programme_task_id)) ? { task_completed: true } : {}
+    const completed = await completeTask(context, order, order.programme_task_id).catch(() => false)
+    return completed ? { task_completed: true } : {}
   }
   return {}
 }
@@ -91,8 +92,9 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
     .select('id')
     .single()
   if (error) throw error
-  // Of two orders that are issued to a company at once, one engages it.
-  if ((await firstEngagementId(db, project_id, companyId)) === data.id) return true
+  // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.
+  const first = await firstEngagementId(db, project_id, companyId).catch(() => data.id)
+  if (first === data.id) return true
   const taken = await db.from('subcontractor_engagements').delete().eq('id', data.id)
   if (taken.error) throw taken.error
   return false
@@ -159,8 +161,8 @@ export async function issueDatesFromProgrammeTask<
 // An order that was delivered -----------------------------------------------------------------------------------------
 
 /**
- * Once its e-mail has gone, an order is issued and counts as committed cost. Gives why not, as a sentence, and null when
- * all is well: also when somebody else has issued it meanwhile.
+ * Once its e-mail has gone, an order is issued and counts as committed cost. Gives what of it failed, as a sentence, and
+ * null when all is well: also when somebody else has issued it meanwhile.
  */
 export async function issueDeliveredOrder(
   context: WorkOrderContext & StatusEffectsContext,
@@ -172,7 +174,11 @@ export async function issueDeliveredOrder(
     await afterWorkOrderStatusChange(context, row, true)
     return null
   } catch (failure) {
-    const order = wasOrderWritten(failure) ? null : await loadWorkOrder(context, orderId).catch(() => null)
+    const order = await loadWorkOrder(context, orderId).catch(() => null)
+    if (wasOrderWritten(failure)) {
+      if (order) await afterWorkOrderStatusChange(context, order, true)
+      return `The email went and the purchase order is issued, but its cost could not be brought up to date: ${failureText(failure)}`
+    }
     if (isOneOf(COMMITTED_WO_STATUSES, order?.status)) return null
     return `The email went, but the purchase order could not be issued: ${failureText(failure)}`
   }
