@@ -3,6 +3,7 @@ import type { PlanPoint } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { Q, r1, r2 } from '@/domain/frame/member-capacity'
 import { WIND_SPEEDS } from '@/domain/frame/wind-classes'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * The weathers in which a house frame can be looked at, each as the loads that it puts on roof, ceilings, floors and
@@ -301,7 +302,8 @@ export function loading(
   const angle = (settings.dirDeg * Math.PI) / 180
   const scenario = (SCENARIOS.get(input.scenario ?? '') ?? gravity)({
     ...{ design, loads, input, settings, roofDead },
-    dir: [Math.cos(angle), Math.sin(angle)],
+    // Exact at right angles: a trace of wind along the other axis would rack a storey that nothing braces there.
+    dir: [roundTo(Math.cos(angle), 12), roundTo(Math.sin(angle), 12)],
     roofNet: Math.max(0, roofDead - loads.ceilingG),
   })
   loadLines.push(
