@@ -119,6 +119,21 @@ test('what stands at a point, also on the storey above', () => {
   ])
 })
 
+test('a post carries the posts that stand on it', () => {
+  const house = timberHouse()
+  const [ground] = house.foundationInputs.posts
+  if (!ground) throw new Error('The house has no post')
+  house.foundationInputs.posts.push({ ...ground, id: 'p2', label: 'L1.Post p2', level: 1, kN: 3 })
+  house.foundationInputs.transfers = [{ key: '0/post:p1', at: ground.at, kN: 3, label: 'L1.Post p2 on post:p1' }]
+  expect(foundationLoads(house).points).toMatchObject([
+    {
+      id: 'post:p1',
+      down: 5.4,
+      note: "G + Q from the beams on it (the frame's figure), with 3 kN from the storeys above",
+    },
+  ])
+})
+
 test('hold-downs and anchors pull where they stand, those of the upper storey on the wall below', () => {
   const house = timberHouse()
   const { anchors, holdDowns } = foundationLoads(house)

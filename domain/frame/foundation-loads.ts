@@ -1,5 +1,5 @@
 import type { DesignLoads } from '@/domain/frame/design-loads'
-import { frameKey } from '@/domain/frame/frame-key'
+import { frameKey, postAsWall } from '@/domain/frame/frame-key'
 import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
 import type { BracingElement, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { WALL_G_KPA } from '@/domain/frame/wall-weight'
@@ -182,18 +182,24 @@ const panelUnder = (point: PlanPoint, panels: readonly FramePanel[]): FramePanel
     return along >= -PAST_END && along <= length + PAST_END && Math.abs(dot(from, faceA)) <= depth / 2 + BESIDE
   }) ?? null
 
+/** With what the posts and beams of upper storeys bring down on it. */
 function postPoints({ design, level }: Ground): FootingPoint[] {
-  return design.foundationInputs.posts
+  const { posts, transfers = [] } = design.foundationInputs
+  return posts
     .filter((post) => post.level === level && post.role !== 'support')
-    .map(({ id, label, at, kN }) => ({
-      id: `post:${id}`,
-      kind: 'post',
-      label,
-      at,
-      down: kN,
-      up: 0,
-      note: "G + Q from the beams on it (the frame's figure)",
-    }))
+    .map(({ id, label, at, kN }) => {
+      const key = frameKey(level, postAsWall(id))
+      const above = tenth(sum(transfers.filter((transfer) => transfer.key === key).map((transfer) => transfer.kN)))
+      return {
+        id: `post:${id}`,
+        kind: 'post',
+        label,
+        at,
+        down: above > 0 ? tenth(kN + above) : kN,
+        up: 0,
+        note: `G + Q from the beams on it (the frame's figure)${above > 0 ? `, with ${above} kN from the storeys above` : ''}`,
+      }
+    })
 }
 
 /** A girder of an upper storey bears on its stud pack, and that on the ground wall under it. */
@@ -227,8 +233,10 @@ function girderPoints({ design, level, panels }: Ground): FootingPoint[] {
 }
 
 function transferPoints({ design, level }: Ground): FootingPoint[] {
-  return (design.foundationInputs.transfers ?? [])
-    .filter(({ key }) => splitKey(key).level === level)
+  const { posts, transfers = [] } = design.foundationInputs
+  const onPosts = new Set(posts.map(({ id }) => frameKey(level, postAsWall(id))))
+  return transfers
+    .filter(({ key }) => splitKey(key).level === level && !onPosts.has(key))
     .map(({ key, at, kN, label }) => ({
       id: `transfer:${key}:${at.join(',')}`,
       kind: 'transfer',

@@ -8,7 +8,7 @@ import {
   STEEL_E,
   STEEL_G,
 } from '@/domain/frame/lgs-section'
-import { roundTo } from '@/domain/shared/rounding'
+import { fixed } from '@/domain/shared/rounding'
 
 /** What a lipped channel carries as a member: along its length, in bending, and both together. N, mm and MPa. */
 
@@ -87,7 +87,7 @@ export function lgsMemberCapacity(section: LgsSection, grade: string, { ex, ey, 
     basis: isDistortedColumn || isDistortedBeam ? 'derived' : 'calc',
     notes: [
       ...(note ? [note] : []),
-      `distortional buckling assessed by a derived method (fod ${Math.round(compression.fod)} MPa compression / ${Math.round(bending.fod)} MPa bending at half-wave ${waves} mm; φNd ${roundTo(compression.design / 1000, 1).toFixed(1)} kN, φMd ${roundTo(bending.design / 1e6, 2).toFixed(2)} kNm; AS/NZS 4600:2018 cl 7.2.1.4 / 7.2.2.4 form — the engineer confirms)`,
+      `distortional buckling assessed by a derived method (fod ${Math.round(compression.fod)} MPa compression / ${Math.round(bending.fod)} MPa bending at half-wave ${waves} mm; φNd ${fixed(compression.design / 1000, 1)} kN, φMd ${fixed(bending.design / 1e6, 2)} kNm; AS/NZS 4600:2018 cl 7.2.1.4 / 7.2.2.4 form — the engineer confirms)`,
       'web crippling checked at the bearings (connection schedule), not in this member check',
     ],
   }

@@ -61,6 +61,58 @@ test('a steel stud', () => {
   )
 })
 
+/** By a second person, step by step from the rules. */
+test('a whole check of a beam in the tropics, with a live and a permanent point load', () => {
+  const check = runCheck(
+    {
+      id: 'beam:0/b1',
+      application: 'beam',
+      subject: 'Beam b1',
+      section: known('lvl-240x45'),
+      span: 3600,
+      load: { g: 0.9, q: 1.1, P: 1.8, Pg: 3, a: 900 },
+    },
+    [],
+    { ...DEFAULT_LIMITS, k6: 0.9 },
+  )
+  // With its own weight 0.96145 kN/m. M of the point load 2.025 kNm, of all that stays 3.58255 kNm.
+  // Strength: 4.836 / 7.446, 6.972 / 10.451 and 6.729 / 12.280 kNm.
+  // Sag: 3.0728 mm of the line, 2.9777 mm of the point load, twice both 12.101 mm; with the live loads 18.1735 mm.
+  expect(check.ratio).toBeCloseTo(18.173511 / 14.4, 7)
+  expect(check).toMatchObject({ status: 'fail', basis: 'calc', section: 'lvl-240x45', span: 3600 })
+  expect(check.detail).toBe(
+    "Indicative — bending 67% (1.2G+1.5Q: M* 6.97 kNm vs φk1k6f'bZ 10.45 kNm; φ 0.8, k1 0.8, k6 0.9, f'b 42 MPa); " +
+      'deflection 126% (long-term 12.1 of 12.0 mm, total 18.2 of 14.4 mm, E 13200 MPa); ' +
+      'permanent point load 3.00 kN at 900 of 3600',
+  )
+})
+
+test('a whole check of timber studs, and of steel ones whose axial force makes the moment grow', () => {
+  const request = { id: 'stud:0/w1', subject: 'Studs — w1', spacing: 600, length: 2400 }
+  const wind = { pU: 0.864, pS: 0.365 }
+  const timber = checkStud({
+    ...request,
+    section: known('mgp10-90x35'),
+    lay: 1350,
+    load: { ...wind, gLine: 4, qLine: 3 },
+  })
+  // ρc 0.957695, slenderness 25.5385 and 36.9397, k12 0.306646 and 0.14657. Wind 0.7706 and 0.7879, gravity 1.0491.
+  expect(timber).toMatchObject({ status: 'fail', basis: 'calc', ratio: expect.closeTo(1.0491252, 7) })
+  expect(timber.detail).toBe(
+    'Indicative — wind + axial 79% (M* 0.37 kNm vs φMx 0.64; N* 2.9 kN vs φNcx 13.9 / φNcy 6.6; k12 0.31 / 0.15, ρc 0.96); ' +
+      'gravity 105% (N* 5.6 kN, 1.2G+1.5Q); wind deflection 28% (4.4 of 16.0 mm at 0.365 kPa serviceability); ' +
+      '2400 stud at 600 crs, MGP10 90×35',
+  )
+
+  const section = { ...known('lgs-c89-075'), Ix: 186299.07, profile: { web: 89, flange: 41, lip: 12, bmt: 0.75 } }
+  const steel = checkStud({ ...request, section, lay: 800, load: { ...wind, gLine: 6, qLine: 4 } })
+  // N* 4.32 of φNc 18.6325 kN, a share of 0.2319; the moment of 0.373248 grows by 1 / 0.932335, of φMb 1.185356 kNm
+  expect(steel).toMatchObject({ status: 'pass', basis: 'derived', ratio: expect.closeTo(0.5695888, 7) })
+  expect(steel.detail).toContain(
+    'wind + axial 57% (M* 0.37 kNm vs φMb 1.19 distortional; N* 4.3 kN vs φNc 18.6, flexural-torsional over 800 between noggin rows; AS/NZS 4600 cl 3.5.1; basis derived — a distortional mode governs); gravity 43% (N* 7.9 kN',
+  )
+})
+
 test('bought-in steel is assessed for deflection alone, and says so', () => {
   const post = known('shs-89x89-35')
   const beam = checkBeam(post, 2000, { g: 1, q: 1, Pg: 1, a: 2000 })

@@ -1,4 +1,4 @@
-import { roundTo } from '@/domain/shared/rounding'
+import { fixed, roundTo } from '@/domain/shared/rounding'
 
 /** The wind's push that bracing walls resist, on the outline of one storey and what stands on it. */
 
@@ -56,7 +56,7 @@ function coefficientOf({ face, widthMm, pitchDeg, lowerStorey }: RackingRequest)
   }
   const width = widthMm / 1000
   const coefficient = longSideCoefficient(width, pitchDeg)
-  const widthText = `W ${roundTo(width, 1).toFixed(1)} m`
+  const widthText = `W ${fixed(width, 1)} m`
   return lowerStorey
     ? [Math.max(LOWER_STOREY, coefficient), `AS 1684.2 Table 8.3 form (lower storey), ${widthText}`]
     : [coefficient, `AS 1684.2 Table 8.2 form, ${widthText}, ${Math.round(pitchDeg)}°`]

@@ -71,6 +71,27 @@ describe('a drawn beam', () => {
   })
 })
 
+test('posts above each other bring their loads down to the lowest', () => {
+  const plans = [0, 1, 2].map((index) => {
+    const plan = house(
+      [{ id: 'V', a: [1000, -2000], b: [7000, -2000], role: 'verandah' }],
+      [1000, 7000].map((x) => ({ id: `P${x}`, p: [x, -2000], role: 'verandah' })),
+    )
+    return { ...plan, level: { ...plan.level, storey: index } }
+  })
+  const pass = startPass(plans, { material: 'timber' }, new Map(), null)
+  storeyStage(pass)
+  pass.rlw.set('1/beam:V', 2000)
+  pass.rlw.set('2/beam:V', 2000)
+  beamAndPostStage(pass)
+  // 0.8 and 0.54 kN/m over 3 m: 12 m² of roof are walked on at 0.27 kPa
+  const onFirst = pass.transfers.filter(({ key }) => key === '0/post:P1000')
+  expect(onFirst.map(({ kN, label }) => [kN, label])).toEqual([
+    [4, 'L1.Post P1000 on post:P1000'],
+    [4, 'L2.Post P1000 on post:P1000'],
+  ])
+})
+
 test('each wall carries its half of the trusses, with the eaves', () => {
   const { checks } = designHouseFrame(house([]), { material: 'timber' })
   expect(checks.find(({ id }) => id === 'stud:0/N')?.subject).toMatch(

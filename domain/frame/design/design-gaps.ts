@@ -38,7 +38,7 @@ const BARE_BEARERS =
 const BEAMS_ON_BEAMS =
   'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them'
 const STRAY_LOADS =
-  'Loads of beams and posts on upper storeys end where no wall stands under them, so the loads on the footings lack them — the engineer follows them down'
+  'Loads of beams and posts on upper storeys end where no wall or post stands under them, so the loads on the footings lack them — the engineer follows them down'
 const ON_FOOTINGS = [ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
 
 /** What the footings' engineer must know of them. */
@@ -116,12 +116,12 @@ function beamsUnderBeams({ storeys, beams }: DesignPass): string[] {
   })
 }
 
-/** What stands on an upper storey without a wall under it. The footings are designed for what reaches the lowest. */
+/** What stands on an upper storey without a wall or post under it. The footings are designed for what reaches the lowest. */
 function strayLoads({ storeys, postLoads, transfers }: DesignPass): string[] {
   const below = new Map(storeys.map(({ index }, at) => [index, storeys[at - 1]?.index]))
   const taken = new Set(transfers.map(({ key, at }) => `${key.slice(0, key.indexOf('/'))}:${at}`))
   const loads = [
-    ...postLoads.map(({ level, at, label }) => ({ level, at, label })),
+    ...postLoads.filter(({ kN }) => kN > 0).map(({ level, at, label }) => ({ level, at, label })),
     ...transfers.map(({ key, at, label }) => ({ level: Number(key.slice(0, key.indexOf('/'))), at, label })),
   ]
   const isStray = ({ level, at }: (typeof loads)[number]) => {
