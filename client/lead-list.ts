@@ -96,6 +96,23 @@ export async function listLeads(): Promise<LeadView[]> {
   return leads
 }
 
+export type OpenLead = Pick<LeadView, 'title' | 'stage' | 'follow_up_date' | 'contract_value_estimate'>
+
+/** What Today tells of the open ones, in the same order. */
+export async function openLeads(): Promise<OpenLead[]> {
+  const { data, error } = await pageAll((first, last) =>
+    supabase
+      .from('leads')
+      .select('title, stage, follow_up_date, contract_value_estimate')
+      .in('stage', OPEN_STAGES)
+      .order('updated_at', { ascending: false })
+      .order('id', { ascending: true })
+      .range(first, last),
+  )
+  if (error) throw new Error(error.message)
+  return data.map((lead) => ({ ...lead, contract_value_estimate: numberOrNull(lead.contract_value_estimate) }))
+}
+
 const FIRST_ROWS = 30
 
 /** The first open ones of the same list, which are there long before 20,000 are. */

@@ -206,15 +206,19 @@ function Drawer({ chat: { talk } }: { chat: Chat }) {
     motion.start(({ finished }) => {
       if (finished && !isOpen) setIsDrawn(false)
     })
-    const leaveButton = onBackButton(() => {
-      if (isOpen) close()
-      return isOpen
-    })
-    return () => {
-      motion.stop()
-      leaveButton()
-    }
-  }, [isOpen, slide, close])
+    return () => motion.stop()
+  }, [isOpen, slide])
+
+  // Another screen that lies over the chat has the back button for itself.
+  useFocusEffect(
+    useCallback(() => {
+      if (!isOpen) return
+      return onBackButton(() => {
+        close()
+        return true
+      })
+    }, [isOpen, close]),
+  )
 
   if (!isDrawn) return null
   return (

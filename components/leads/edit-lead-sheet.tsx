@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
-import { Field, FilterPills, Notice, Rule } from '@/components/ui'
+import { Field, FilterPills, Rule } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import type { MoneyEntry } from '@/domain/crm/crm-options'
 import type { FieldValues } from '@/domain/crm/custom-field-values'
@@ -131,6 +131,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       title="Edit details"
       subtitle="Only what you change is saved."
       onClose={onClose}
+      fault={errors.join(' ')}
       footer={<SheetButton variant="accent" label="Save" loading={isSaving} onPress={save} />}
     >
       <MoneyField
@@ -219,7 +220,6 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
           moneyEntry={entry}
         />
       ))}
-      {errors.length > 0 && <Notice tone="red">{errors.join(' ')}</Notice>}
     </Sheet>
   )
 }

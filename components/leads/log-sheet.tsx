@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Text, type TextInput } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { useForm } from '@/components/projects/use-kept'
-import { Field, FilterPills, Notice } from '@/components/ui'
+import { Field, FilterPills } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import { activityPayload, LOG_KINDS, type LogKind } from '@/domain/crm/lead-payloads'
 import type { LeadView } from '@/domain/crm/lead-view'
@@ -54,6 +54,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
       title="Log it"
       subtitle={`On ${lead.title}'s timeline, for the whole team.`}
       onClose={onClose}
+      fault={error}
       footer={
         <SheetButton
           variant="accent"
@@ -75,7 +76,6 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
         value={text}
         onChangeText={(typed) => form.change({ text: typed })}
       />
-      {error && <Notice tone="red">{error}</Notice>}
     </Sheet>
   )
 }

@@ -81,7 +81,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
   const wonValue = useWonValue(lead, pipeline)
   const paper = useWinPaper(lead, pipeline, setError)
   const saveIdOf = useSaveIds()
-  const fault = error && <Notice tone="red">{error}</Notice>
 
   const move = async (to: PipelineStage, extras: MoveExtras = {}, skipping: object = {}) => {
     const body = movePayload(lead, to, extras)
@@ -126,8 +125,13 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
     const rows = sheetStages(pipeline, lead)
     const where = 'Tap where the lead is now.'
     return (
-      <Sheet visible title="Move stage" subtitle={pipeline ? `${pipeline.name}. ${where}` : where} onClose={onClose}>
-        {fault}
+      <Sheet
+        visible
+        title="Move stage"
+        subtitle={pipeline ? `${pipeline.name}. ${where}` : where}
+        onClose={onClose}
+        fault={error}
+      >
         {rows.length === 0 && <Text style={type.body}>This lead's pipeline has no stages to move to.</Text>}
         <StageRows rows={rows} disabled={isMoving} onPress={choose} />
         {isMoving && <Text style={type.caption}>Moving…</Text>}
@@ -141,6 +145,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
         title={`Mark ${lead.title} lost`}
         subtitle="Why it was lost goes to Win & loss. Its open follow-ups close."
         onClose={onClose}
+        fault={error}
         footer={
           <>
             <SheetButton variant="secondary" label="Back" disabled={isMoving} onPress={back} />
@@ -166,7 +171,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
           value={notes}
           onChangeText={setNotes}
         />
-        {fault}
       </Sheet>
     )
   }
@@ -177,6 +181,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
       title={`Mark ${lead.title} won`}
       subtitle={winSubtitle(paper)}
       onClose={onClose}
+      fault={paper.followUp ? null : error}
       footer={
         paper.followUp ? (
           <SheetButton variant="secondary" label="Done" onPress={onClose} />
@@ -198,7 +203,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
         <>
           {paper.isAsked && <WinPaper paper={paper} hasJob={lead.project_id !== null} disabled={isBusy} />}
           {(paper.isAllowed || paper.isSkipping) && <WonValue {...wonValue} />}
-          {fault}
         </>
       )}
     </Sheet>

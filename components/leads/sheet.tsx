@@ -14,7 +14,7 @@ import {
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { onBackButton } from '@/client/platform/back-button'
-import { Button, IconButton } from '@/components/ui'
+import { Button, IconButton, Notice } from '@/components/ui'
 import type { ButtonProps } from '@/components/ui/controls'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useKeyboardInside } from '@/components/ui/use-keyboard-inside'
@@ -25,6 +25,8 @@ export interface SheetProps {
   subtitle?: string | null
   onClose: () => void
   children?: ReactNode
+  /** What went wrong. It stays in sight: with the footer, or else on top. */
+  fault?: string | null
   /** Stays in sight below what scrolls. */
   footer?: ReactNode
 }
@@ -44,13 +46,18 @@ export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'styl
 
 const SLIDE_MS = 220
 
-function OpenSheet({ title, subtitle, onClose, children, footer }: Omit<SheetProps, 'visible'>) {
+function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<SheetProps, 'visible'>) {
   const frame = useRef<View>(null)
   useKeyboardInside(frame, onClose)
   useBackButton(onClose)
   const shown = useSlide()
   const { height } = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
+  const notice = fault ? (
+    <ScrollView key={fault} style={styles.body} contentContainerStyle={styles.fault}>
+      <Notice tone="red">{fault}</Notice>
+    </ScrollView>
+  ) : null
   return (
     <View ref={frame} role="dialog" aria-modal aria-label={title} tabIndex={-1} style={styles.frame}>
       <Animated.View style={[styles.scrim, { opacity: shown }]} />
@@ -69,6 +76,7 @@ function OpenSheet({ title, subtitle, onClose, children, footer }: Omit<SheetPro
             </Text>
             <IconButton icon="close" label="Close" onPress={onClose} />
           </View>
+          {!footer && notice}
           {/* Another title is another step, which begins at its top. */}
           <ScrollView
             key={title}
@@ -79,6 +87,7 @@ function OpenSheet({ title, subtitle, onClose, children, footer }: Omit<SheetPro
             {subtitle ? <Text style={type.caption}>{subtitle}</Text> : null}
             {children}
           </ScrollView>
+          {footer && notice}
           {footer ? (
             <View style={[styles.footer, { paddingBottom: spacing.md + bottom }]}>{footer}</View>
           ) : (
@@ -157,6 +166,7 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   body: { flexGrow: 0, flexShrink: 1 },
   content: { gap: 14, paddingHorizontal: spacing.md, paddingBottom: spacing.md },
+  fault: { paddingHorizontal: spacing.md, paddingBottom: 12 },
   footer: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -49,6 +49,11 @@ function LeadDetail({ id }: { id?: string }) {
   const [sheet, setSheet] = useState<SheetName | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
 
+  const open = (name: SheetName) => {
+    // It would lie over the buttons of the sheet.
+    setToast(null)
+    setSheet(name)
+  }
   const finish = (told: Told) => {
     setSheet(null)
     setToast(told)
@@ -82,7 +87,7 @@ function LeadDetail({ id }: { id?: string }) {
         <Screen>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
-            {(shown) => <LeadPage {...shown} onOpen={setSheet} />}
+            {(shown) => <LeadPage {...shown} onOpen={open} />}
           </LoadedScroll>
         </Screen>
       </View>
