@@ -1,6 +1,6 @@
 import type { PlanPoint } from '@/domain/frame/frame-records'
 import type { BracingElement, HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { areaOf, caps, interact, type MemberCapacity, r1, r2, ts } from '@/domain/frame/member-capacity'
+import { areaOf, caps, clamp, interact, type MemberCapacity, r1, r2, ts } from '@/domain/frame/member-capacity'
 import type { LoadPaths, MemberLine } from '@/domain/frame/stress/frame-load-paths'
 import { type Move, panelOf } from '@/domain/frame/stress/racking'
 import { type PointLoad, secOf } from '@/domain/frame/stress/wall-loads'
@@ -59,7 +59,7 @@ export function pool(samples: readonly StressSample[]): Pick<MemberStress, 'u' |
   const u = new Array<number>(STRESS_SAMPLES).fill(-1)
   const s = new Array<number>(STRESS_SAMPLES).fill(-1)
   for (const sample of samples) {
-    const station = Math.max(0, Math.min(last, Math.round(sample.t * last)))
+    const station = clamp(Math.round(sample.t * last), 0, last)
     u[station] = Math.max(u[station] ?? -1, sample.u)
     s[station] = Math.max(s[station] ?? -1, sample.s)
   }
@@ -94,7 +94,7 @@ const evenStress = (util: number, sigma: number, worked: Worked): MemberStress =
 export function ssMoment(L: number, w: number, points: readonly PointLoad[], x: number): number {
   let moment = (w * x * (L - x)) / 2
   for (const point of points) {
-    const at = Math.max(0, Math.min(L, point.x))
+    const at = clamp(point.x, 0, L)
     moment += x <= at ? (point.P * (L - at) * x) / L : (point.P * at * (L - x)) / L
   }
   return moment
@@ -104,7 +104,7 @@ export function ssMoment(L: number, w: number, points: readonly PointLoad[], x: 
 export function ssDeflection(L: number, w: number, points: readonly PointLoad[], EI: number): number {
   let deflection = (5 * w * L ** 4) / (384 * EI)
   for (const { x, P } of points) {
-    const at = Math.max(0, Math.min(L, x))
+    const at = clamp(x, 0, L)
     const a = Math.min(at, L - at)
     deflection += (P * a * (3 * L ** 2 - 4 * a ** 2)) / (48 * EI)
   }
@@ -125,14 +125,16 @@ function inPlan([along, up]: TrussMemberResult['disp'][number], dir: PlanPoint, 
 }
 
 function trussStress({ trusses: { placements } }: HouseFrameDesign, paths: LoadPaths, records: StressRecords): void {
-  const pooled = new Map([...paths.trusses].map(([mark, { solution }]) => [mark, solution.members.map(({ samples }) => pool(samples))])) // biome-ignore format: one table
+  const stationsOf = new Map(
+    [...paths.trusses].map(([mark, { solution }]) => [mark, solution.members.map(({ samples }) => pool(samples))]),
+  )
   for (const { id, mark, dir, baseY } of placements) {
     const truss = paths.trusses.get(mark)
     if (!truss) continue
     const { type, solution } = truss
     const shift = paths.racking.sway(baseY)
     for (const [index, { N, M, disp, basis, note }] of solution.members.entries()) {
-      const stations = pooled.get(mark)?.[index] ?? pool([])
+      const stations = stationsOf.get(mark)?.[index] ?? pool([])
       const role = ROLE_NAMES[type.members[index]?.role ?? 'bottom-chord']
       const stress = stressOf(stations, {
         ...{ N: r2(N / 1000), M: r2(M / 1e6), axis: 0, basis },
