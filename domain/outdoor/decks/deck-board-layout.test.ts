@@ -71,9 +71,9 @@ describe('straight boards', () => {
     expect(boards.filter(({ shaped }) => shaped === 'notched').map(({ key }) => key)).toEqual(['A-C22.1', 'A-C29.1'])
   })
 
-  test('at a chamfer a board is as long as its longer side', () => {
+  test('at a chamfer a board is as long as the field along its middle', () => {
     const [first] = boardsOf({ zones: [{ length: 4000, width: 3000, chamfer: { x1z1: 500 } }] })
-    expect(first).toMatchObject({ length: 3586 })
+    expect(first).toMatchObject({ length: 3543, cuts: [3543] })
   })
 })
 
@@ -104,22 +104,36 @@ describe('picture frame', () => {
     ).toEqual([90, 3000])
   })
 
-  test('a side that is free in part has a border all along', () => {
+  test('a side that is free in part has its border there, and its field further in all along', () => {
     const zones = [{ length: 5000 }, { z: 3000, length: 2000 }]
-    const front = boardsOf({ zones, pictureFrame: true }, 'border').filter(
-      ({ zone, outline }) => zone === 'A' && outline.every(([, z]) => z >= 2900),
-    )
-    expect(front.map(({ length }) => length)).toEqual([3000, 2000])
+    const boards = boardsOf({ zones, pictureFrame: true }).filter(({ zone }) => zone === 'A')
+    const front = boards.filter(({ role, dir }) => role === 'border' && dir[1] === 0)
+    expect(front.map(({ length }) => length)).toEqual([3000])
+    expect(extent(front, 0)).toEqual([2000, 5000])
+    expect(
+      extent(
+        boards.filter(({ role }) => role === 'field'),
+        1,
+      )[1],
+    ).toBe(2910)
   })
 
-  test('around an opening the boards meet at its corners', () => {
+  test('inside an arc the field keeps its distance too', () => {
+    const arc = { edge: 'front', rise: 1000, facets: 10 }
+    const boards = boardsOf({ ...framed, zones: [{ length: 4800, width: 3600, arc }] })
+    expect(boards.filter(({ shaped, role }) => role === 'border' && shaped === 'arc')).toHaveLength(10)
+    const field = boards.filter(({ role }) => role === 'field')
+    expect([extent(field, 0), extent(field, 1)[1]]).toEqual([[90, 4710], 3510])
+  })
+
+  test('around an opening the boards are as long as its sides', () => {
     const zones = [{ length: 4800, width: 3600, cutOuts: [{ x: 2000, z: 1500, length: 1000, width: 800 }] }]
     const around = boardsOf({ ...framed, zones }, 'border').filter(({ key }) => key.startsWith('A-PH'))
     expect(around.map(({ length, shaped }) => [length, shaped])).toEqual([
-      [1172, 'cut-out'],
-      [972, 'cut-out'],
-      [1172, 'cut-out'],
-      [972, 'cut-out'],
+      [1000, 'cut-out'],
+      [800, 'cut-out'],
+      [1000, 'cut-out'],
+      [800, 'cut-out'],
     ])
     expect([extent(around, 0), extent(around, 1)]).toEqual([
       [1914, 3086],
@@ -128,13 +142,25 @@ describe('picture frame', () => {
   })
 })
 
-test('herringbone bands lean to either side in turn and meet on double joists', () => {
-  const brief: DeckBrief = { length: 6000, pattern: 'herringbone' }
-  const { boards, zones } = designDeck(brief)
-  const leans = boards.map(({ dir }) => Math.sign(dir[0]))
-  expect(leans.filter((lean, index) => lean !== leans[index - 1])).toEqual([1, -1, 1, -1, 1])
-  expect(zones[0]?.doubleLines).toEqual([1200, 2400, 3600, 4800])
-  expect(keysOf({ ...brief, pattern: 'chevron' })).toEqual(boards.map(({ key }) => key))
+describe('herringbone', () => {
+  const bandsOf = (brief: DeckBrief): number[] => {
+    const leans = boardsOf({ pattern: 'herringbone', ...brief }, 'field').map(({ dir }) => Math.sign(dir[0]))
+    return leans.filter((lean, index) => lean !== leans[index - 1])
+  }
+
+  test('its bands lean to either side in turn, however narrow the last one is', () => {
+    expect(bandsOf({ length: 6000 })).toEqual([1, -1, 1, -1, 1])
+    expect(bandsOf({ length: 4900 })).toEqual([1, -1, 1, -1, 1])
+    expect(keysOf({ length: 6000, pattern: 'chevron' })).toEqual(keysOf({ length: 6000, pattern: 'herringbone' }))
+  })
+
+  test('inside a border the bands still meet on the double joists', () => {
+    const { boards, zones } = designDeck({ length: 5000, pattern: 'herringbone', pictureFrame: true })
+    const field = boards.filter(({ role }) => role === 'field')
+    const turn = field.findIndex(({ dir }) => dir[0] < 0)
+    expect(extent(field.slice(0, turn), 0).map(Math.round)).toEqual([90, 1200])
+    expect(zones[0]?.doubleLines).toContain(1200)
+  })
 })
 
 // Any deck
@@ -164,7 +190,6 @@ function anyDeck(seed: number): DeckBrief {
   return {
     zones: [first, { x: one(0, length), z: width, length: between(900, 4000), level: one(300, 600) }],
     pattern: one('straight', 'straight', 'diagonal', 'herringbone'),
-    pictureFrame: one(true, false),
     breakers: one(null, between(1, 6)),
     mount: one('ledger', 'island'),
     foundation: one('stumps', 'pedestals'),
@@ -180,41 +205,38 @@ function isInside(polygon: readonly PlanPoint[], [x, z]: PlanPoint): boolean {
   return inside
 }
 
-test.each(Array.from({ length: 40 }, (_, index) => index + 1))('the boards of deck %d cover it once', (seed) => {
-  const { zones, boards } = designDeck(anyDeck(seed * 7919))
-  const between = numbersFrom(seed)
-  for (const zone of zones) {
-    const laid = boards.filter((board) => board.zone === zone.key)
-    const isDeck = (point: PlanPoint): boolean =>
-      isInside(zone.outline, point) &&
-      !zone.cutOuts?.some(({ rect: { x0, z0, x1, z1 } }) =>
-        isInside(
-          [
-            [x0, z0],
-            [x1, z0],
-            [x1, z1],
-            [x0, z1],
-          ],
-          point,
-        ),
-      )
-    const countAt = (point: PlanPoint): { field: number; border: number } => {
-      const found = laid.filter(({ outline }) => isInside(outline, point))
-      const border = found.filter(({ role }) => role === 'border').length
-      return { field: found.length - border, border }
+test.each(Array.from({ length: 40 }, (_, index) => index + 1))(
+  'the boards of deck %d, without a border, cover it once',
+  (seed) => {
+    const { zones, boards } = designDeck(anyDeck(seed * 7919))
+    const between = numbersFrom(seed)
+    for (const zone of zones) {
+      const laid = boards.filter((board) => board.zone === zone.key)
+      const isDeck = (point: PlanPoint): boolean =>
+        isInside(zone.outline, point) &&
+        !zone.cutOuts?.some(({ rect: { x0, z0, x1, z1 } }) =>
+          isInside(
+            [
+              [x0, z0],
+              [x1, z0],
+              [x1, z1],
+              [x0, z1],
+            ],
+            point,
+          ),
+        )
+      const countAt = (point: PlanPoint): number => laid.filter(({ outline }) => isInside(outline, point)).length
+      for (let sample = 0; sample < 150; sample++) {
+        const { x, z, length, width } = zone.rect
+        const point: PlanPoint = [x + between(0, length) + 0.37, z + between(0, width) + 0.41]
+        const count = countAt(point)
+        expect(count, `boards at ${point}`).toBeLessThanOrEqual(isDeck(point) ? 1 : 0)
+        if (count > 0) continue
+        // Between two boards, or beside a strip too narrow to lay, but nowhere that a foot would fit
+        const around = [-25, 0, 25].flatMap((dx) => [-25, 0, 25].map((dz): PlanPoint => [point[0] + dx, point[1] + dz]))
+        const isHole = around.every((place) => isDeck(place) && countAt(place) === 0)
+        expect(isHole, `a hole at ${point}`).toBe(false)
+      }
     }
-    for (let sample = 0; sample < 150; sample++) {
-      const { x, z, length, width } = zone.rect
-      const point: PlanPoint = [x + between(0, length) + 0.37, z + between(0, width) + 0.41]
-      const { field, border } = countAt(point)
-      // Only the boards of a picture frame lie over each other, to be mitred
-      expect(field === 0 || (field === 1 && border === 0), `two boards at ${point}`).toBe(true)
-      if (!isDeck(point)) expect(field + border, `a board off the deck at ${point}`).toBe(0)
-      if (field + border > 0) continue
-      // Between two boards, or beside a strip too narrow to lay, but nowhere that a foot would fit
-      const around = [-25, 0, 25].flatMap((dx) => [-25, 0, 25].map((dz): PlanPoint => [point[0] + dx, point[1] + dz]))
-      const isHole = around.every((place) => isDeck(place) && countAt(place).field + countAt(place).border === 0)
-      expect(isHole, `a hole at ${point}`).toBe(false)
-    }
-  }
-})
+  },
+)

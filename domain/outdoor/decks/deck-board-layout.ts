@@ -1,10 +1,11 @@
 import { subtractRects } from '@/domain/joinery/model/subtract-rects'
+import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { clipLine, clipToConvex, polygonArea, stripLength, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
+import { clipLine, clipToConvex, polygonArea, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
 import {
   type Decking,
   exact,
-  isPiece,
+  LEAST_PIECE,
   layBoard,
   lessHoles,
   openingsOf,
@@ -14,7 +15,7 @@ import {
 } from '@/domain/outdoor/decks/deck-laid-boards'
 import { layHoleBorders, layPictureFrame, withBorder } from '@/domain/outdoor/decks/deck-picture-frame'
 import type { Box, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
-import { bandJoints, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
+import { stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 
 /**
@@ -22,7 +23,7 @@ import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
  * is longer than any board, breaker boards across it part the courses into segments. The other patterns are strips at
  * 45°, in one band or in several that lean to either side in turn.
  *
- * A board is as long as its longest side: at an arc or a chamfer it is cut from there.
+ * At an arc or a chamfer a straight board is as long as the field is along the board's middle.
  */
 
 /** What is boarded inside the borders. */
@@ -58,18 +59,15 @@ function breakerPlaces(field: Field): number[] {
   })
 }
 
-/** False for one that would lie outside the field. */
-function layBreaker(field: Field, place: number): boolean {
+function layBreaker(field: Field, place: number): void {
   const { draft, zone, axes, outline, openings, u } = field
   const { jdir, toXZ } = axes
-  const centre = place + draft.pitch / 2
-  if (!clipLine(outline, toXZ((u[0] + u[1]) / 2, centre), jdir)) return false
-  const strip = clipToConvex(stripPolygon(toXZ(u[0], centre), toXZ(u[1], centre), draft.board.width), outline)
+  const chord = clipLine(outline, toXZ((u[0] + u[1]) / 2, place + draft.pitch / 2), jdir)
+  const strip = chord ? clipToConvex(stripPolygon(...chord, draft.board.width), outline) : []
   for (const piece of strip.length > 0 ? lessHoles(field, strip, openings) : []) {
     const shaped = zone.cutOuts && shapeOf(field, piece.outline, piece.isCut)
     layBoard(field, { kind: 'BK', role: 'breaker', outline: piece.outline, dir: jdir, shaped })
   }
-  return true
 }
 
 /** Lays the breakers and gives the segments between them. */
@@ -83,7 +81,7 @@ function layBreakers(field: Field): [number, number][] {
     zone.doubleLines.push(place + zone.joistSection.b + 2)
     // On a short run two may come to one joist, or to both of a pair: there is room for one board
     if (segments.length > 0 && place < start) continue
-    if (!layBreaker(field, place)) continue
+    layBreaker(field, place)
     segments.push([start, place])
     start = place + draft.pitch
   }
@@ -118,11 +116,15 @@ function coursesOf({ draft, u }: Field): Course[] {
   return courses
 }
 
-/** What the openings leave of a straight board. Null when none touches it. */
-function cutCourse({ axes, openings }: Field, board: PlanPoint[], { centre, width }: Course): PlanPoint[][] | null {
+/** What the openings leave of a straight board that runs from start to end. Null when none touches it. */
+function cutCourse(
+  { axes, openings }: Field,
+  board: PlanPoint[],
+  { centre, width }: Course,
+  [start, end]: readonly [number, number],
+): PlanPoint[][] | null {
   const { toXZ, uOf, vOf } = axes
   const low = centre - width / 2
-  const [start, end] = reach(board.map(vOf))
   const cuts = openings
     .map(({ x0, z0, x1, z1 }) => ({ near: [x0, z0] as PlanPoint, far: [x1, z1] as PlanPoint }))
     .map(({ near, far }) => ({
@@ -142,19 +144,28 @@ function cutCourse({ axes, openings }: Field, board: PlanPoint[], { centre, widt
 }
 
 function layCourse(field: Field, course: Course, segments: readonly [number, number][]): void {
-  const { axes, outline } = field
-  const { bdir, toXZ } = axes
+  const { draft, axes, outline } = field
+  const { bdir, toXZ, vOf } = axes
+  const { centre, width, index } = course
   for (const [number, [from, to]] of segments.entries()) {
-    if (to - from < LEAST_BOARD) continue
-    const board = clipToConvex(stripPolygon(toXZ(course.centre, from), toXZ(course.centre, to), course.width), outline)
-    if (!isPiece(field, board) || stripLength(board, bdir) < LEAST_BOARD) continue
-    const place = `${course.index + 1}.${number + 1}`
-    const kept = { kind: 'C', role: 'field', dir: bdir, width: Math.round(course.width), index: course.index } as const
-    const pieces = cutCourse(field, board, course)
-    if (!pieces) layBoard(field, { ...kept, place, outline: board, shaped: shapeOf(field, board, false) })
-    for (const [index, piece] of (pieces ?? []).entries()) {
-      if (!isPiece(field, piece)) continue
-      const key = `${place}${stretchLetter(index)}`
+    const chord = clipLine(outline, toXZ(centre, (from + to) / 2), bdir)
+    if (!chord) continue
+    const [low, high] = reach(chord.map(vOf))
+    const [start, end] = [Math.max(low, from), Math.min(high, to)]
+    if (end - start < LEAST_BOARD) continue
+    const board = clipToConvex(stripPolygon(toXZ(centre, start), toXZ(centre, end), width), outline)
+    if (board.length === 0) continue
+
+    const place = `${index + 1}.${number + 1}`
+    const kept = { kind: 'C', role: 'field', dir: bdir, width: Math.round(width), index } as const
+    const pieces = cutCourse(field, board, course, [start, end])
+    if (!pieces) {
+      layBoard(field, { ...kept, place, outline: board, length: end - start, shaped: shapeOf(field, board, false) })
+      continue
+    }
+    for (const [part, piece] of pieces.entries()) {
+      if (piece.length < 3 || polygonArea(piece) < draft.board.width * LEAST_PIECE) continue
+      const key = `${place}${stretchLetter(part)}`
       layBoard(field, { ...kept, place: key, outline: piece, shaped: shapeOf(field, piece, true) })
     }
   }
@@ -180,7 +191,7 @@ function layBand(field: Field, [from, to]: [number, number], lean: 1 | -1): void
     q[0] * offset + dir[0] * along,
     q[1] * offset + dir[1] * along,
   ]
-  for (let index = 0, offset = qMin + width / 2; offset < qMax + width / 2; index++, offset += draft.pitch) {
+  for (let index = 0, offset = qMin + width / 2; offset < qMax; index++, offset += draft.pitch) {
     const line = [pointAt(offset, start - PAST_BAND), pointAt(offset, end + PAST_BAND)] as const
     const strip = clipToConvex(stripPolygon(...line, width), band)
     if (strip.length < 3 || polygonArea(strip) < width * LEAST_STRIP) continue
@@ -191,14 +202,14 @@ function layBand(field: Field, [from, to]: [number, number], lean: 1 | -1): void
   }
 }
 
-/** The bands meet on the double joists, which are counted from the zone's edge. */
-function layBands(field: Field): void {
-  const [start, end] = field.v
-  const joints = bandJoints(field.draft.pattern, field.axes.W).filter((v) => v > start && v < end)
-  const ends = [start, ...joints, end]
-  for (const [index, from] of ends.slice(0, -1).entries()) {
-    layBand(field, [from, ends[index + 1] ?? end], index % 2 === 0 ? 1 : -1)
+/** The border takes from the first band what it needs: the bands meet on the double joists, counted from the zone's edge. */
+function bandsOf({ draft, v: [start, end] }: Field): [number, number][] {
+  if (draft.pattern === 'diagonal') return [[start, end]]
+  const bands: [number, number][] = []
+  for (let from = draft.pictureFrame ? 0 : start; from < end - 1; from += PATTERN_BAND) {
+    bands.push([Math.max(start, from), Math.min(end, from + PATTERN_BAND)])
   }
+  return bands
 }
 
 // All
@@ -221,7 +232,7 @@ export function layZoneBoards(draft: DeckDraft, zone: DeckZone): void {
     const segments = layBreakers(field)
     for (const course of coursesOf(field)) layCourse(field, course, segments)
   } else {
-    layBands(field)
+    for (const [index, band] of bandsOf(field).entries()) layBand(field, band, index % 2 === 0 ? 1 : -1)
   }
   zone.doubleLines.sort((one, other) => one - other)
 }

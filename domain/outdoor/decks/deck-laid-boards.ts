@@ -60,11 +60,8 @@ export function shapeOf({ zone }: Decking, outline: readonly PlanPoint[], isCut:
   return outline.some(isOnArc) ? 'arc' : undefined
 }
 
-/** A piece of board shorter than this, in mm, isn't laid. */
-const LEAST_PIECE = 20
-
-export const isPiece = ({ draft }: Decking, outline: readonly PlanPoint[]): boolean =>
-  outline.length >= 3 && polygonArea(outline) >= draft.board.width * LEAST_PIECE
+/** What an opening leaves of a board isn't laid when it is smaller than a piece of this length, in mm. */
+export const LEAST_PIECE = 20
 
 export const openingsOf = ({ cutOuts = [] }: DeckZone): Box[] => cutOuts.map(({ rect }) => rect)
 
@@ -93,6 +90,8 @@ export type BoardToLay = Pick<LaidBoard, 'role' | 'outline' | 'dir' | 'shaped'> 
   place?: string
   kind: 'PF' | 'PH' | 'BK' | 'C' | 'D'
   width?: number
+  /** When it isn't that of the outline. */
+  length?: number
   /** Course or strip, from 0: neighbours are joined at different places. */
   index?: number
 }
@@ -100,7 +99,7 @@ export type BoardToLay = Pick<LaidBoard, 'role' | 'outline' | 'dir' | 'shaped'> 
 export function layBoard(decking: Decking, board: BoardToLay): void {
   const { draft, zone } = decking
   const { kind, place, role, outline, dir, shaped, width = draft.board.width, index = 0 } = board
-  const length = exact(stripLength(outline, dir))
+  const length = exact(board.length ?? stripLength(outline, dir))
   addBoard(draft, zone, {
     key: `${zone.key}-${kind}${place ?? draft.boards.length + 1}`,
     zone: zone.key,

@@ -1,3 +1,4 @@
+import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import {
   addFastener,
   addMember,
@@ -10,7 +11,7 @@ import { clipLine, cutSegment, unit } from '@/domain/outdoor/decks/deck-geometry
 import { hangOnPlate, joistHanger } from '@/domain/outdoor/decks/deck-hangers'
 import { layBearersAndPosts } from '@/domain/outdoor/decks/deck-posts'
 import type { DeckPiece, DeckZone, PlanPoint, SpacePoint, ZoneEdge } from '@/domain/outdoor/decks/deck-record'
-import { bandJoints, calcCheck, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
+import { calcCheck, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import { type ZoneAxes, zoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -54,6 +55,8 @@ function stretchesAcross({ zone, axes }: JoistLayer, u: number): [PlanPoint, Pla
 
 /** Between the two joists under the border boards, for the second to clear the board's edge. */
 const BORDER_JOIST_GAP = 5
+/** Where two bands meet nearer to the zone's edge, there are no joists of their own. */
+const LEAST_LAST_BAND = 200
 
 /** Under the boards of a picture frame that run along the joists, and under the joints of pattern bands. */
 function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
@@ -63,7 +66,10 @@ function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
     .filter(({ edge, lowerZone }) => !lowerZone && edge !== 'arc' && edge !== 'cutout')
     .filter(({ a, b }) => Math.abs(vOf(a) - vOf(b)) < 1)
     .map(({ a }) => (vOf(a) < W / 2 ? fromEdge : W - fromEdge))
-  const lines = [...new Set(framedAt), ...bandJoints(draft.pattern, W)]
+  const lines = [...new Set(framedAt)]
+  if (draft.pattern === 'herringbone' || draft.pattern === 'chevron') {
+    for (let v = PATTERN_BAND; v < W - LEAST_LAST_BAND; v += PATTERN_BAND) lines.push(v)
+  }
   return lines.sort((one, other) => one - other)
 }
 

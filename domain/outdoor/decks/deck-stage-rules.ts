@@ -1,8 +1,8 @@
 import { checkBasis } from '@/domain/frame/engineering/engineering-basis'
-import { type DeckBrief, PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
+import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { unit } from '@/domain/outdoor/decks/deck-geometry'
 import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
-import type { Box, DeckEdgeName, DeckPattern, DeckSite, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import type { Box, DeckEdgeName, DeckSite, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 import type { DeckSection } from '@/domain/outdoor/decks/deck-sections'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 
@@ -83,17 +83,6 @@ export function splitRun(run: number, max: number, index = 0): number[] {
 
 /** Of several stretches of one member, or pieces of one board: none, then b, c and so on. */
 export const stretchLetter = (index: number): string => (index === 0 ? '' : String.fromCharCode(97 + index))
-
-/** A narrower band joins the one before it. */
-const LEAST_BAND = 200
-
-/** Where the boards of a herringbone or chevron deck meet, across the joists of a zone that is so wide. */
-export function bandJoints(pattern: DeckPattern, zoneWidth: number): number[] {
-  const joints: number[] = []
-  if (pattern !== 'herringbone' && pattern !== 'chevron') return joints
-  for (let v = PATTERN_BAND; v < zoneWidth - LEAST_BAND; v += PATTERN_BAND) joints.push(v)
-  return joints
-}
 
 const PARALLEL = 1e-12
 /** A side that runs along the rectangle's edge counts as inside. */
