@@ -1,6 +1,6 @@
 import type { FramePanel, FramePart } from '@/domain/frame/frame-records'
 import { type FrameSection, sectionForMaterial } from '@/domain/joinery/frame-sections'
-import { type MaterialDef, materialCategory, materialSpecLabel, resolveMaterialDef } from '@/domain/joinery/materials'
+import { type MaterialDef, materialCategory, resolveMaterialDef } from '@/domain/joinery/materials'
 import { WALL_CLADDINGS, type WallCladding, type WallConstruction } from '@/domain/plans/building-words'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
@@ -75,7 +75,7 @@ function weighLayers({ wallType }: Pick<FramePanel, 'wallType'>, isCladdingDecla
       return {
         isCladding: materialCategory(known) === 'cladding',
         kg: (t * layerDensity(known)) / 1000,
-        name: `${materialSpecLabel(material)} ${t}`,
+        name: `${known.label} ${t}`,
       }
     })
     .filter(({ isCladding }) => !(isCladding && isCladdingDeclared))
