@@ -9,7 +9,7 @@ import {
 } from '@/domain/outdoor/decks/deck-span-tables'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 import { checkPost, largestBy, phiTimber } from '@/domain/outdoor/members/member-checks'
-import type { MemberSection } from '@/domain/outdoor/members/member-sections'
+import type { MemberSection, TimberMemberSection } from '@/domain/outdoor/members/member-sections'
 import { gravityK12, J2_TIMBER, K1_BY_DURATION } from '@/domain/outdoor/members/timber-capacity'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -30,7 +30,6 @@ const statusOf = (ratio: number): DesignCheck['status'] => (ratio <= 1 ? 'pass' 
 
 export interface FloorMember {
   role: 'joist' | 'bearer'
-  /** Of timber: a steel section has none of the strengths that count here, and its ratio is no number. */
   section: MemberSection & { readonly plies?: number }
   span: number
   loadWidth: number
@@ -45,8 +44,12 @@ export interface FloorMember {
   restraint?: number
 }
 
+interface TimberFloorMember extends FloorMember {
+  section: TimberMemberSection & { readonly plies?: number }
+}
+
 export interface FloorResult {
-  /** 2 decimals */
+  /** 2 decimals; no number for steel, which is not calculated here. */
   ratio: number
   governing: string
   detail: string[]
@@ -85,39 +88,36 @@ function demandOn({ role, section, span, loadWidth, g, q, P }: FloorMember): Dem
 }
 
 /** Members side by side share what one of them can't hold. */
-function sharing({ role, section }: FloorMember): number {
+function sharing({ role, section }: TimberFloorMember): number {
   if (role === 'joist') return 1.2
   return (section.plies ?? 1) > 1 ? 1.14 : 1
 }
 
-function bending(member: FloorMember, { L, G, Q, P }: Demand): Action {
+function bending(member: TimberFloorMember, { L, G, Q, P }: Demand): Action {
   const { role, section, restraint = USUAL_RESTRAINT } = member
-  const isTimber = section.family === 'timber'
-  const fb = isTimber ? section.fb : Number.NaN
   const phi = phiTimber(section)
   const k9 = sharing(member)
-  const k12 = role === 'bearer' && isTimber ? gravityK12(section, Math.min(restraint, L)) : 1
+  const k12 = role === 'bearer' ? gravityK12(section, Math.min(restraint, L)) : 1
   const combinations = [
     { name: '1.35G', M: (1.35 * G * L ** 2) / 8, k1: K1_BY_DURATION.permanent },
     { name: '1.2G+1.5Q', M: ((1.2 * G + 1.5 * Q) * L ** 2) / 8, k1: K1_BY_DURATION.imposed },
     { name: '1.2G+1.5P', M: (1.2 * G * L ** 2) / 8 + (1.5 * P * L) / 4, k1: K1_BY_DURATION.short },
   ].map(({ name, M, k1 }) => {
-    const capacity = phi * k1 * k9 * k12 * fb * section.Zx
+    const capacity = phi * k1 * k9 * k12 * section.fb * section.Zx
     return { name, M, capacity, ratio: M / capacity }
   })
   const { name, M, capacity, ratio } = largestBy(combinations, (combination) => combination.ratio)
   return {
     name: `bending ${name}`,
     ratio,
-    line: `Bending ${percent(ratio)}: M* ${kNm(M)} kNm (${name}) vs φk1k9k12f'bZ ${kNm(capacity)} kNm (φ ${phi}, k9 ${k9}, k12 ${k12.toFixed(2)}, f'b ${fb} MPa)`,
+    line: `Bending ${percent(ratio)}: M* ${kNm(M)} kNm (${name}) vs φk1k9k12f'bZ ${kNm(capacity)} kNm (φ ${phi}, k9 ${k9}, k12 ${k12.toFixed(2)}, f'b ${section.fb} MPa)`,
   }
 }
 
-function shear({ section, continuous }: FloorMember, { L, G, Q, P }: Demand): Action {
-  const fs = section.family === 'timber' ? section.fs : Number.NaN
+function shear({ section, continuous }: TimberFloorMember, { L, G, Q, P }: Demand): Action {
   const share = continuous ? 0.625 : 0.5
   const V = Math.max((1.2 * G + 1.5 * Q) * L * share, 1.2 * G * L * share + 1.5 * P)
-  const capacity = phiTimber(section) * K1_BY_DURATION.imposed * fs * (2 / 3) * section.d * section.b
+  const capacity = phiTimber(section) * K1_BY_DURATION.imposed * section.fs * (2 / 3) * section.d * section.b
   const ratio = V / capacity
   return { name: 'shear', ratio, line: `Shear ${percent(ratio)}: V* ${kN(V)} kN vs ${kN(capacity)} kN` }
 }
@@ -142,8 +142,17 @@ function loadsLine({ role, loadWidth, q, P }: FloorMember, { G, Q, selfWeight }:
 }
 
 export function floorCalc(member: FloorMember): FloorResult {
+  const { section } = member
+  if (section.family !== 'timber') {
+    return {
+      ratio: Number.NaN,
+      governing: 'not calculated',
+      detail: [`${section.label} is not timber — this calculation does not cover it; the engineer sizes it.`],
+    }
+  }
+  const timber = { ...member, section }
   const demand = demandOn(member)
-  const actions = [bending(member, demand), shear(member, demand), deflection(member, demand)]
+  const actions = [bending(timber, demand), shear(timber, demand), deflection(timber, demand)]
   const { name, ratio } = largestBy(actions, (action) => action.ratio)
   return {
     ratio: roundTo(ratio, 2),

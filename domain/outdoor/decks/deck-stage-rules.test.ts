@@ -66,7 +66,9 @@ test('a header is calculated, and a section without strengths of its own never p
   expect(check).toMatchObject({ role: 'bearer', span: 1245, loadWidth: 900, status: 'pass', basis: 'calc' })
   expect(check.detail[0]).toMatch(/^No table row with a stated basis decided this check/)
   expect(check).not.toHaveProperty('calcRatio')
-  expect(calcCheck('x', 'Header', deckMember('shs-65x65x2'), 1200, 900, 1.5, 450, 0.25).status).toBe('fail')
+  const steel = calcCheck('x', 'Header', deckMember('shs-65x65x2'), 1200, 900, 1.5, 450, 0.25)
+  expect(steel).toMatchObject({ status: 'fail', governing: 'not calculated' })
+  expect(steel.detail.join()).not.toContain('NaN')
 })
 
 test('stainless grades', () => {
