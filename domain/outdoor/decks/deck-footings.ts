@@ -9,6 +9,8 @@ import { roundTo } from '@/domain/shared/rounding'
  *
  * An engineer certifies the footings with their texts. Whoever words or rounds a text differently makes every certificate
  * that was given stale.
+ *
+ * In the texts, what is worked out has two decimals ("10.00 kN"), and a rated capacity stands as it is rated ("9.7 kN").
  */
 
 const PIER_DIAMETERS = [300, 350, 400, 450, 500, 600, 750] as const
