@@ -7,20 +7,24 @@ import { money } from '@/domain/shared/format'
 
 const URGENCY = { late: colors.dangerFg, today: colors.warningFg, later: colors.textFaint } as const
 
-/** Of the words, at the usual size of text. With less, the marks go below them. */
-const LEAST_WIDTH = 190
+/** With larger text the marks have no room beside the words, and stand in a line below them. */
+const LARGE_TEXT = 1.3
 
 export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () => void }) {
   const { lead, place } = listed
   const followUp = followUpLine(listed)
-  const { fontScale } = useWindowDimensions()
+  const isLarge = useWindowDimensions().fontScale > LARGE_TEXT
   return (
     <Press
       role="button"
       onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
+      style={({ pressed }) => [
+        styles.row,
+        isLarge && styles.column,
+        pressed && { backgroundColor: glass.card.pressed },
+      ]}
     >
-      <View style={[styles.texts, { flexBasis: LEAST_WIDTH * fontScale }]}>
+      <View style={isLarge ? styles.line : styles.texts}>
         <Text numberOfLines={2} style={type.title}>
           {lead.title}
         </Text>
@@ -29,7 +33,7 @@ export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () =
         </Text>
         {followUp && <Text style={[type.caption, { color: URGENCY[followUp.urgency] }]}>{followUp.text}</Text>}
       </View>
-      <View style={styles.marks}>
+      <View style={isLarge ? styles.marksBelow : styles.marks}>
         <Badge label={place.stageName} tone={place.tone} />
         {lead.contract_value_estimate ? (
           <Num color={colors.textMuted}>{money(lead.contract_value_estimate, { compact: true })}</Num>
@@ -40,14 +44,10 @@ export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () =
 }
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    columnGap: 12,
-    rowGap: 6,
-    paddingHorizontal: spacing.md,
-    paddingVertical: 12,
-  },
-  texts: { flexGrow: 1, flexShrink: 1, gap: 3 },
-  marks: { alignItems: 'flex-end', gap: 5, marginLeft: 'auto', maxWidth: '100%' },
+  row: { flexDirection: 'row', gap: 12, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  column: { flexDirection: 'column', gap: 6 },
+  texts: { flex: 1, gap: 3 },
+  line: { gap: 3 },
+  marks: { alignItems: 'flex-end', gap: 5, maxWidth: '50%' },
+  marksBelow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 5 },
 })

@@ -1,4 +1,4 @@
-import { findLeads, leadFigures, listLeads } from '@/components/leads/leads-list-model'
+import { findLeads, leadFigures, listedLeads } from '@/components/leads/leads-list-model'
 import { LEAD_STAGES } from '@/domain/crm/lead-stages'
 import { builtInSetup } from '@/domain/crm/pipeline-setup'
 import { bench } from '@/scripts/bench'
@@ -16,9 +16,9 @@ const leads = () =>
     contract_value_estimate: at,
   }))
 
-bench('20,000 leads made ready for the list', leads, (all) => leadFigures(listLeads(all, builtInSetup())))
+bench('20,000 leads made ready for the list', leads, (all) => leadFigures(listedLeads(all, builtInSetup())))
 bench(
   'one more letter in the search of 20,000 leads',
-  () => listLeads(leads(), builtInSetup()),
+  () => listedLeads(leads(), builtInSetup()),
   (listed) => findLeads(listed, 'person 4999'),
 )

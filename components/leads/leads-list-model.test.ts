@@ -4,7 +4,7 @@ import {
   followUpLine,
   leadFigures,
   leadsInView,
-  listLeads,
+  listedLeads,
   shownLeads,
   shownPipeline,
   whoLine,
@@ -51,7 +51,7 @@ const LEADS = [
 
 test('with one pipeline every lead is in view', () => {
   const shown = shownPipeline(setup(sales, old), 'old')
-  const leads = leadsInView(listLeads(LEADS, setup(sales, old)), shown)
+  const leads = leadsInView(listedLeads(LEADS, setup(sales, old)), shown)
   const { byFilter, byStage, openValue } = leadFigures(leads)
   expect([shown.hasSeveral, shown.shown?.id, shown.stages.length]).toEqual([false, 'sales', 8])
   expect(Object.fromEntries(byFilter)).toEqual({ open: 3, follow: 2, won: 1, lost: 0, all: 5 })
@@ -63,19 +63,19 @@ test('with one pipeline every lead is in view', () => {
 
 test('with several, each has its own leads, and the default one those without a pipeline in use', () => {
   const all = setup(sales, tenders, old)
-  const leads = listLeads(LEADS, all)
+  const leads = listedLeads(LEADS, all)
   expect(ids(leadsInView(leads, shownPipeline(all, 'tenders')))).toBe('later')
   expect(ids(leadsInView(leads, shownPipeline(all, null)))).toBe('new,late,parked,won')
   expect(shownPipeline(setup(old), null)).toMatchObject({ shown: null, stages: [] })
 })
 
 test('a lead is found by any of its names, wherever it stands', () => {
-  const leads = listLeads([lead('Deck', 'lost', { company_name: 'Tallow', contact_name: 'Ada Webb' })], setup(sales))
+  const leads = listedLeads([lead('Deck', 'lost', { company_name: 'Tallow', contact_name: 'Ada Webb' })], setup(sales))
   expect(['WEBB deck', 'tal', 'webber'].map((search) => findLeads(leads, search).length)).toEqual([1, 1, 0])
 })
 
 test('what a row says', () => {
-  const lines = listLeads(LEADS, setup(sales)).map((one) => followUpLine(one)?.text)
+  const lines = listedLeads(LEADS, setup(sales)).map((one) => followUpLine(one)?.text)
   expect(lines).toEqual([
     'follow up today',
     'follow up 5d overdue',
@@ -84,6 +84,5 @@ test('what a row says', () => {
     undefined,
   ])
   expect(whoLine({ company_name: 'Tallow', contact_name: 'Ada' })).toBe('Tallow · Ada')
-  expect(whoLine({ company_name: 'Ada', contact_name: 'Ada' })).toBe('Ada')
   expect(whoLine({ company_name: null, contact_name: '' })).toBe('No contact yet')
 })

@@ -37,7 +37,7 @@ export interface ListedLead {
   words: string
 }
 
-export function listLeads(leads: readonly ShownLead[], setup: PipelineSetup): ListedLead[] {
+export function listedLeads(leads: readonly ShownLead[], setup: PipelineSetup): ListedLead[] {
   // Thousands of leads stand in few places, and are followed up on few days.
   const places = new Map<string, LeadPlace>()
   const days = new Map<string | null, number | null>()
@@ -129,9 +129,8 @@ export function findLeads(leads: readonly ListedLead[], search: string): ListedL
 
 // A row
 
-/** A private client is their own company. */
 export const whoLine = ({ company_name, contact_name }: Pick<ShownLead, 'company_name' | 'contact_name'>): string =>
-  [...new Set([company_name, contact_name])].filter(Boolean).join(' · ') || 'No contact yet'
+  [company_name, contact_name].filter(Boolean).join(' · ') || 'No contact yet'
 
 export interface FollowUpLine {
   text: string

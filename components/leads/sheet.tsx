@@ -45,6 +45,8 @@ export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'styl
 }
 
 const SLIDE_MS = 220
+/** Of the screen's height. With large text a long fault scrolls, and leaves room for the form. */
+const MOST_FAULT = 0.25
 
 function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<SheetProps, 'visible'>) {
   const frame = useRef<View>(null)
@@ -54,7 +56,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   const { height } = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
   const notice = fault ? (
-    <ScrollView key={fault} style={styles.body} contentContainerStyle={styles.fault}>
+    <ScrollView key={fault} style={[styles.fault, { maxHeight: height * MOST_FAULT }]}>
       <Notice tone="red">{fault}</Notice>
     </ScrollView>
   ) : null
@@ -76,7 +78,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
             </Text>
             <IconButton icon="close" label="Close" onPress={onClose} />
           </View>
-          {!footer && notice}
+          {!footer && notice && <View style={styles.faultOnTop}>{notice}</View>}
           {/* Another title is another step, which begins at its top. */}
           <ScrollView
             key={title}
@@ -87,9 +89,11 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
             {subtitle ? <Text style={type.caption}>{subtitle}</Text> : null}
             {children}
           </ScrollView>
-          {footer && notice}
           {footer ? (
-            <View style={[styles.footer, { paddingBottom: spacing.md + bottom }]}>{footer}</View>
+            <View style={[styles.footer, { paddingBottom: spacing.md + bottom }]}>
+              {notice}
+              {footer}
+            </View>
           ) : (
             <View style={{ height: spacing.sm + bottom }} />
           )}
@@ -166,7 +170,8 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   body: { flexGrow: 0, flexShrink: 1 },
   content: { gap: 14, paddingHorizontal: spacing.md, paddingBottom: spacing.md },
-  fault: { paddingHorizontal: spacing.md, paddingBottom: 12 },
+  fault: { flexGrow: 0, flexBasis: '100%' },
+  faultOnTop: { paddingHorizontal: spacing.md, paddingBottom: 12 },
   footer: {
     flexDirection: 'row',
     flexWrap: 'wrap',

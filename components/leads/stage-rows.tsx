@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native'
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
 import { Num, Rule } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
@@ -32,6 +32,7 @@ export const StageRows = ({ rows, disabled, onPress }: StageRowsProps) => (
 
 function StageRow({ row, disabled, onPress }: { row: SheetStage; disabled: boolean; onPress: () => void }) {
   const { stage, current, help } = row
+  const { fontScale } = useWindowDimensions()
   return (
     <Press
       role="button"
@@ -53,7 +54,7 @@ function StageRow({ row, disabled, onPress }: { row: SheetStage; disabled: boole
       <View style={styles.texts}>
         <Text style={[type.title, current && { color: colors.accent }]}>{stage.name}</Text>
         {help ? (
-          <Text numberOfLines={2} style={type.caption}>
+          <Text numberOfLines={Math.ceil(2 * fontScale)} style={type.caption}>
             {help}
           </Text>
         ) : null}

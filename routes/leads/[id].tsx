@@ -46,16 +46,12 @@ export default function LeadScreen() {
 
 function LeadDetail({ id }: { id?: string }) {
   const loaded = useLoad(id ? () => loadLead(id) : null, [id])
-  const [sheet, setSheet] = useState<SheetName | null>(null)
+  const [sheet, setSheet] = useState<{ name: SheetName } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
 
-  const open = (name: SheetName) => {
-    // It would lie over the buttons of the sheet.
-    setToast(null)
-    setSheet(name)
-  }
   const finish = (told: Told) => {
-    setSheet(null)
+    // On a slow connection that sheet may have been closed before, and another opened.
+    setSheet((now) => (now === sheet ? null : now))
     setToast(told)
     loaded.reload()
   }
@@ -87,14 +83,14 @@ function LeadDetail({ id }: { id?: string }) {
         <Screen>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
-            {(shown) => <LeadPage {...shown} onOpen={open} />}
+            {(shown) => <LeadPage {...shown} onOpen={(name) => setSheet({ name })} />}
           </LoadedScroll>
         </Screen>
       </View>
       {loaded.data && (
         <Sheets
           {...loaded.data}
-          open={sheet}
+          open={sheet?.name ?? null}
           onClose={() => {
             setSheet(null)
             // A request without an answer may have changed it all the same.
@@ -104,7 +100,8 @@ function LeadDetail({ id }: { id?: string }) {
           onTold={finish}
         />
       )}
-      {toast && <Toast {...toast} onDone={() => setToast(null)} />}
+      {/* Over a sheet it would hide the buttons. */}
+      {toast && !sheet && <Toast {...toast} onDone={() => setToast(null)} />}
     </View>
   )
 }

@@ -12,7 +12,7 @@ import {
   type ListedLead,
   leadFigures,
   leadsInView,
-  listLeads,
+  listedLeads,
   type PipelineShown,
   shownLeads,
   shownPipeline,
@@ -129,7 +129,7 @@ function LeadsList({ setup, leads, isWhole, chosenPipeline, onPipeline, onAdd, f
 
   const pipeline = useMemo(() => shownPipeline(setup, chosenPipeline), [setup, chosenPipeline])
   const known = useMemo(() => (isWhole || !early ? leads : withFound(leads, early)), [isWhole, leads, early])
-  const listed = useMemo(() => listLeads(known, setup), [known, setup])
+  const listed = useMemo(() => listedLeads(known, setup), [known, setup])
   const inView = useMemo(() => leadsInView(listed, pipeline), [listed, pipeline])
   const figures = useMemo(() => (isWhole ? leadFigures(inView) : null), [inView, isWhole])
   const stage = pipeline.stages.find(({ id }) => id === stageId)

@@ -19,6 +19,21 @@ const isOff = (name: string) => screen.getByRole('button', { name }).getAttribut
 const addLead = (values: Partial<Row<'leads'>> = {}) =>
   currentFirm().add('leads', { title: 'Unit 4', stage: 'enquiry', contract_value_estimate: 400_000, ...values })
 
+/** Those answers wait until the function that it gives is called. */
+function holdAnswers(address: RegExp): () => void {
+  const send = fetch
+  let arrive: () => void = () => undefined
+  const onItsWay = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (address.test(String(input))) await onItsWay
+    return answer
+  })
+  return arrive
+}
+
 async function openLead(lead: Row<'leads'>): Promise<void> {
   await openApp(`/leads/${lead.id}`, { as: 'owner' })
   await screen.findByRole('button', { name: 'Move stage' })
@@ -205,16 +220,7 @@ test('what is typed about a lead outlives its loading again, and only that is sa
 
   // After a note the lead is loaded again, on a slow connection; somebody else has changed it meanwhile.
   await currentFirm().admin.from('leads').update({ contract_value_estimate: 500_000 }).eq('id', lead.id)
-  const send = fetch
-  let arrive: () => void = () => undefined
-  const onItsWay = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
-  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
-    const answer = await send(input, init)
-    if (/\/rest\/v1\/leads/.test(String(input))) await onItsWay
-    return answer
-  })
+  const arrive = holdAnswers(/\/rest\/v1\/leads/)
   press('Note')
   write('What happened', 'Sloping block')
   press('Save to the timeline')
@@ -256,4 +262,18 @@ test('coming back from another screen leaves the open sheet and what was typed i
   act(() => router.back())
   await isBrowserBack
   expect(typedAs('Likelihood %')).toBe('70')
+})
+
+test('a late answer leaves alone what was opened meanwhile', async () => {
+  await openLead(await addLead())
+  const arrive = holdAnswers(/\/api\/crm\/leads/)
+  press('Move stage')
+  press(/^Site visit/)
+  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  press('Edit details')
+  write('Likelihood %', '70')
+  arrive()
+  await screen.findByText('step 2 of 5 · site visit')
+  expect(typedAs('Likelihood %')).toBe('70')
+  expect(screen.queryByText('Moved to Site visit.')).toBeNull()
 })
