@@ -122,6 +122,8 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
         labelsApi.scan<StationScan>(token, action, { proof, saveId }),
       )
       lastToken.current = token
+      // Whoever had it before may have passed it on.
+      for (const [id, missed] of unrecorded.current) if (missed.token === token) unrecorded.current.delete(id)
       station.touch()
       const { project, kind } = answer.context ?? {}
       if (project) station.countScan(by.id, project)
@@ -214,14 +216,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
       : 'Sign on with your PIN to start'
   return (
     <View style={styles.station}>
-      <LabelScanner
-        frame={260}
-        repeatMs={3_000}
-        torch={torch}
-        paused={isScanning || isSigningOn}
-        by={worker?.id}
-        onToken={scan}
-      >
+      <LabelScanner frame={260} repeatMs={3_000} torch={torch} paused={isScanning || isSigningOn} onToken={scan}>
         <View style={[styles.top, { paddingTop: top + spacing.sm }]}>
           <View style={styles.texts}>
             <Text role="heading" numberOfLines={1} style={type.headline}>

@@ -4,7 +4,13 @@ import { type Label, memberAt } from '@/backend/web/label-access'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import type { SignedInCall } from '@/backend/web/route'
 import type { Row } from '@/domain/shared/tables'
-import { INSTALL_STEPS, type InstallEntry, installProgress } from '@/domain/workshop/install-progress'
+import {
+  copiesOf,
+  INSTALL_STEPS,
+  type InstallEntry,
+  installProgress,
+  installRound,
+} from '@/domain/workshop/install-progress'
 import type {
   LabelCare,
   LabelCheck,
@@ -42,6 +48,13 @@ function viewOf(unit: Unit | null, asked: string | null): TaggedItem['view'] {
   return status === 'complete' ? 'care' : 'workshop'
 }
 
+/** While the workshop repairs one copy, the others are still to be installed. */
+async function isLeftOnSite({ backend }: SignedInCall, unit: Unit | null, copy: number | null): Promise<boolean> {
+  if (!unit || !copy || copiesOf(unit.qty) === 1) return false
+  const entries = await backend.asService((sql) => installEntries(sql, unit.id))
+  return installRound(entries, null) > 0 && installRound(entries, copy) === 0
+}
+
 function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
   if (thing.part) return ['cut', 'edged', 'machined', 'issue']
   if (thing.cabinet) return ['assembled', 'sprayed', 'issue']
@@ -55,7 +68,8 @@ export async function labelTag(
   { view: asked, copy }: { view: string | null; copy: number | null },
 ): Promise<LabelTag> {
   const unit = await loadUnit(call, label)
-  const view = viewOf(unit, asked)
+  const usual = viewOf(unit, asked)
+  const view = usual === 'workshop' && (await isLeftOnSite(call, unit, copy)) ? 'install' : usual
   const tag: TaggedItem = {
     view,
     projectName: label.project_name,

@@ -173,6 +173,9 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   const { tag } = await labelsApi.read<LabelTag>(UNIT, 'install', 2)
   expect(tag.unit?.status).toBe('machining')
   expect(tag.install).toMatchObject({ arrived_at: null, progress: { done: 1, open: [2], complete: false } })
+  // The one that is repaired is the workshop's; the other is still on site.
+  const viewOf = async (copy: number) => (await labelsApi.read<LabelTag>(UNIT, null, copy)).tag.view
+  expect([await viewOf(1), await viewOf(2)]).toEqual(['install', 'workshop'])
   expect(await labelsApi.arrived(UNIT, 2, proof)).toEqual({ repeat: false })
   await install('installed', 2)
   expect((await labelsApi.read<LabelTag>(UNIT, 'install', 2)).tag.install?.progress.complete).toBe(true)

@@ -37,10 +37,13 @@ export function DialogHost() {
   )
 }
 
+/** As many letters fit beside the way out. */
+const SHORT_LABEL = 24
+
 function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: DialogAnswer) => void }) {
   const { title, message, choices, cancel, text: asked } = dialog
   const [text, setText] = useState(asked?.initial ?? '')
-  const sideBySide = choices.length === 1
+  const sideBySide = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
   return (
     <View role="alertdialog" aria-modal aria-label={title || 'What next?'} style={styles.card}>
       {title !== '' && (

@@ -71,7 +71,7 @@ test.each<[stage: string, action: StageAction, unitStatus: string | null, text: 
   ['machining', 'done', 'assembly', 'Machining done — the unit is now at Assembly.'],
   ['qa', 'qa_pass', null, 'QA done.'],
   ['qa', 'qa_fail', null, 'QA failed QA.'],
-  ['qa', 'qa_fail', 'assembly', 'QA failed QA — the unit is now at Assembly.'],
+  ['qa', 'qa_fail', 'assembly', 'QA failed — the unit is now at Assembly.'],
 ])('%s, %s', (stage, action, status, text) => {
   expect(stageText(stage, action, { moved: status !== null, unit_status: status ?? 'qa' })).toBe(text)
 })

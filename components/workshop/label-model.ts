@@ -108,11 +108,10 @@ export function stageText(
   action: StageAction,
   answer: { moved?: boolean; unit_status?: string } | undefined,
 ): string {
-  const done = { start: 'started', done: 'done', qa_pass: 'done', qa_fail: 'failed QA' }[action]
-  const said = `${makingStageLabel(stage)} ${done}`
-  return answer?.moved && answer.unit_status
-    ? `${said} — the unit is now at ${wordOf(STAGE_WORDS, answer.unit_status)}.`
-    : `${said}.`
+  const movedTo = answer?.moved && answer.unit_status
+  const went = { start: 'started', done: 'done', qa_pass: 'done', qa_fail: movedTo ? 'failed' : 'failed QA' }[action]
+  const where = movedTo ? ` — the unit is now at ${wordOf(STAGE_WORDS, movedTo)}` : ''
+  return `${makingStageLabel(stage)} ${went}${where}.`
 }
 
 export type CrateMove = 'packed' | 'dispatched' | 'delivered'

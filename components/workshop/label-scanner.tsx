@@ -15,8 +15,6 @@ export interface LabelScannerProps {
   /** Somebody else's code was read. */
   onOther?: (raw: string) => void
   paused?: boolean
-  /** Who scans, where that changes: a label that nobody could record counts for the next one, though it is still in view. */
-  by?: string
   torch?: boolean
   /** For how long a code must have been out of view to count again. */
   repeatMs?: number
@@ -29,13 +27,10 @@ export interface LabelScannerProps {
 
 /** The camera, reading printed labels. */
 export function LabelScanner(props: LabelScannerProps) {
-  const { onToken, onOther, paused = false, by, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
+  const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
   const { access, hasAsked, ask } = useCameraAccess()
   const [memory] = useState(scanMemory)
   const isRecording = useRef(false)
-  useEffect(() => {
-    if (by) memory.forgetOthers()
-  }, [by, memory])
 
   const read = async (text: string) => {
     if (isRecording.current) return
@@ -45,12 +40,11 @@ export function LabelScanner(props: LabelScannerProps) {
     if (!token) return onOther?.(text)
     const begun = Date.now()
     isRecording.current = true
+    const recording = onToken(token, text)
     try {
-      const recording = onToken(token, text)
-      if (recording instanceof Promise) memory.keep(text)
       await recording
     } finally {
-      memory.skip(Date.now() - begun)
+      if (recording instanceof Promise) memory.keep(text, Date.now() - begun)
       isRecording.current = false
     }
   }

@@ -7,7 +7,6 @@ import {
   View,
 } from 'react-native'
 import { Notice } from '@/components/ui'
-import { spacing } from '@/components/ui/theme'
 
 /** What became of the last thing that was recorded. */
 export interface Result {
@@ -52,7 +51,8 @@ export function useReveal(): {
     if (!content.current) return
     part.measureLayout(content.current, (_left, top, _width, height) => {
       const isInSight = top >= seen.current.top && top + height <= seen.current.top + seen.current.height
-      if (!isInSight) column.current?.scrollTo({ y: Math.max(0, top - spacing.md), animated: true })
+      // With some of what stands above it: a PIN that was wrong is typed there.
+      if (!isInSight) column.current?.scrollTo({ y: Math.max(0, top - seen.current.height / 3), animated: true })
     })
   }, [])
   const follow = {

@@ -13,7 +13,7 @@ function scansOf(reads: readonly Read[], recording = 0): string[] {
   for (const [at, text] of [...reads].sort(([one], [other]) => one - other)) {
     if (!memory.isNew(text, at, 3_000)) continue
     scans.push(`${text}@${at}`)
-    if (scans.length === 1) memory.skip(recording)
+    if (scans.length === 1) memory.keep(text, recording)
   }
   return scans
 }
@@ -53,12 +53,14 @@ test('a label still in view when its scan has been recorded is not scanned again
   ).toEqual(['A@0', 'A@10000'])
 })
 
-test('for the next one who signs on, a part still in view counts only if nobody could record it', () => {
+test('what was recorded and still lies there is not new after a pause; what was refused is', () => {
   const memory = scanMemory()
   memory.isNew('recorded', 0, 3_000)
-  memory.keep('recorded')
+  memory.keep('recorded', 50)
   memory.isNew('refused', 100, 3_000)
-  for (let at = 250; at <= 8_000; at += 250) memory.see('recorded', at, 3_000)
-  memory.forgetOthers()
-  expect([memory.isNew('recorded', 8_250, 3_000), memory.isNew('refused', 300, 3_000)]).toEqual([false, true])
+  for (let at = 250; at <= 8_000; at += 250) {
+    memory.see('recorded', at, 3_000)
+    memory.see('refused', at, 3_000)
+  }
+  expect([memory.isNew('recorded', 8_250, 3_000), memory.isNew('refused', 8_300, 3_000)]).toEqual([false, true])
 })

@@ -10,42 +10,35 @@ const MISSED_MS = 1_000
 export interface ScanMemory {
   /** Whether this read is a new scan. */
   isNew: (text: string, now: number, repeatMs: number) => boolean
-  /** Leaves out the time that recording a scan took: what was in view before it still is. */
-  skip: (ms: number) => void
-  /** The code was recorded, so it lies there until it is taken away, also while nothing is scanned. */
-  keep: (text: string) => void
-  /** Whatever was read and not recorded is new again. */
-  forgetOthers: () => void
+  /**
+   * The scan was recorded, which took so long. What was in view before it still is, and this code lies there until it is
+   * taken away, also while nothing is scanned.
+   */
+  keep: (text: string, ms: number) => void
   /** A read while nothing is scanned. */
   see: (text: string, now: number, repeatMs: number) => void
 }
 
 export function scanMemory(): ScanMemory {
-  const lastSeen = new Map<string, number>()
-  const recorded = new Set<string>()
+  const lastSeen = new Map<string, { at: number; isRecorded: boolean }>()
   let previous: string | null = null
   return {
     isNew: (text, now, repeatMs) => {
-      const away = now - (lastSeen.get(text) ?? Number.NEGATIVE_INFINITY)
-      const isNew = away >= (previous === text ? repeatMs : Math.min(repeatMs, MISSED_MS))
-      for (const [other, at] of lastSeen) if (now - at >= repeatMs) lastSeen.delete(other)
-      if (isNew) recorded.delete(text)
-      lastSeen.set(text, now)
+      const seen = lastSeen.get(text)
+      const isNew = !seen || now - seen.at >= (previous === text ? repeatMs : Math.min(repeatMs, MISSED_MS))
+      for (const [other, { at }] of lastSeen) if (now - at >= repeatMs) lastSeen.delete(other)
+      lastSeen.set(text, { at: now, isRecorded: !isNew && seen.isRecorded })
       previous = text
       return isNew
     },
-    skip: (ms) => {
-      for (const [text, at] of lastSeen) lastSeen.set(text, at + ms)
-    },
-    keep: (text) => {
-      recorded.add(text)
-    },
-    forgetOthers: () => {
-      for (const text of lastSeen.keys()) if (!recorded.has(text)) lastSeen.delete(text)
+    keep: (text, ms) => {
+      for (const [code, seen] of lastSeen) {
+        lastSeen.set(code, { at: seen.at + ms, isRecorded: seen.isRecorded || code === text })
+      }
     },
     see: (text, now, repeatMs) => {
-      const at = lastSeen.get(text)
-      if (at !== undefined && now - at < repeatMs && recorded.has(text)) lastSeen.set(text, now)
+      const seen = lastSeen.get(text)
+      if (seen?.isRecorded && now - seen.at < repeatMs) lastSeen.set(text, { at: now, isRecorded: true })
     },
   }
 }

@@ -30,8 +30,8 @@ export interface SitePanelProps {
   status: string | null
   /** The signed-in person acts as themself. */
   isMember: boolean
-  /** Something was recorded: the label is to be read again. */
-  onChange: () => void
+  /** Something was recorded: the label is to be read again. It may have no such panel then, so here is what to tell. */
+  onChange: (recorded: Result) => void
   reveal: Reveal
 }
 
@@ -83,10 +83,10 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
   const run = (key: Action, act: () => Promise<string>) => {
     if (!mayAct && !(key === 'note' && guest)) return refuse('Enter your PIN first.')
     return attempt(key, async () => {
-      const text = await act()
+      const recorded = { text: await act(), ok: true }
       await readThread()
-      onChange()
-      return { text, ok: true }
+      onChange(recorded)
+      return recorded
     })
   }
 

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { firstName } from '@/client/station-clock'
 import { Icon } from '@/components/ui/icon'
@@ -17,40 +18,56 @@ export interface WorkerChipsProps {
 }
 
 /** Who has signed on at a station, and the way on for the next one. */
-export const WorkerChips = ({ workers, selected, onSelect, onMore, onSignOn }: WorkerChipsProps) => (
-  <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.row} contentContainerStyle={styles.chips}>
-    {workers.map((worker) => {
-      const isSelected = worker === selected
-      return (
-        <Press
-          key={worker.id}
-          role="button"
-          aria-label={isSelected ? `${worker.name}, scanning` : `Switch to ${worker.name}`}
-          {...chosen(isSelected)}
-          onPress={() => onSelect(worker)}
-          onLongPress={() => onMore(worker)}
-          style={({ pressed }) => [styles.chip, isSelected && styles.selected, pressed && { opacity: 0.8 }]}
-        >
-          <View style={[styles.badge, isSelected && styles.selectedBadge]}>
-            <Text maxFontSizeMultiplier={1.2} style={styles.initials}>
-              {initials(worker.name)}
-            </Text>
-          </View>
-          <Text style={[styles.name, isSelected && { color: colors.textOnAccent }]}>{firstName(worker.name)}</Text>
-        </Press>
-      )
-    })}
-    <Press
-      role="button"
-      aria-label="Sign on"
-      onPress={onSignOn}
-      style={({ pressed }) => [styles.chip, styles.add, pressed && { opacity: 0.8 }]}
+export function WorkerChips({ workers, selected, onSelect, onMore, onSignOn }: WorkerChipsProps) {
+  const row = useRef<ScrollView>(null)
+  const shown = useRef(workers.length)
+  /** Whoever has just signed on stands last. */
+  const showNewest = () => {
+    if (workers.length > shown.current) row.current?.scrollToEnd({ animated: true })
+    shown.current = workers.length
+  }
+  return (
+    <ScrollView
+      ref={row}
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      onContentSizeChange={showNewest}
+      style={styles.row}
+      contentContainerStyle={styles.chips}
     >
-      <Icon name="add" size={22} color={colors.textPrimary} />
-      <Text style={styles.name}>Sign on</Text>
-    </Press>
-  </ScrollView>
-)
+      {workers.map((worker) => {
+        const isSelected = worker === selected
+        return (
+          <Press
+            key={worker.id}
+            role="button"
+            aria-label={isSelected ? `${worker.name}, scanning` : `Switch to ${worker.name}`}
+            {...chosen(isSelected)}
+            onPress={() => onSelect(worker)}
+            onLongPress={() => onMore(worker)}
+            style={({ pressed }) => [styles.chip, isSelected && styles.selected, pressed && { opacity: 0.8 }]}
+          >
+            <View style={[styles.badge, isSelected && styles.selectedBadge]}>
+              <Text maxFontSizeMultiplier={1.2} style={styles.initials}>
+                {initials(worker.name)}
+              </Text>
+            </View>
+            <Text style={[styles.name, isSelected && { color: colors.textOnAccent }]}>{firstName(worker.name)}</Text>
+          </Press>
+        )
+      })}
+      <Press
+        role="button"
+        aria-label="Sign on"
+        onPress={onSignOn}
+        style={({ pressed }) => [styles.chip, styles.add, pressed && { opacity: 0.8 }]}
+      >
+        <Icon name="add" size={22} color={colors.textPrimary} />
+        <Text style={styles.name}>Sign on</Text>
+      </Press>
+    </ScrollView>
+  )
+}
 
 const styles = StyleSheet.create({
   row: { flexGrow: 0 },

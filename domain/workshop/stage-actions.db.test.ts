@@ -124,7 +124,8 @@ test('of two who act on a stage at once, one wins and the other is told', async 
 })
 
 test('a unit that fails its QA goes back with a line to tick, and the programme with it', async () => {
-  const { act, job, states, unit } = await unitAt('qa')
+  const { act, addLine, job, states, unit } = await unitAt('qa')
+  await addLine('qa', 'Wrapped')
   const { taskIds } = await ensureJoineryProgrammeTasks(db, { jobId: job.id, orgId: firm.id })
   const loaded = await loadUnitStages(db, { orgId: firm.id, unitId: unit.id })
   const backTo = loaded.ready ? reworkStage(loaded.stages) : null

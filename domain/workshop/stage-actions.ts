@@ -156,7 +156,7 @@ async function checkStage(
   request: StageActionRequest,
   rules: ProductionRules,
 ): Promise<{ ok: true; photoOwed: boolean } | StageActionRefusal> {
-  const { action, override } = request
+  const { action, override, expectedStatus } = request
   const fine = { ok: true, photoOwed: false } as const
   if (action === 'skip' ? override : action !== 'start' && !isClosing(action)) return fine
   const loaded = await loadUnitStages(db, request)
@@ -178,7 +178,10 @@ async function checkStage(
   const blockers = stageDoneBlockers({ stage, checks: loaded.checks, photos: loaded.photos, rules })
   if (blockers.length === 0) return fine
   const photoOwed = !!request.photoOwed && blockers.every(({ code }) => code === 'photo')
-  return override || photoOwed ? { ok: true, photoOwed } : blocked(blockers)
+  if (override || photoOwed) return { ok: true, photoOwed }
+  // On an old screen the news is that the stage has moved, not what it lacks.
+  const hasMoved = expectedStatus && expectedStatus !== stage.state
+  return hasMoved ? stale(`the stage is ${stage.state}`) : blocked(blockers)
 }
 
 // What the procedure refuses -------------------------------------------------------------------------------------------
@@ -193,15 +196,16 @@ const isMissingProcedure = (error: ReadError): boolean =>
   isMissingFunctionError(error) ||
   (/joinery_stage_act/i.test(error.message) && /not find|does not exist/i.test(error.message))
 
+const stale = (change: string): Refusal =>
+  refuse(409, `Someone already moved it — ${change}. Refresh and try again.`, 'stale')
+
 function refusalFrom(error: ReadError): Refusal {
   const message = error.message ?? ''
   const sentence = message.replace(/^stage:\s*/, '')
   if (isMissingProcedure({ ...error, message })) return refuse(503, STAGES_NOT_SET_UP, 'stages_not_ready')
   switch (error.code) {
-    case '40001': {
-      const change = message.replace(/^stale:\s*/, '')
-      return refuse(409, `Someone already moved it — ${change}. Refresh and try again.`, 'stale')
-    }
+    case '40001':
+      return stale(message.replace(/^stale:\s*/, ''))
     case '23514': {
       const gate = GATE_MESSAGES.find(([phrase]) => message.toLowerCase().includes(phrase))
       return refuse(409, gate?.[1] ?? message.replace(/^(joinery_units|stage):\s*/, ''), 'gate')

@@ -109,7 +109,7 @@ function linePhotoBlockers(lines: readonly StageCheck[]): StageBlocker[] {
 }
 
 function photoBlockers(stage: string, photoCount: number, rule: StageRule | undefined): StageBlocker[] {
-  if (!rule?.photo_required || photoCount >= rule.min_photos) return []
+  if (!rule?.photo_required || !(photoCount < rule.min_photos)) return []
   const made = isMakingStage(stage) ? MADE[stage] : stage
   const message =
     rule.min_photos === 1

@@ -22,7 +22,7 @@ import {
   stageText,
 } from '@/components/workshop/label-model'
 import { Stages } from '@/components/workshop/label-stages'
-import { ResultNotice, useReveal } from '@/components/workshop/result-notice'
+import { type Result, ResultNotice, useReveal } from '@/components/workshop/result-notice'
 import { SitePanel } from '@/components/workshop/site-panel'
 import { PinField } from '@/components/workshop/site-sign-on'
 import { photoKey, type StagePhotoToSend, useStagePhotos, WaitingPhotos } from '@/components/workshop/stage-photos'
@@ -47,6 +47,8 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const issue = useForm(`report on ${token}`, NO_ISSUE)
   const photos = useStagePhotos(token)
   const lastReason = useRef('')
+  /** A unit that needs rework is the workshop's again as soon as that is logged. */
+  const [onSite, setOnSite] = useState<Result | null>(null)
   const { column, content, follow, reveal } = useReveal()
 
   const { reload } = label
@@ -146,7 +148,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                       <PinField pin={pin} onChange={setPin} />
                     </Card>
                   )}
-                  <ResultNotice result={result} reveal={reveal} />
+                  <ResultNotice result={result ?? (tag.view === 'install' ? null : onSite)} reveal={reveal} />
                   <WaitingPhotos
                     photos={photos}
                     busy={busy}
@@ -168,7 +170,10 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                       install={tag.install}
                       status={tag.unit?.status ?? null}
                       isMember={isMember}
-                      onChange={label.reload}
+                      onChange={(recorded) => {
+                        setOnSite(recorded)
+                        label.reload()
+                      }}
                       reveal={reveal}
                     />
                   )}
