@@ -4,6 +4,7 @@ import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { wallUnder, wholePoint } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
+import { SHORTEST_PANEL } from '@/domain/frame/design/wall-panels'
 import { frameKey } from '@/domain/frame/frame-key'
 import type {
   BearingLine,
@@ -131,6 +132,19 @@ function strayLoads({ storeys, postLoads, transfers }: DesignPass): string[] {
   return [...new Set(loads.filter(isStray).map(({ label }) => label))]
 }
 
+/** Two trusses that end in one free corner each find the other to hang on, and neither holds the corner up. */
+function trussesOnEachOther({ placements }: DesignPass): string[] {
+  const byId = new Map(placements.map((truss) => [truss.id, truss]))
+  return placements.flatMap((one) =>
+    (one.carries ?? []).flatMap((id) => {
+      const other = byId.get(id)
+      if (!other?.carries?.includes(one.id) || one.id > id) return []
+      const [alongX, alongY] = one.dir[0] === 0 ? [other, one] : [one, other]
+      return [`${one.mark} and ${other.mark} at ${wholePoint([alongY.origin[0], alongX.origin[1]])}`]
+    }),
+  )
+}
+
 /** The check counts a row of noggins by the height of the frame, the framing sets it by the length of the studs. */
 const withoutNoggins = ({ panels }: DesignPass): string[] =>
   panels
@@ -224,6 +238,10 @@ export function designGaps(pass: DesignPass): string[] {
     [BEAMS_ON_BEAMS, beamsUnderBeams(pass)],
     [STRAY_LOADS, strayLoads(pass)],
     [
+      'Trusses hang on each other, so nothing carries the corner where they meet — a wall, a beam or a post is added there',
+      trussesOnEachOther(pass),
+    ],
+    [
       'Studs are checked as if a row of noggins held them, which these low frames lack — noggins are added, or the engineer checks them',
       withoutNoggins(pass),
     ],
@@ -242,6 +260,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       `Members of frames higher than ${MAX_FRAME_PANEL_H_MM}mm are cut for ${MAX_FRAME_PANEL_H_MM}mm, so they are too short — measure them before cutting`,
       pass.panels.filter(({ height }) => height > MAX_FRAME_PANEL_H_MM).map(({ label }) => label),
+    ],
+    [
+      `Members of frames shorter than ${SHORTEST_PANEL}mm are cut for ${SHORTEST_PANEL}mm, so they are too long — measure them before cutting, or move the joint of the panels`,
+      pass.panels.filter(({ length }) => length < SHORTEST_PANEL).map(({ label }) => label),
     ],
     ['Posts under bearers are listed shorter than they have to be — measure them before cutting', shortPosts(pass)],
     [

@@ -221,6 +221,21 @@ describe('what the design leaves out is said, with the members', () => {
     ])
   })
 
+  test('trusses that hang on each other, and panels shorter than the members made for them', () => {
+    const gaps = gapsOf((pass) => {
+      const truss = { baseY: 2440, gable: false, role: 'girder' as const, block: 'R1', level: 0, bearing: { start: 'wall' as const, end: 'girder' as const } } // biome-ignore format: a row
+      pass.placements = [
+        { ...truss, id: 'truss:1', mark: 'TG1', origin: [5000, 0], dir: [0, 1], carries: ['truss:2'] },
+        { ...truss, id: 'truss:2', mark: 'TG2', origin: [0, 8000], dir: [1, 0], carries: ['truss:1', 'truss:3'] },
+        { ...truss, id: 'truss:3', mark: 'T1', origin: [4000, 0], dir: [0, 1] },
+      ]
+      const glazed = planOf({ A: [0, 0, 7000, 0] })
+      glazed.openings = [{ id: 'o1', wall: 'A', offset: 100, w: 6600, h: 2040, sill: 0, kind: 'door' }]
+      pass.panels = storeyOf(0, glazed).walls.panels
+    })
+    expect(gaps).toEqual(['Trusses hang: TG1 and TG2 at 5000,8000', 'Members of: L0.A-2'])
+  })
+
   test('beams on beams, loads that end in the air, and low frames without noggins', () => {
     const gaps = gapsOf((pass) => {
       const low = planOf({ A: [0, 0, 4000, 0] }, { h: 1370 })

@@ -1,4 +1,5 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { DEFAULT_CEILING_ALLOWANCE } from '@/domain/frame/design/frame-walls'
 import { uvRect } from '@/domain/frame/design/roof-surface'
 import type { CutPiece, FramedWall, MasonryBoundary } from '@/domain/frame/frame-records'
 import type { RoofBracing } from '@/domain/frame/house-frame-design'
@@ -99,8 +100,6 @@ export function stateUnknownSections({ spec, warnings }: DesignPass, cuts: reado
 
 // Walls
 
-const USUAL_ALLOWANCE = 40
-
 function openingStatement({ plans }: DesignPass): string {
   const finished = plans.flatMap(({ openings = [] }) => openings).filter(({ rough }) => rough === false).length
   if (finished === 0) return 'Opening sizes on the plan are taken as rough (structural) openings.'
@@ -113,7 +112,7 @@ function heightStatement({ plans, panels, spec }: DesignPass): string {
   const tallest = plans.length > 1 ? ' (tallest storey)' : ''
   const how = spec.walls?.frameHeight
     ? ' (set on the frame)'
-    : ` = ceiling height + ${spec.walls?.ceilingAllowance ?? USUAL_ALLOWANCE} for the ceiling lining and battens`
+    : ` = ceiling height + ${spec.walls?.ceilingAllowance ?? DEFAULT_CEILING_ALLOWANCE} for the ceiling lining and battens`
   return `Frame height ${height}mm = bottom of bottom plate to top of top plate${tallest}${how}.`
 }
 

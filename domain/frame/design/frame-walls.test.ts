@@ -94,9 +94,11 @@ test('panels: equal, clear of openings, or where a person wants them', () => {
   const chosen = frame(wall(5000), { byWall: { A: { joints: [1200, 200, 1000] } } })
   expect(chosen.panels.map(({ length }) => length)).toEqual([1000, 4000])
   expect(chosen.warnings).toEqual(['Wall A: the panel joint at 200 is within 300 of the frame end (5000) — ignored.'])
-  // a joint that an opening pushes to the frame's end would leave a panel of nothing
-  const glazed = frame(wall(7000, [{ offset: 100, w: 6600 }]))
+  // an opening pushes its joint to wherever its framing ends, but not out of the frame
+  expect(lengths(wall(7000, [{ offset: 100, w: 6600 }]))).toEqual([6800, 200])
+  const glazed = frame(wall(7000, [{ offset: 100, w: 6850 }]))
   expect(glazed.panels.map(({ length }) => length)).toEqual([7000])
+  expect(lengths(wall(9600, [{ offset: 2400, w: 5200 }]), { maxPanelLength: 2400 })).toEqual([2300, 5400, 1900])
   expect(glazed.warnings.at(-1)).toContain('openings force a 7000mm panel, longer than the 6000mm limit')
 })
 

@@ -29,7 +29,8 @@ export type { WallFramingOptions } from '@/domain/frame/design/wall-draft'
 export { MAX_NOGGIN_GAP, nogginRowsFor } from '@/domain/frame/design/wall-panels'
 export type { WallFraming } from '@/domain/frame/frame-records'
 
-const USUAL_CEILING_ALLOWANCE = 40
+/** Above a ceiling: its lining and battens. */
+export const DEFAULT_CEILING_ALLOWANCE = 40
 const MASONRY_THICKNESS = 110
 /** An external wall that is thicker than its frame by less has no room to move the frame. */
 const OFFSET_FROM = 10
@@ -179,7 +180,7 @@ export function frameWalls(plan: FloorPlan, options: WallFramingOptions): WallFr
     plan,
     options,
     ceilings: ceilingsByWall(plan),
-    allowance: Math.max(0, options.ceilingAllowance ?? USUAL_CEILING_ALLOWANCE),
+    allowance: Math.max(0, options.ceilingAllowance ?? DEFAULT_CEILING_ALLOWANCE),
     cavityUnits: [],
     warnings,
   }

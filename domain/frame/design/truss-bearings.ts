@@ -55,7 +55,6 @@ const placeOf = ([x, y]: PlanPoint): string => `${Math.round(x)},${Math.round(y)
 
 function hangOnTrusses(trusses: readonly LaidTruss[], reach: number): string[] {
   const warnings: string[] = []
-  const hung = new Map<LaidTruss, Set<LaidTruss>>()
   for (const truss of trusses) {
     const { placement } = truss
     const heels = heelsOf(truss)
@@ -72,13 +71,6 @@ function hangOnTrusses(trusses: readonly LaidTruss[], reach: number): string[] {
       placement.bearing[heel] = 'girder'
       placement.carriedBy = carrier.placement.id
       carrier.placement.carries = [...(carrier.placement.carries ?? []), placement.id]
-      hung.set(truss, (hung.get(truss) ?? new Set()).add(carrier))
-      // Where two trusses end in one free corner each finds the other, and neither holds the corner up.
-      if (hung.get(carrier)?.has(truss)) {
-        warnings.push(
-          `Trusses at ${placeOf(heels[heel])} (roofs ${carrier.placement.block} and ${placement.block}) hang on each other — nothing carries the corner where they meet. Add a wall, a beam or a post there.`,
-        )
-      }
     }
   }
   return warnings

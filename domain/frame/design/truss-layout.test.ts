@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type RoofContext, roofBlocksFor } from '@/domain/frame/design/roof-blocks'
 import { layoutRoof } from '@/domain/frame/design/truss-layout'
-import type { BearingLine, PlanPoint, PlanRect, StoreyFootprint } from '@/domain/frame/frame-records'
+import type { BearingLine, PlanPoint, PlanRect, StoreyFootprint, TrussPlacement } from '@/domain/frame/frame-records'
 import type { RoofSpec } from '@/domain/frame/house-frame-design'
 
 const CONTEXT: RoofContext = {
@@ -151,14 +151,14 @@ describe('a heel with nothing under it', () => {
     )
   })
 
-  test('is told also where two trusses of a free corner would hang on each other', () => {
+  test('finds the truss that hangs on it, where both end in a free corner', () => {
     const openCorner = L_SHAPE.map((wall) => {
       if (wall.wallId === 'w3') return { ...wall, b: [6500, 8000] as PlanPoint }
       return wall.wallId === 'w4' ? { ...wall, a: [5000, 9500] as PlanPoint } : wall
     })
-    const { warnings } = layOver([MAIN, WING], openCorner)
-    expect(warnings).toContain(
-      'Trusses at 5000,8000 (roofs R1 and R2) hang on each other — nothing carries the corner where they meet. Add a wall, a beam or a post there.',
-    )
+    const { placements } = layOver([MAIN, WING], openCorner)
+    const isMutual = ({ id, carries = [] }: TrussPlacement) =>
+      placements.some((other) => carries.includes(other.id) && other.carries?.includes(id))
+    expect(placements.filter(isMutual).map(({ block }) => block)).toEqual(['R1', 'R2'])
   })
 })

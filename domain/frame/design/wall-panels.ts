@@ -18,7 +18,8 @@ import type { FloorPlan, PlanOpening } from '@/domain/plans/plan-record'
 /** The clear height that a row of noggins may leave. */
 export const MAX_NOGGIN_GAP = 1350
 const PLATES = 90
-const SHORTEST_PANEL = 300
+/** The members of a shorter one are made as long as this. */
+export const SHORTEST_PANEL = 300
 const LEAST_PANEL_LIMIT = 1200
 /** Beside the jack and king studs of an opening. */
 const JOINT_CLEAR = 10
@@ -168,7 +169,10 @@ function chosenJoints(
   return joints
 }
 
-/** Panels of one length, but for joints that have to make way for an opening. What leaves no panel to make is dropped. */
+/**
+ * Panels of one length, but for joints that have to make way for an opening. Pushed onto another joint, or past an end of
+ * the frame, a joint leaves nothing to make on one side and is dropped.
+ */
 function evenJoints(length: number, limit: number, zones: readonly Zone[]): number[] {
   const count = length > limit ? Math.ceil(length / limit) : 1
   const joints: number[] = []
@@ -177,8 +181,7 @@ function evenJoints(length: number, limit: number, zones: readonly Zone[]): numb
     for (const zone of zones) {
       if (isWithin(joint, zone)) joint = joint - zone.from < zone.to - joint ? zone.from : zone.to
     }
-    const isPanel = joint - (joints.at(-1) ?? 0) >= SHORTEST_PANEL && length - joint >= SHORTEST_PANEL
-    if (isPanel) joints.push(joint)
+    if (joint > (joints.at(-1) ?? 0) && joint < length) joints.push(joint)
   }
   return joints
 }
