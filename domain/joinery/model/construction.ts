@@ -9,7 +9,7 @@ import { versionDefaults } from '@/domain/joinery/model/model-versions'
 import { resolveBayLayout } from '@/domain/joinery/model/run-layout'
 import { mergeOrderLines, type OrderLine, unitsMade } from '@/domain/joinery/order-lines'
 import { isOneOf } from '@/domain/shared/lists'
-import { numberOrZero, sum } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import { asText } from '@/domain/shared/texts'
 
@@ -132,7 +132,7 @@ export function constructionHardware(model: unknown, units = 1): OrderLine[] {
 
 function backNote({ params, version, construction }: ConstructedRun): string {
   if (construction.back !== 'grooved') return `Back: ${BACK_LABELS[construction.back]}`
-  const backT = params.back_t ?? versionDefaults(version).backT
+  const backT = numberOrNull(params.back_t) ?? versionDefaults(version).backT
   const groove = Math.max(backT + 0.5, 6.5)
   const fromRear = 10 + numberOrZero(params.back_setback)
   return `Back: ${backT}mm in a ${groove} × 10 groove, ${fromRear} from the rear edge of gables, top and bottom`

@@ -1,7 +1,7 @@
 import type { ExplicitModel, PartSpec } from '@/domain/joinery/model/build-model'
 import type { BuildExpansion, BuildPart, PartPosition } from '@/domain/joinery/model/build-part'
 import { MAX_EXPLICIT_PARTS, MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
-import { type AnchorContext, partFinder, resolvePartPos } from '@/domain/joinery/model/part-anchors'
+import { type AnchorContext, resolvePartPos } from '@/domain/joinery/model/part-anchors'
 import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { type Band, numericSetting } from '@/domain/joinery/numeric-setting'
@@ -59,7 +59,7 @@ export function expandExplicit(model: ExplicitModel): BuildExpansion {
   }
   const stated = { w: side('w', SIZE), d: side('d', DEPTH), h: side('h', SIZE) }
   const [w, h, d] = [stated.w ?? LEAST_SIDE, stated.h ?? LEAST_SIDE, stated.d ?? LEAST_SIDE]
-  const context: AnchorContext = { bounding: { x: 0, y: 0, z: 0, w, h, d }, bays: [], partNamed: partFinder(parts) }
+  const context: AnchorContext = { bounding: { x: 0, y: 0, z: 0, w, h, d }, bays: [], parts }
 
   for (const [place, spec] of model.parts.entries()) {
     if (parts.length >= MAX_EXPLICIT_PARTS) break

@@ -28,39 +28,48 @@ export interface AnchorBox {
 export interface AnchorContext {
   bounding: AnchorBox
   bays: readonly AnchorBox[]
-  partNamed: (name: string) => AnchorBox | null
+  /** Those that stand already. More may be added to the list between two calls. */
+  parts: readonly NamedPart[]
 }
-
-export const isAnchorPos = (pos: unknown): pos is AnchorPos => isRecord(pos) && typeof pos.ref === 'string'
 
 type NamedPart = Pick<BuildPart, 'id' | 'label' | 'pos' | 'w' | 'h' | 'd'>
 
-/**
- * Finds the parts that stand already by their id, their label or how their label begins. More may be added to the list
- * between two calls: each is read once, since a unit of thousands of parts can have a hundred that look for another.
- */
-export function partFinder(parts: readonly NamedPart[]): AnchorContext['partNamed'] {
-  const byId = new Map<string, NamedPart>()
-  const byLabel = new Map<string, NamedPart>()
-  const lowerLabels: string[] = []
-  return (name) => {
-    for (const part of parts.slice(lowerLabels.length)) {
-      if (!byId.has(part.id)) byId.set(part.id, part)
-      if (!byLabel.has(part.label)) byLabel.set(part.label, part)
-      lowerLabels.push(part.label.toLowerCase())
-    }
-    const lower = name.toLowerCase()
-    const part = byId.get(name) ?? byLabel.get(name) ?? parts[lowerLabels.findIndex((label) => label.startsWith(lower))]
-    if (!part) return null
-    const [x, y, z] = part.pos
-    return { x, y, z, w: part.w, h: part.h, d: part.d }
-  }
+export const isAnchorPos = (pos: unknown): pos is AnchorPos => isRecord(pos) && typeof pos.ref === 'string'
+
+interface PartNames {
+  byId: Map<string, NamedPart>
+  byLabel: Map<string, NamedPart>
+  lowerLabels: string[]
 }
 
-function targetOf(ref: string, { bounding, bays, partNamed }: AnchorContext): AnchorBox | null {
+/** A cache: a unit of thousands of parts can have a hundred that look for another, and so each part is read once. */
+const namesOfParts = new WeakMap<AnchorContext['parts'], PartNames>()
+
+function readNames(parts: AnchorContext['parts']): PartNames {
+  const names: PartNames = namesOfParts.get(parts) ?? { byId: new Map(), byLabel: new Map(), lowerLabels: [] }
+  namesOfParts.set(parts, names)
+  for (const part of parts.slice(names.lowerLabels.length)) {
+    if (!names.byId.has(part.id)) names.byId.set(part.id, part)
+    if (!names.byLabel.has(part.label)) names.byLabel.set(part.label, part)
+    names.lowerLabels.push(part.label.toLowerCase())
+  }
+  return names
+}
+
+/** By its id, its label or how its label begins. */
+function partNamed(parts: AnchorContext['parts'], name: string): AnchorBox | null {
+  const { byId, byLabel, lowerLabels } = readNames(parts)
+  const lower = name.toLowerCase()
+  const part = byId.get(name) ?? byLabel.get(name) ?? parts[lowerLabels.findIndex((label) => label.startsWith(lower))]
+  if (!part) return null
+  const [x, y, z] = part.pos
+  return { x, y, z, w: part.w, h: part.h, d: part.d }
+}
+
+function targetOf(ref: string, { bounding, bays, parts }: AnchorContext): AnchorBox | null {
   if (ref === 'bounding') return bounding
   if (ref.startsWith('bay:')) return bays[Math.round(Number(ref.slice(4))) - 1] ?? null
-  if (ref.startsWith('part:')) return partNamed(ref.slice(5).trim())
+  if (ref.startsWith('part:')) return partNamed(parts, ref.slice(5).trim())
   return null
 }
 

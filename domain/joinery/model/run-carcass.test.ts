@@ -90,9 +90,11 @@ test('a back that is set forward leaves a void, in which a wall unit hangs', () 
   expect(rows(partsOf({ mounting: 'wall' }), /Hanging/)).toEqual([['Hanging rail', [568, 16, 100], [16, 604, 16]]])
 })
 
-test('trays stand one above the other, without shelves among them', () => {
-  const parts = partsOf({ h: 2100, bays: [{ front: 'tray', shelves: 3 }] })
-  expect(parts.filter(({ group }) => group === 'shelves').map(({ pos, role }) => [pos[1], role])).toEqual([466, 766, 1066, 1366, 1666, 1966].map((y) => [y, 'tray-shelf'])) // biome-ignore format: a row
+test('a bay for trays has them one above the other, and its shelves too', () => {
+  const shelvesOf = (bay: RunBay) => partsOf({ h: 2100, bays: [bay] }).filter(({ group }) => group === 'shelves')
+  const trays = [466, 766, 1066, 1366, 1666, 1966].map((y) => [y, 'tray-shelf'])
+  expect(shelvesOf({ front: 'tray' }).map(({ pos, role }) => [pos[1], role])).toEqual([...trays, [1125, undefined]])
+  expect(shelvesOf({ front: 'tray', shelves: 0 })).toHaveLength(6)
 })
 
 test('sections have a rail between them, their own shelves, and drawers numbered from the top', () => {

@@ -215,6 +215,7 @@ function addShelves(
   for (let k = 1; k <= count; k++) addShelf(run, bay, lower + ((upper - lower) * k) / (count + 1), { origin })
 }
 
+/** A bay for trays has its shelves beside them: who wants none asks for 0. */
 function emitBayShelves(run: RunContext, placed: PlacedBay): void {
   const { kickH, panelT, carcassH, height, params } = run
   const { bay, index } = placed
@@ -224,10 +225,10 @@ function emitBayShelves(run: RunContext, placed: PlacedBay): void {
     for (let k = 1; k <= Math.min(MAX_SHELVES_PER_BAY, trays); k++) {
       addShelf(run, placed, floor + k * TRAY_PITCH, { origin: bayOrigin(index), role: 'tray-shelf' })
     }
-  } else if (!SHELFLESS_FRONTS.has(bay.front ?? '')) {
-    const count = shelfCount(bay.shelves ?? params.shelves_per_bay ?? 1)
-    addShelves(run, placed, count, [floor, height - panelT], { section: 'shelves' })
   }
+  if (SHELFLESS_FRONTS.has(bay.front ?? '')) return
+  const count = shelfCount(bay.shelves ?? params.shelves_per_bay ?? 1)
+  addShelves(run, placed, count, [floor, height - panelT], { section: 'shelves' })
 }
 
 // Fronts

@@ -2,7 +2,7 @@ import type { CabinetRunModel } from '@/domain/joinery/model/build-model'
 import { countCopies, partSize, partStep, repeatOffsets } from '@/domain/joinery/model/expand-explicit'
 import { MAX_EXTRA_PARTS } from '@/domain/joinery/model/model-limits'
 import type { OutlinePoint } from '@/domain/joinery/model/outlines'
-import { type AnchorContext, partFinder, resolvePartPos } from '@/domain/joinery/model/part-anchors'
+import { type AnchorContext, resolvePartPos } from '@/domain/joinery/model/part-anchors'
 import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { BENCHTOP_MATERIAL, type BenchtopHole, resolveBenchtopCutouts } from '@/domain/joinery/model/run-benchtop'
 import type { RunContext, RunPart } from '@/domain/joinery/model/run-context'
@@ -144,7 +144,7 @@ function anchorContext(run: RunContext): AnchorContext {
       h: carcassH - 2 * panelT,
       d: depth - innerZ,
     })),
-    partNamed: partFinder(parts),
+    parts,
   }
 }
 
