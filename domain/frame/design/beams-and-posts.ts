@@ -152,7 +152,7 @@ function loadPosts(
 }
 
 function beamsOf(pass: DesignPass, at: number, storey: FrameStorey, ladder: readonly FrameSection[]) {
-  const { index, prefix } = storey
+  const { index } = storey
   const members: FrameMember[] = []
   const postLoads = new Map<string, number>()
   for (const beam of storey.beams) {
@@ -168,7 +168,7 @@ function beamsOf(pass: DesignPass, at: number, storey: FrameStorey, ladder: read
     if (roof + floor === 0) pass.warnings.push(`${name} carries nothing — no truss or joist bears on it.`)
     members.push({
       id: `beam:${index}:${beam.id}`,
-      label: `${prefix}${nameOf(beam)}`,
+      label: name,
       role: 'beam',
       section: section.key,
       ...{ a: beam.a, b: beam.b, y: undersideOf(pass, storey, beam, section.depth) },

@@ -2,7 +2,7 @@ import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
-import { wallUnder, wholePoint } from '@/domain/frame/design/point-loads'
+import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { SHORTEST_PANEL } from '@/domain/frame/design/wall-panels'
 import { frameKey } from '@/domain/frame/frame-key'
@@ -16,8 +16,9 @@ import type {
 } from '@/domain/frame/frame-records'
 import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { MAX_FRAME_PANEL_H_MM } from '@/domain/joinery/model/model-limits'
-import { cross, dot, norm, sub } from '@/domain/plans/geometry'
+import { cross, dot, norm, sub, wholePoint } from '@/domain/plans/geometry'
 
 /**
  * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
@@ -46,10 +47,10 @@ const ON_FOOTINGS = [ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS].map((g
 export const footingGapsIn = (warnings: readonly string[]): string[] =>
   warnings.filter((warning) => ON_FOOTINGS.some((gap) => warning.startsWith(gap)))
 
-/** What stands no farther from a point on the plan counts as under it. */
-const UNDER = 150
-/** The same for the end of a joist. */
+/** What stands no farther from the end of a joist counts as under it. */
 const JOIST_END = 120
+/** A load this far past the side of an opening still bears over it. */
+const BESIDE_OPENING = 50
 /** A wall that turns this far from the joists, by the cosine, is one that they run up to. */
 const BESIDE_JOISTS = 0.7
 
@@ -76,7 +77,9 @@ function halfFloors({ storeys, floors, flw }: DesignPass): string[] {
         ...(isNear(a, line, JOIST_END) ? [sideOf(line, b)] : []),
         ...(isNear(b, line, JOIST_END) ? [sideOf(line, a)] : []),
       ])
-      if (sides.includes(1) && sides.includes(-1)) names.push(`${on.prefix}${line.wallId.replace(/^beam:/, 'bearer ')}`)
+      if (sides.includes(1) && sides.includes(-1)) {
+        names.push(`${on.prefix}${line.wallId.replace(/^beam:/, on === storey ? 'bearer ' : 'beam ')}`)
+      }
     }
   }
   return [...new Set(names)]
@@ -90,30 +93,56 @@ const openingNames = (panel: FramePanel): string[] =>
 const underWalls = ({ panels, wallsAbove }: DesignPass): string[] =>
   panels.filter(({ level, wallId }) => wallsAbove.get(frameKey(level ?? 0, wallId))).flatMap(openingNames)
 
+/** Openings over which the end of a beam or a post stands: no lintel's check knows of it. */
+const underPointLoads = ({ panels, transfers }: DesignPass): string[] =>
+  panels.flatMap((panel) => {
+    const places = transfers
+      .filter(({ key }) => key === frameKey(panel.level ?? 0, panel.wallId))
+      .map(({ at }) => dot(sub(at, panel.origin), panel.dir))
+    const isLoaded = ({ x, w }: FrameOpening) =>
+      places.some((place) => place > x - BESIDE_OPENING && place < x + w + BESIDE_OPENING)
+    const openings = panel.params.openings ?? []
+    return openingNames(panel).filter((_, index) => openings[index] && isLoaded(openings[index]))
+  })
+
+const labelOf = ({ beams }: DesignPass, { index }: FrameStorey, id: string): string[] =>
+  beams.filter((beam) => beam.id === `beam:${index}:${id}`).map(({ label }) => label)
+
+/** Beams over the floor that count a post under it among their supports. */
+const overShortPosts = (pass: DesignPass): string[] =>
+  pass.storeys.flatMap((storey) => {
+    const short = storey.posts.filter((post) => !isStoreyHigh(post))
+    return storey.beams
+      .filter(({ role, a, b }) => role !== 'floor-bearer' && short.some(({ p }) => distToSeg(p, a, b) <= UNDER_POINT))
+      .flatMap(({ id }) => labelOf(pass, storey, id))
+  })
+
 /** The ends of drawn beams under which neither a post nor a wall is drawn. */
-function looseBeamEnds({ storeys, beams }: DesignPass): string[] {
+function looseBeamEnds(pass: DesignPass): string[] {
+  const { storeys } = pass
   return storeys.flatMap((storey, at) =>
     storey.beams.flatMap(({ id, role, a, b }) => {
-      const member = beams.find((beam) => beam.id === `beam:${storey.index}:${id}`)
       const lines = role === 'floor-bearer' ? (storeys[at - 1]?.fp.walls ?? []) : storey.fp.walls
       const isHeld = (end: PlanPoint) =>
-        storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER) ||
-        lines.some((line) => line.wallId !== `beam:${id}` && isNear(end, line, UNDER))
-      return member && !(isHeld(a) && isHeld(b)) ? [member.label] : []
+        storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER_POINT) ||
+        lines.some((line) => line.wallId !== `beam:${id}` && isNear(end, line, UNDER_POINT))
+      return isHeld(a) && isHeld(b) ? [] : labelOf(pass, storey, id)
     }),
   )
 }
 
 /** The beams under the ends of others. */
-function beamsUnderBeams({ storeys, beams }: DesignPass): string[] {
-  return storeys.flatMap((storey) => {
+function beamsUnderBeams(pass: DesignPass): string[] {
+  return pass.storeys.flatMap((storey) => {
     const drawn = storey.beams.filter(({ role }) => role !== 'floor-bearer')
     const ends = drawn
       .flatMap(({ id, a, b }) => [a, b].map((end) => ({ id, end })))
-      .filter(({ end }) => !storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER) && !wallUnder(storey, end))
+      .filter(
+        ({ end }) => !storey.posts.some(({ p }) => distToSeg(end, p, p) <= UNDER_POINT) && !wallUnder(storey, end),
+      )
     return drawn
-      .filter(({ id, a, b }) => ends.some((other) => other.id !== id && distToSeg(other.end, a, b) <= UNDER))
-      .flatMap(({ id }) => beams.find((beam) => beam.id === `beam:${storey.index}:${id}`)?.label ?? [])
+      .filter(({ id, a, b }) => ends.some((other) => other.id !== id && distToSeg(other.end, a, b) <= UNDER_POINT))
+      .flatMap(({ id }) => labelOf(pass, storey, id))
   })
 }
 
@@ -144,6 +173,12 @@ function trussesOnEachOther({ placements }: DesignPass): string[] {
     }),
   )
 }
+
+/** The outline that the wind meets is measured on points, and only a roof covers those on the outer walls. */
+const withoutRoof = ({ storeys, roofBlocks, bracing }: DesignPass): string[] =>
+  roofBlocks.length > 0
+    ? []
+    : storeys.filter(({ index }) => bracing.directions.some(({ level }) => level === index)).map(({ name }) => name)
 
 /** The check counts a row of noggins by the height of the frame, the framing sets it by the length of the studs. */
 const withoutNoggins = ({ panels }: DesignPass): string[] =>
@@ -179,7 +214,7 @@ function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
     const pieces = Math.max(1, Math.ceil(length / longestStock(section, spec.sections)))
     return Array.from({ length: pieces - 1 }, (_, index) => (index + 1) / pieces).some((share) => {
       const join: PlanPoint = [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share]
-      return !posts.some((post) => post.level === level && distToSeg(join, post.a, post.b) <= UNDER)
+      return !posts.some((post) => post.level === level && distToSeg(join, post.a, post.b) <= UNDER_POINT)
     })
   }
   return beams.filter(isJoinedInTheAir).map(({ label }) => label)
@@ -190,7 +225,7 @@ function shortPosts({ storeys, beams, posts }: DesignPass): string[] {
   const lowest = storeys[0]?.index
   return posts
     .filter(({ level, planRole, transfer }) => !transfer && !(level === lowest && planRole === 'subfloor'))
-    .filter((post) => beams.some((beam) => isBearer(beam) && beam.level === post.level && distToSeg(post.a, beam.a, beam.b) <= UNDER)) // biome-ignore format: a row
+    .filter((post) => beams.some((beam) => isBearer(beam) && beam.level === post.level && distToSeg(post.a, beam.a, beam.b) <= UNDER_POINT)) // biome-ignore format: a row
     .map(({ label }) => label)
 }
 
@@ -232,14 +267,26 @@ export function designGaps(pass: DesignPass): string[] {
       underWalls(pass),
     ],
     [
+      'Lintels are sized without the beams and posts that bear on the wall over them — the engineer checks them',
+      underPointLoads(pass),
+    ],
+    [
       'The ends of beams count as supported, also where neither a post nor a wall is drawn under them — the engineer confirms what carries them',
       looseBeamEnds(pass),
+    ],
+    [
+      'Posts that end under the floor count as supports of the beams over it, which have longer spans than they are sized for — the engineer sizes them, or posts are added',
+      overShortPosts(pass),
     ],
     [BEAMS_ON_BEAMS, beamsUnderBeams(pass)],
     [STRAY_LOADS, strayLoads(pass)],
     [
       'Trusses hang on each other, so nothing carries the corner where they meet — a wall, a beam or a post is added there',
       trussesOnEachOther(pass),
+    ],
+    [
+      'Without a roof, the wind is taken on an outline that ends short of the outer walls, so the bracing is designed for too little of it — the engineer checks the bracing of each storey',
+      withoutRoof(pass),
     ],
     [
       'Studs are checked as if a row of noggins held them, which these low frames lack — noggins are added, or the engineer checks them',

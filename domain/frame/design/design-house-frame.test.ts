@@ -203,7 +203,7 @@ describe('what the design leaves out is said, with the members', () => {
     ])
   })
 
-  test('lintels under walls or framed with another section, tall frames, and pieces of a split wall', () => {
+  test('lintels under walls and beams or framed with another section, tall frames, and pieces of a split wall', () => {
     const gaps = gapsOf((pass) => {
       const plan = planOf({ A: [0, 0, 4000, 0], 'A:2': [4000, 0, 8000, 0] })
       plan.level.ceilingH = 4300
@@ -211,9 +211,11 @@ describe('what the design leaves out is said, with the members', () => {
       pass.storeys = [storeyOf(0, plan, { prefix: '' })]
       pass.panels = pass.storeys.flatMap(({ walls }) => walls.panels).filter(({ wallId }) => wallId === 'A')
       pass.wallsAbove.set('0/A', 1)
+      pass.transfers = [{ key: '0/A', at: [960, 0], kN: 3, label: 'Roof beam V on A' }]
       pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
     })
     expect(gaps).toEqual([
+      'Lintels are: L0.A opening 1',
       'Lintels are: L0.A opening 1',
       'Members of: L0.A',
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
@@ -236,7 +238,7 @@ describe('what the design leaves out is said, with the members', () => {
     expect(gaps).toEqual(['Trusses hang: TG1 and TG2 at 5000,8000', 'Members of: L0.A-2'])
   })
 
-  test('beams on beams, loads that end in the air, and low frames without noggins', () => {
+  test('beams on beams and over stumps, loads that end in the air, and low frames without noggins', () => {
     const gaps = gapsOf((pass) => {
       const low = planOf({ A: [0, 0, 4000, 0] }, { h: 1370 })
       const lower = storeyOf(0, low, { prefix: '' })
@@ -245,7 +247,7 @@ describe('what the design leaves out is said, with the members', () => {
         { id: 'T', a: [2000, 0] as PlanPoint, b: [2000, 2000] as PlanPoint, role: 'roof' as const },
       ]
       lower.beams = ends
-      lower.posts = [0, 4000].map((x) => ({ id: `P${x}`, p: [x, 2000], role: 'general' }))
+      lower.posts = [0, 4000].map((x) => ({ id: `P${x}`, p: [x, 2000], role: x ? 'subfloor' : 'general' }))
       lower.fp.walls = [{ wallId: 'A', a: [0, 0], b: [4000, 0], ft: 90 }, ...ends.map(({ id, a, b }) => ({ wallId: `beam:${id}`, a, b, ft: 90 }))] // biome-ignore format: a row
       pass.storeys = [lower, storeyOf(1, planOf({ A: [0, 0, 4000, 0] }))]
       pass.beams = ends.map(({ id, a, b }) => member({ id: `beam:0:${id}`, role: 'beam', a, b }))
@@ -253,6 +255,11 @@ describe('what the design leaves out is said, with the members', () => {
       pass.transfers = [{ key: '0/A', at: [1000, 0], kN: 3, label: 'L1.Post at 1000,0 on A' }]
       pass.panels = lower.walls.panels
     })
-    expect(gaps).toEqual(['Beams are: beam:0:V', 'Loads of: L1.Post at 1000,3000', 'Studs are: L0.A'])
+    expect(gaps).toEqual([
+      'Posts that: beam:0:V',
+      'Beams are: beam:0:V',
+      'Loads of: L1.Post at 1000,3000',
+      'Studs are: L0.A',
+    ])
   })
 })

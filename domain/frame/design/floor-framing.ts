@@ -215,9 +215,9 @@ export function designFloor(
 
   const loose = lines.reduce((count, line) => count + line.loose, 0)
   if (loose > 0) {
-    const run = loose === 1 ? 'line runs' : 'lines run'
+    const linesRun = loose === 1 ? 'line runs' : 'lines run'
     warnings.push(
-      `${name}: ${loose} floor joist ${run} past ${supports.name} (cantilever or unsupported end) — a bearer, beam or engineer's detail is needed.`,
+      `${name}: ${loose} floor joist ${linesRun} past ${supports.name} (cantilever or unsupported end) — a bearer, beam or engineer's detail is needed.`,
     )
   }
 

@@ -85,12 +85,12 @@ function strapRows(type: string, length: number, height: number, { spec }: Hardw
 
 function bracingRows(frame: HardwareInput): FrameHardwareRow[] {
   const heights = new Map(frame.panels.map(({ label, height }) => [label, height]))
-  const rowsOf = ({ kind, type, panel, x0, x1 }: BracingElement): FrameHardwareRow[] => {
-    const height = heights.get(panel) ?? USUAL_HEIGHT
-    if (kind === 'sheet') return [sheetRow(x1 - x0, height)]
-    return kind === 'strap' ? strapRows(type, x1 - x0, height, frame) : []
-  }
-  return frame.bracing.elements.flatMap(rowsOf)
+  const heightOf = ({ panel }: BracingElement) => heights.get(panel) ?? USUAL_HEIGHT
+  const ofKind = (wanted: BracingElement['kind']) => frame.bracing.elements.filter(({ kind }) => kind === wanted)
+  return [
+    ...ofKind('sheet').map((element) => sheetRow(element.x1 - element.x0, heightOf(element))),
+    ...ofKind('strap').flatMap((element) => strapRows(element.type, element.x1 - element.x0, heightOf(element), frame)),
+  ]
 }
 
 function flooringRows({ floors, floorSpacing }: HardwareInput): FrameHardwareRow[] {

@@ -3,21 +3,22 @@ import { nearestLine } from '@/domain/frame/design/floor-framing'
 import { standingLines } from '@/domain/frame/design/storeys'
 import { frameKey, postAsWall } from '@/domain/frame/frame-key'
 import type { FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
-import { dist } from '@/domain/plans/geometry'
+import { dist, wholePoint } from '@/domain/plans/geometry'
+import type { PlanPost } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** What stands no farther from a point on the plan counts as under it. */
 export const UNDER_POINT = 150
 
-export const wholePoint = ([x, y]: PlanPoint): PlanPoint => [roundTo(x, 0), roundTo(y, 0)]
-
 /** Any wall, loadbearing or not. */
 export const wallUnder = ({ walls }: FrameStorey, point: PlanPoint): string | null =>
   nearestLine(standingLines(walls), point, UNDER_POINT)
 
-/** A post that stands as high as its storey: none under the floor. */
+/** Those under the floor end there. */
+export const isStoreyHigh = ({ role }: Pick<PlanPost, 'role'>): boolean => role !== 'subfloor' && role !== 'support'
+
 function postUnder({ posts }: FrameStorey, point: PlanPoint): string | null {
-  const post = posts.find(({ p, role }) => role !== 'subfloor' && role !== 'support' && dist(p, point) <= UNDER_POINT)
+  const post = posts.find((candidate) => isStoreyHigh(candidate) && dist(candidate.p, point) <= UNDER_POINT)
   return post ? postAsWall(post.id) : null
 }
 

@@ -1,7 +1,7 @@
 import { defaultPost, reactionsOf, spansOf } from '@/domain/frame/design/beams-and-posts'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { bearerSegs } from '@/domain/frame/design/floor-framing'
-import { bringDown, wallUnder, wholePoint } from '@/domain/frame/design/point-loads'
+import { bringDown, wallUnder } from '@/domain/frame/design/point-loads'
 import { beamLadder, floorLimits } from '@/domain/frame/design/section-ladders'
 import { weightOf } from '@/domain/frame/design/storey-wall-weights'
 import {
@@ -36,7 +36,7 @@ import type {
 } from '@/domain/frame/frame-records'
 import { runCheck } from '@/domain/frame/run-check'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
-import { add, cross, dist, dot, norm, scale, sub } from '@/domain/plans/geometry'
+import { add, cross, dist, dot, norm, scale, sub, wholePoint } from '@/domain/plans/geometry'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
