@@ -1,4 +1,5 @@
 import type { PlanPoint } from '@/domain/plans/plan-record'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * Points, segments and polygons of a floor plan, in mm. A polygon is the list of its corners: its last one joins the
@@ -95,3 +96,17 @@ export function segmentCrossing(
   const isInside = (t: number) => t > tolerance && t < 1 - tolerance
   return isInside(ta) && isInside(tb) ? { p: add(p, scale(first, ta)), ta, tb } : null
 }
+
+// Directions
+
+/** A quarter turn, from x towards y. */
+export const quarterTurn = ([x, y]: PlanPoint): PlanPoint => [0 - y, x]
+
+/** Any angle as one from 0 up to 360 degrees. */
+export const wholeTurn = (degrees: number): number => ((degrees % 360) + 360) % 360
+
+/** The angle of a direction, as plans hold it: in degrees, to 2 decimals. */
+export const angleOf = ([x, y]: PlanPoint): number => roundTo(wholeTurn((Math.atan2(y, x) * 180) / Math.PI), 2)
+
+/** To whole mm. */
+export const wholePoint = ([x, y]: PlanPoint): PlanPoint => [roundTo(x, 0), roundTo(y, 0)]

@@ -26,3 +26,6 @@ export const wallHeight = (wall: PlanWall, plan: FloorPlan): number =>
 /** For reports, to 2 decimals. */
 export const mmToM = (mm: number): number => roundTo(mm / 1000, 2)
 export const mm2ToM2 = (mm2: number): number => roundTo(mm2 / 1_000_000, 2)
+
+/** "[1200, 350]", for messages. */
+export const pointText = ([x, y]: PlanPoint): string => `[${roundTo(x, 0)}, ${roundTo(y, 0)}]`

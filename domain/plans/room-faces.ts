@@ -273,8 +273,8 @@ export function roomFaces(plan: FloorPlan): RoomFace[] {
   })
 }
 
-/** Of equal ones the first. */
-function smallestAround(
+/** The smallest region around a point, of equal ones the first. */
+export function smallestAround(
   point: PlanPoint,
   faces: readonly TracedFace[],
   counts: (face: TracedFace) => boolean = () => true,
