@@ -1,7 +1,7 @@
 import type { DeviceMount } from '@/domain/plans/device-kinds'
 import { add, angleOf, dot, pointInPolygon, projectOnSegment, scale, sub, wholePoint } from '@/domain/plans/geometry'
 import { type FootprintOf, placementOutline } from '@/domain/plans/placements'
-import { nodeMap, wallThickness } from '@/domain/plans/plan-readers'
+import { isToGo, nodeMap, wallThickness } from '@/domain/plans/plan-readers'
 import type {
   DeviceType,
   FloorPlan,
@@ -79,8 +79,6 @@ export const hostBeside = (wall: string, line: WallLine, point: PlanPoint): Wall
   along: Math.round(projectOnSegment(point, line.a, line.b).t * line.length),
   face: dot(sub(point, line.a), line.normal) >= 0 ? 1 : -1,
 })
-
-const isToGo = ({ type, phase }: PlanWall): boolean => type === 'demolish' || phase === 'demolish'
 
 /** On the wall whose face is nearest, if one is within reach. */
 export function wallHostForPoint(

@@ -23,6 +23,9 @@ export function wallThickness({ t, type }: PlanWall): number {
 export const wallHeight = (wall: PlanWall, plan: FloorPlan): number =>
   wall.h !== undefined && wall.h > 0 ? wall.h : plan.level.ceilingH
 
+/** A wall that is to be demolished. */
+export const isToGo = ({ type, phase }: PlanWall): boolean => type === 'demolish' || phase === 'demolish'
+
 /** For reports, to 2 decimals. */
 export const mmToM = (mm: number): number => roundTo(mm / 1000, 2)
 export const mm2ToM2 = (mm2: number): number => roundTo(mm2 / 1_000_000, 2)

@@ -2,7 +2,7 @@ import { add, dist, dot, norm, projectOnSegment, scale, sub } from '@/domain/pla
 import { boxAround, nodeSearch } from '@/domain/plans/node-search'
 import type { NormalisedPlan } from '@/domain/plans/normalise-plan'
 import { MAX_NODES, MAX_WALLS, MIN_WALL_LENGTH, TEE_TOLERANCE, WELD_TOLERANCE } from '@/domain/plans/plan-limits'
-import { nodeMap, pruneOrphanNodes } from '@/domain/plans/plan-readers'
+import { isToGo, nodeMap, pruneOrphanNodes } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanOpening, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
 import {
   type CutWalls,
@@ -82,8 +82,6 @@ function repairedPlan(
 }
 
 const countNodes = (walls: readonly PlanWall[]): number => new Set(walls.flatMap(({ a, b }) => [a, b])).size
-
-const isToGo = ({ type, phase }: PlanWall): boolean => type === 'demolish' || phase === 'demolish'
 
 const isNewForOld = (later: PlanWall, first: PlanWall): boolean => isToGo(first) && !isToGo(later)
 
