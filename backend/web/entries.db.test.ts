@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { entriesApi } from '@/client/entries-api'
+import { newSaveId } from '@/client/save-id'
 import { blankEntry, type CaptureEntryKind, entryFromRead, entrySaveBody } from '@/domain/documents/entry-state'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
@@ -103,6 +104,37 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
   const received = await firm.admin.from('work_order_lines').select('received_qty').single()
   const delivered = await firm.admin.from('work_orders').select('delivered_date').single()
   expect([received.data?.received_qty, delivered.data?.delivered_date]).toEqual([84, data?.received_on])
+})
+
+test('a docket is booked once, and never against nothing', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
+  const line = { project_id: job.id, work_order_id: order.id, unit_price: 4 }
+  const pegs = await firm.add('work_order_lines', { ...line, description: 'Steel pegs', qty: 84, received_qty: 4 })
+  const values = { supplier_name: 'Stringybark', delivered_on: '2026-03-09', work_order_id: order.id }
+  const save = (more: object, saveId?: string) => {
+    const entry = { kind: 'delivery_docket', project_id: job.id, document_id: null, read: [] }
+    return entriesApi.save({ ...entry, values: { ...values, ...more } } as never, saveId)
+  }
+  const received = async () => (await firm.admin.from('work_order_lines').select('received_qty').single()).data
+
+  await expect(save({ lines: [{ description: 'Pegs', quantity: 20 }] })).rejects.toMatchObject({
+    status: 400,
+    message: 'Check the form: Items need the names that PO-1 gives them: Steel pegs.',
+  })
+  expect(await received()).toEqual({ received_qty: 4 })
+
+  const saveId = newSaveId()
+  await save({ complete: true }, saveId)
+  // The service went down before it had kept its answer.
+  await firm.backend.asService((sql) => sql.query('delete from platform.saves'))
+  await save({ complete: true }, saveId)
+  const { data } = await firm.admin.from('work_order_deliveries').select('lines, complete')
+  expect(data).toEqual([{ lines: [{ work_order_line_id: pegs.id, qty_received: 80 }], complete: true }])
+  expect(await received()).toEqual({ received_qty: 84 })
+
+  await firm.admin.from('work_orders').update({ status: 'cancelled' }).eq('id', order.id)
+  await expect(save({ complete: true })).rejects.toMatchObject({ status: 409, code: 'transition' })
 })
 
 test('an incident and a list of defects', async () => {

@@ -1,9 +1,9 @@
-import { anyRecord, BadRequest, id, maybe } from '@/backend/web/bodies'
+import { anyRecord, id, maybe } from '@/backend/web/bodies'
 import { RECORD_ENTRY } from '@/backend/web/entry-records'
 import { checked, demandJob } from '@/backend/web/firm-data'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { storeDocument } from '@/backend/web/stored-documents'
+import { documentOn, storeDocument } from '@/backend/web/stored-documents'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can } from '@/domain/access/permissions'
 import { legacyTypeForKind } from '@/domain/documents/document-kinds'
@@ -87,21 +87,6 @@ const upload = forFirm('POST /api/entries/upload', async (call) => {
   }
   return { document: await storeDocument(call, file, about) }
 })
-
-export async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
-  if (!documentId) return null
-  const document = checked(
-    await context.db
-      .from('documents')
-      .select('id, file_path')
-      .eq('project_id', projectId)
-      .eq('id', documentId)
-      .is('deleted_at', null)
-      .maybeSingle(),
-  )
-  if (document) return document
-  throw new BadRequest('The photo is not on this job any more.', 404)
-}
 
 const save = forFirm('POST /api/entries', async (call) => {
   const { backend, context, person } = call

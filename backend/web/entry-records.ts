@@ -1,16 +1,22 @@
 import { BadRequest } from '@/backend/web/bodies'
+import { receiveGoods } from '@/backend/web/deliveries'
 import { checked } from '@/backend/web/firm-data'
 import type { FirmCall } from '@/backend/web/route'
+import { saveIdOf } from '@/backend/web/save-once'
 import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { findCompanyMatch } from '@/domain/finance/companies'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import { afterCostChange } from '@/domain/orders'
+import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
+import { outstandingQty, type ReceiptLine } from '@/domain/procurement/goods-receipt'
 import { nameKey } from '@/domain/shared/company-keys'
+import { isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { money } from '@/domain/shared/format'
 import type { Row } from '@/domain/shared/tables'
-import { counted } from '@/domain/shared/texts'
+import { counted, cutWithEllipsis } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 
 /** What a confirmed entry becomes: a cost of the job, a delivery against its order, an incident, defects. */
 
@@ -27,10 +33,11 @@ const textOf = (value: EntryValue | undefined): string | null => (typeof value =
 const rowsOf = (value: EntryValue | undefined): EntryRow[] => (Array.isArray(value) ? value : [])
 
 const NO_SUCH_DAY = '22008'
+const noSuchDate = () => new BadRequest('Check the form: There is no such date.')
 
 /** The form's check lets days pass that no month has; the database doesn't. */
 function wrote(result: { data: unknown; error: { message: string; code?: string } | null }): void {
-  if (result.error?.code === NO_SUCH_DAY) throw new BadRequest('Check the form: There is no such date.')
+  if (result.error?.code === NO_SUCH_DAY) throw noSuchDate()
   checked(result)
 }
 
@@ -112,49 +119,54 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
 }
 
+/** A docket names its items in the supplier's words: what the order has under no such name is only noted. */
+function goodsOn({ values }: CheckedPaper, ordered: readonly WorkOrderLineRow[]) {
+  const lines: ReceiptLine[] = []
+  const others: string[] = []
+  for (const { quantity, unit, description } of rowsOf(values.lines)) {
+    const line = ordered.find((one) => nameKey(one.description) === nameKey(textOf(description)))
+    if (line && Number(quantity) > 0) lines.push({ work_order_line_id: line.id, qty_received: Number(quantity) })
+    else others.push([quantity, unit, description].filter((part) => (part ?? '') !== '').join(' '))
+  }
+  return { lines, others }
+}
+
+const everythingLeft = (ordered: readonly WorkOrderLineRow[]): ReceiptLine[] =>
+  ordered
+    .map((line) => ({ work_order_line_id: line.id, qty_received: outstandingQty(line) }))
+    .filter((line) => line.qty_received > 0)
+
+const LONGEST_LIST = 200
+
 async function receiveDelivery(paper: CheckedPaper): Promise<string> {
   const { call, projectId, document, values } = paper
-  const { db, orgId, now } = call.context
   const order = await orderOf(paper)
   if (!order) throw new BadRequest('Check the form: Order is needed.')
-  const ordered = checked(
-    await db.from('work_order_lines').select('id, description, received_qty').eq('work_order_id', order.id),
-  )
-  const items = rowsOf(values.lines).map((item) => ({
-    item,
-    line: ordered.find((line) => nameKey(line.description) === nameKey(textOf(item.description))),
-  }))
-  const others = items.filter(({ line }) => !line)
-  // A docket may list one item twice, from two pallets.
-  const received = ordered.flatMap(({ id, received_qty }) => {
-    const ofLine = items.filter(({ line }) => line?.id === id)
-    const quantity = ofLine.reduce((sum, { item }) => sum + Number(item.quantity), 0)
-    return ofLine.length > 0 ? [{ id, before: received_qty ?? 0, quantity }] : []
-  })
   const receivedOn = textOf(values.delivered_on) ?? ''
-  const delivery = {
-    organisation_id: orgId,
-    project_id: projectId,
-    work_order_id: order.id,
-    received_on: receivedOn,
-    received_by: call.person.id,
-    received_by_name: textOf(values.received_by) ?? call.person.name,
-    docket_ref: textOf(values.docket_number),
-    notes: others.map(({ item }) => [item.quantity, item.unit, item.description].filter(Boolean).join(' ')).join('\n'),
-    lines: received.map(({ id, quantity }) => ({ work_order_line_id: id, qty_received: quantity })),
-    complete: values.complete === true,
-    document_id: document?.id ?? null,
-    created_at: now().toISOString(),
+  if (!isCalendarDay(receivedOn)) throw noSuchDate()
+  const ordered = await loadWorkOrderLines(call.context.db, order.id)
+  const { lines, others } = goodsOn(paper, ordered)
+  const isAllIn = values.complete === true
+  const name = order.po_number ?? 'the order'
+  if (lines.length === 0 && ordered.length > 0 && !isAllIn) {
+    const names = cutWithEllipsis(ordered.map(({ description }) => description).join(', '), LONGEST_LIST)
+    throw new BadRequest(`Check the form: Items need the names that ${name} gives them: ${names}.`)
   }
-  wrote(await db.from('work_order_deliveries').insert(delivery))
-  for (const { id, before, quantity } of received) {
-    const change = { received_qty: before + quantity }
-    checked(await db.from('work_order_lines').update(change).eq('id', id))
-  }
-  if (values.complete === true) {
-    checked(await db.from('work_orders').update({ delivered_date: receivedOn }).eq('id', order.id))
-  }
-  return `The delivery is recorded against ${order.po_number ?? 'its order'}.`
+  const saveId = saveIdOf(call.request)
+  await receiveGoods(call, {
+    workOrderId: order.id,
+    projectId,
+    receivedOn,
+    receivedByName: textOf(values.received_by),
+    docketRef: textOf(values.docket_number),
+    notes: others.join('\n'),
+    lines: lines.length > 0 ? lines : everythingLeft(ordered),
+    // When the person doesn't say that all is in, the order's lines may.
+    complete: isAllIn || null,
+    documentId: document?.id,
+    clientKey: document?.id ?? (isId(saveId) ? saveId : null),
+  })
+  return `The delivery is recorded against ${name}.`
 }
 
 async function reportIncident({ call, form, projectId, values }: CheckedPaper): Promise<string> {

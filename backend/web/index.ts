@@ -38,6 +38,7 @@ import { routes as chat } from '@/backend/web/chat'
 import { routes as comms } from '@/backend/web/comms'
 import { routes as contacts } from '@/backend/web/contacts'
 import { routes as crm } from '@/backend/web/crm'
+import { routes as deliveries } from '@/backend/web/deliveries'
 import { answerRoute } from '@/backend/web/dispatch'
 import { routes as documents } from '@/backend/web/documents'
 import { routes as entries } from '@/backend/web/entries'
@@ -75,6 +76,7 @@ export const list = listRoutes([
   ...crm,
   ...tenders,
   ...orders,
+  ...deliveries,
 ])
 
 /** Where the web app's pages stand when the phone app is served from the same address. */

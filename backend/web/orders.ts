@@ -1,19 +1,14 @@
 import { id, maybe } from '@/backend/web/bodies'
-import { documentOn } from '@/backend/web/entries'
 import { checked, demandJob } from '@/backend/web/firm-data'
 import { mailContext } from '@/backend/web/mails'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
-import { loadWorkOrderLines } from '@/domain/orders/work-order-lines'
-import { loadWorkOrder, WorkOrderError } from '@/domain/orders/work-order-record'
-import { recordDelivery } from '@/domain/procurement/record-delivery'
 import { pageAll } from '@/domain/shared/paged-reads'
-import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { refuse } from '@/domain/shared/refusals'
 import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
-import { isId } from '@/domain/shared/tokens'
 
-/** Purchase orders and invitations to tender that go out, and the goods that come in. */
+/** Purchase orders and invitations to tender that go out. */
 
 const words = maybe(text())
 
@@ -89,72 +84,4 @@ const listOrders = forFirm('GET /api/projects/:id/work-orders', async (call) => 
   return { orders: checked(orders) }
 })
 
-/** What the rules of orders refuse is a sentence for the person; a database that fails is not. */
-async function orRefusal<Answer>(answer: Promise<Answer>): Promise<Answer | Refusal> {
-  try {
-    return await answer
-  } catch (error) {
-    if (!(error instanceof WorkOrderError) || error.code === 'db') throw error
-    return refuse(error.httpStatus, error.message, error.code)
-  }
-}
-
-const NO_ORDER = refuse(404, 'This order is not here any more.')
-
-const listReceipts = forFirm('GET /api/projects/:id/work-orders/:order/deliveries', async (call) => {
-  demand(call, 'subcontractors.view')
-  const { context, params } = call
-  if (!isId(params.id) || !isId(params.order)) return NO_ORDER
-  return orRefusal(
-    loadWorkOrder(context, params.order, params.id).then(async (order) => {
-      const [lines, deliveries] = await Promise.all([
-        loadWorkOrderLines(context.db, order.id),
-        pageAll((first, last) =>
-          context.db
-            .from('work_order_deliveries')
-            .select('*')
-            .eq('organisation_id', context.orgId)
-            .eq('work_order_id', order.id)
-            .order('received_on', { ascending: false })
-            .order('created_at', { ascending: false })
-            .order('id')
-            .range(first, last),
-        ),
-      ])
-      return { order, lines, deliveries: checked(deliveries) }
-    }),
-  )
-})
-
-const receive = forFirm('POST /api/projects/:id/work-orders/:order/deliveries', async (call) => {
-  demand(call, 'subcontractors.edit')
-  const { context, params, person } = call
-  const body = await call.json({
-    received_on: text(),
-    docket_ref: words,
-    notes: words,
-    document_id: maybe(id),
-    lines: maybe(list(record({ work_order_line_id: id, qty_received: number() }))),
-    complete: maybe(flag),
-    client_key: words,
-  })
-  if (!isId(params.id) || !isId(params.order)) return NO_ORDER
-  const docket = await documentOn(call, params.id, body.document_id)
-  return orRefusal(
-    recordDelivery(context, {
-      workOrderId: params.order,
-      projectId: params.id,
-      receivedOn: body.received_on,
-      receivedBy: person.id,
-      receivedByName: person.name,
-      docketRef: body.docket_ref,
-      notes: body.notes,
-      lines: body.lines,
-      complete: body.complete,
-      documentId: docket?.id,
-      clientKey: body.client_key,
-    }),
-  )
-})
-
-export const routes: Route[] = [issue, listOrders, listReceipts, receive]
+export const routes: Route[] = [issue, listOrders]

@@ -19,7 +19,7 @@ interface Saved {
   answer: string
 }
 
-const idOf = (request: Request): string | null =>
+export const saveIdOf = (request: Request): string | null =>
   request.headers.get('idempotency-key') ?? new URL(request.url).searchParams.get('save_id')
 
 async function whatIsAsked(request: Request): Promise<string> {
@@ -42,7 +42,7 @@ const respond = ({ status, answer }: Saved): Response =>
 const running = new WeakMap<Backend, Map<string, Promise<unknown>>>()
 
 export async function saveOnce(backend: Backend, request: Request, save: () => Promise<Response>): Promise<Response> {
-  const id = request.method === 'GET' ? null : idOf(request)
+  const id = request.method === 'GET' ? null : saveIdOf(request)
   if (!id || id.length > LONGEST_ID) return save()
   const caller = await callerOf(backend, request)
   if (!caller || typeof caller === 'string' || !caller.sub) return save()

@@ -50,6 +50,22 @@ export async function storeDocument(
   throw new Error(error.message)
 }
 
+/** A document that a form names, or a refusal when the job has it no more. */
+export async function documentOn({ context }: FirmCall, projectId: string, documentId: string | null | undefined) {
+  if (!documentId) return null
+  const document = checked(
+    await context.db
+      .from('documents')
+      .select('id, file_path')
+      .eq('project_id', projectId)
+      .eq('id', documentId)
+      .is('deleted_at', null)
+      .maybeSingle(),
+  )
+  if (document) return document
+  throw new BadRequest('The photo is not on this job any more.', 404)
+}
+
 /** Links that open the files for an hour, by path. A file that is not there has none. */
 export async function linksTo(call: FirmCall, paths: readonly (string | null)[]): Promise<Map<string, string>> {
   const wanted = distinctIds(paths)

@@ -147,9 +147,7 @@ export function lineTags(item: EstimateItem): { label: string; tone: 'amber' | '
   const { supply_by: supplier, sanity_flag: flag } = item
   return [
     ...(isProvisional(item) ? [{ label: 'ps', tone: 'amber' as const }] : []),
-    ...(supplier && supplier !== 'builder'
-      ? [{ label: `${supplier.replaceAll('_', ' ')} supply`, tone: 'neutral' as const }]
-      : []),
+    ...(supplier && supplier !== 'builder' ? [{ label: `${supplier} supply`, tone: 'neutral' as const }] : []),
     ...(flag ? [{ label: 'check', tone: 'red' as const }] : []),
   ]
 }
