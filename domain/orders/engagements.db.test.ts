@@ -30,11 +30,12 @@ const links = async () =>
   (await firm.admin.from('subcontractor_compliance_tokens').select('*').order('created_at')).data ?? []
 
 describe('a won job', () => {
-  const award = (assignee_id = company.id) =>
+  const award = (section = 'Electrical', assignee_id = company.id) =>
     firm.add('work_order_sends', {
       project_id: job.id,
       send_type: 'tender',
       status: 'accepted',
+      section,
       assignee_type: 'subcontractor',
       assignee_id,
       reply_token: newId(),
@@ -44,9 +45,9 @@ describe('a won job', () => {
 
   test('puts each awarded company on the site list once, and asks for its documents', async () => {
     await award()
-    await award()
+    await award('Solar')
     const invited = await firm.add('companies', { name: 'Invited' })
-    await award(invited.id)
+    await award('Data', invited.id)
     await engage({ company_id: invited.id, status: 'invited' })
     const { id } = await engage({ status: null })
     const { project_won, activated } = await activate()

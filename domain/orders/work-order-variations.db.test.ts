@@ -124,6 +124,7 @@ describe('a variation', () => {
     const next = await propose(400, { client_variation_id: client.id })
     expect(next).toMatchObject({ variation_number: 2, client_variation_id: client.id, status: 'proposed' })
     expect(next.existed).toBeUndefined()
+    expect(await variation(both[0]?.id ?? '')).toMatchObject({ status: 'rejected', client_variation_id: client.id })
   })
 
   test('adds the estimate lines of extra work to the order, not those of a credit', async () => {

@@ -59,16 +59,14 @@ export async function proposeWorkOrderVariation(
   const clientVariationId = row.client_variation_id
   for (let inserts = 0; ; inserts++) {
     const variations = await listWorkOrderVariations(db, row.work_order_id)
-    const carriers = clientVariationId
-      ? variations.filter(({ client_variation_id }) => client_variation_id === clientVariationId)
-      : []
-    const standing = carriers.find(({ status }) => status === 'proposed' || status === 'approved')
+    const standing = variations.find(
+      ({ client_variation_id, status }) =>
+        clientVariationId && client_variation_id === clientVariationId && isOneOf(['proposed', 'approved'], status),
+    )
     if (standing) return { ...standing, existed: true }
     if (inserts === MOST_INSERTS) {
       throw new WorkOrderError('db', 'variation insert failed: could not allocate a number')
     }
-    for (const refused of carriers) await giveUpClientVariation(context, refused)
-
     const last = variations.reduce((highest, one) => Math.max(highest, numberOrZero(one.variation_number)), 0)
     const inserted = await insertVariation(context, { ...row, variation_number: last + 1 })
     if (inserted) return withEstimateItems(context, inserted, input.estimate_item_ids)
@@ -122,17 +120,6 @@ function assertVariable(order: WorkOrder, amount: number): void {
   if (cents(value + amount) < 0) {
     throw invalid(`A credit of ${dollars(-amount)} would take the order below zero (it is ${dollars(value)})`)
   }
-}
-
-/** A refused variation no longer stands for the client's, and leaves it to the next one. */
-async function giveUpClientVariation({ db, orgId }: WorkOrderContext, { id }: WorkOrderVariation): Promise<void> {
-  const { error } = await db
-    .from('work_order_variations')
-    .update({ client_variation_id: null })
-    .eq('id', id)
-    .eq('organisation_id', orgId)
-    .in('status', ['rejected', 'withdrawn'])
-  if (error) throw new WorkOrderError('db', `variation insert failed: ${error.message}`)
 }
 
 /** Null when somebody else has taken the number, or carried the same client variation down. */

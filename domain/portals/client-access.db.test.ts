@@ -107,6 +107,24 @@ describe('a removed contact', () => {
     expect(await whoIsIn(job.id)).toEqual([client.id])
   })
 
+  test('is out by every listing on the job, also one that has another address behind it by now', async () => {
+    const { job, contact, scope } = await listedClient()
+    const second = await firm.add('client_project_access', { project_id: job.id, contact_id: contact.id })
+    await firm.add('client_project_members', {
+      project_id: job.id,
+      user_id: firm.people.estimator,
+      access_id: second.id,
+    })
+    await firm.add('portal_decision_sessions', { project_id: job.id, access_id: second.id })
+    await signIn()
+    expect(await removeClientContactAccess(db, scope)).toMatchObject({ ok: true, grants_removed: 3 })
+    await signIn()
+    expect([await whoIsIn(job.id), await openSessions()]).toEqual([[], 0])
+    await allowClientContactAccess(db, { ...scope, accessId: second.id })
+    await signIn()
+    expect(await whoIsIn(job.id)).toEqual([client.id])
+  })
+
   test.each(FAILURES)('is out, or the firm is told, whichever step fails with $code', async (failure) => {
     for (let step = 1, failed = true; failed; step++) {
       const { job, scope } = await startAgain()

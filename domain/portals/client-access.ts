@@ -61,17 +61,14 @@ const notWritten = (wording: Wording, error: ReadError): AccessRefusal =>
     ? { ok: false, reason: 'unavailable', message: `${wording.gerund} needs migration 20261059 applied.` }
     : failed(wording)
 
-interface ListedContact {
+interface ListedContact extends AccessScope {
   ok: true
   contactId: string | null
   email: string | null
 }
 
-async function findListing(
-  db: Database,
-  { orgId, projectId, accessId }: AccessScope,
-  wording: Wording,
-): Promise<ListedContact | AccessRefusal> {
+async function findListing(db: Database, scope: AccessScope, wording: Wording): Promise<ListedContact | AccessRefusal> {
+  const { orgId, projectId, accessId } = scope
   if (![orgId, projectId, accessId].every(isId)) return NOT_FOUND
   const { data, error } = await db
     .from('client_project_access')
@@ -81,24 +78,20 @@ async function findListing(
     .maybeSingle()
   if (error) return failed(wording)
   if (data?.projects?.organisation_id !== orgId) return NOT_FOUND
-  return { ok: true, contactId: data.contact_id, email: normalisePortalEmail(data.contacts?.email) }
+  return { ok: true, ...scope, contactId: data.contact_id, email: normalisePortalEmail(data.contacts?.email) }
 }
 
-/** The refusal, or null when it was written. */
-async function writeListing(
+/** A contact may be listed on a job twice, and each listing lets them in: all are written. Gives their ids. */
+async function writeListings(
   db: Database,
-  { projectId, accessId }: AccessScope,
+  { projectId, accessId, contactId }: ListedContact,
   values: Partial<ClientAccess>,
   wording: Wording,
-): Promise<AccessRefusal | null> {
-  const { data, error } = await db
-    .from('client_project_access')
-    .update(values)
-    .eq('id', accessId)
-    .eq('project_id', projectId)
-    .select('id')
+): Promise<{ ok: true; accessIds: string[] } | AccessRefusal> {
+  const write = db.from('client_project_access').update(values).eq('project_id', projectId)
+  const { data, error } = await (contactId ? write.eq('contact_id', contactId) : write.eq('id', accessId)).select('id')
   if (error) return notWritten(wording, error)
-  return data.length > 0 ? null : NOT_FOUND
+  return data.length > 0 ? { ok: true, accessIds: data.map(({ id }) => id) } : NOT_FOUND
 }
 
 // Removing ------------------------------------------------------------------------------------------------------------
@@ -111,19 +104,20 @@ export async function removeClientContactAccess(
 ): Promise<RemovedAccess> {
   const listed = await findListing(db, scope, REMOVE)
   if (!listed.ok) return listed
-  const refusal = await writeListing(db, scope, { portal_revoked_at: now.toISOString() }, REMOVE)
-  if (refusal) return refusal
+  const removed = await writeListings(db, listed, { portal_revoked_at: now.toISOString() }, REMOVE)
+  if (!removed.ok) return removed
 
   const { orgId, projectId } = scope
+  const { accessIds } = removed
   const { email, contactId } = listed
   const [invites] = await Promise.allSettled([
     removeJobFromClientInvites(db, { orgId, projectId, email, contactId, now }),
   ])
   const [granted, others] = await Promise.allSettled([
-    dropMemberships(db, scope, 'access_id', [scope.accessId]),
-    peopleOf(db, scope, listed).then((userIds) => dropMemberships(db, scope, 'user_id', userIds)),
+    dropMemberships(db, scope, 'access_id', accessIds),
+    peopleOf(db, listed).then((userIds) => dropMemberships(db, scope, 'user_id', userIds)),
   ])
-  const [sessions] = await Promise.allSettled([closeDecisionSessions(db, scope)])
+  const [sessions] = await Promise.allSettled([closeDecisionSessions(db, { projectId, accessIds })])
   if (
     invites.status === 'rejected' ||
     granted.status === 'rejected' ||
@@ -161,7 +155,7 @@ async function dropMemberships(
  * Whoever may have got in as this contact: by the contact's address, or by an invitation that went to another one, before
  * the address was corrected. Invitations that are revoked count too, for an earlier try may have revoked them.
  */
-async function peopleOf(db: Database, { orgId }: AccessScope, { email, contactId }: ListedContact): Promise<string[]> {
+async function peopleOf(db: Database, { orgId, email, contactId }: ListedContact): Promise<string[]> {
   const invitations = () =>
     db.from('portal_invites').select('id, email, accepted_user_id').eq('organisation_id', orgId).eq('hat', 'client')
   const reads = await Promise.all([
@@ -192,23 +186,23 @@ async function profilesWith(db: Database, address: string): Promise<string[]> {
 /** Sessions in which a client decides without signing in. */
 async function closeDecisionSessions(
   db: Database,
-  { projectId, accessId }: { projectId: string; accessId?: string | null },
+  { projectId, accessIds }: { projectId: string; accessIds?: readonly string[] },
 ): Promise<void> {
   const open = db
     .from('portal_decision_sessions')
     .update({ revoked_at: new Date().toISOString() })
     .eq('project_id', projectId)
     .is('revoked_at', null)
-  const { error } = await (accessId ? open.eq('access_id', accessId) : open)
+  const { error } = await (accessIds ? open.in('access_id', accessIds) : open)
   if (error && !isMissingSchemaError(error)) throw new Error(error.message)
 }
 
 /** All of the job, or those of one contact. A failure is left alone. */
 export async function revokeDecisionSessions(
   db: Database,
-  input: { projectId: string; accessId?: string | null },
+  { projectId, accessId }: { projectId: string; accessId?: string | null },
 ): Promise<void> {
-  await closeDecisionSessions(db, input).catch(() => {})
+  await closeDecisionSessions(db, { projectId, ...(accessId && { accessIds: [accessId] }) }).catch(() => {})
 }
 
 // Allowing again ------------------------------------------------------------------------------------------------------
@@ -220,6 +214,6 @@ export async function allowClientContactAccess(
 ): Promise<{ ok: true } | AccessRefusal> {
   const listed = await findListing(db, scope, ALLOW)
   if (!listed.ok) return listed
-  const refusal = await writeListing(db, scope, { portal_revoked_at: null, portal_expires_at: null }, ALLOW)
-  return refusal ?? { ok: true }
+  const allowed = await writeListings(db, listed, { portal_revoked_at: null, portal_expires_at: null }, ALLOW)
+  return allowed.ok ? { ok: true } : allowed
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { type DeliveryInput, recordDelivery } from '@/domain/procurement/record-delivery'
+import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
 import { testFirm } from '@/tests/firm'
 
@@ -34,6 +35,11 @@ const receivedOf = async ({ id }: Row<'work_order_lines'>) =>
   (await firm.admin.from('work_order_lines').select('received_qty').eq('id', id).single()).data?.received_qty
 const deliveredDate = async () =>
   (await firm.admin.from('work_orders').select('delivered_date').eq('id', order.id).single()).data?.delivered_date
+/** The manager's database, with something else happening around the moment in which a receipt is booked. */
+const booking = (around: (book: () => unknown) => unknown): Database =>
+  Object.create(manager.db, {
+    rpc: { value: (name: 'record_delivery', args: never) => around(() => manager.db.rpc(name, args)) },
+  })
 const receipts = async () => (await firm.admin.from('work_order_deliveries').select('*')).data ?? []
 
 describe('goods', () => {
@@ -103,6 +109,33 @@ describe('goods', () => {
     expect(await receive([[hinge, 6]], { complete: true })).toMatchObject({ bom_rows_received: 1, complete: true })
     expect(await stage()).toEqual({ production_status: 'materials_received' })
   })
+
+  test('whose booking broke off are finished by sending them again', async () => {
+    const unit = await firm.add('joinery_units', {
+      project_id: job.id,
+      unit_tag: 'K1',
+      production_status: 'materials_ordered',
+    })
+    const board = await firm.add('joinery_unit_materials', {
+      unit_id: unit.id,
+      work_order_id: order.id,
+      status: 'ordered',
+    })
+    const boards = await addLine('Board', 5, { unit_material_id: board.id })
+    const receipt = {
+      workOrderId: order.id,
+      receivedOn: '2026-03-09',
+      lines: [{ work_order_line_id: boards.id, qty_received: 5 }],
+      clientKey: 'r-mf3k2-2',
+    }
+    const db = booking(async (book) => {
+      await book()
+      throw new Error('The service went down')
+    })
+    await expect(recordDelivery({ ...manager, db }, receipt)).rejects.toThrow('The service went down')
+    expect(await recordDelivery(manager, receipt)).toMatchObject({ repeat: true, complete: true, bom_rows_received: 1 })
+    expect([await receivedOf(boards), await deliveredDate(), (await receipts()).length]).toEqual([5, '2026-03-09', 1])
+  })
 })
 
 describe('a receipt is refused', () => {
@@ -131,25 +164,9 @@ describe('a receipt is refused', () => {
   test('when one of its lines has gone, all of it', async () => {
     const studs = await addLine('Studs', 100, { sort_order: 1 })
     const nails = await addLine('Nails', 2, { sort_order: 2 })
-    const db = Object.create(manager.db, {
-      from: {
-        value: (table: 'work_order_deliveries') => {
-          const query = manager.db.from(table)
-          if (table !== 'work_order_deliveries') return query
-          const insert = query.insert.bind(query)
-          // The line is taken off the order just before the receipt is written.
-          return Object.assign(query, {
-            insert: (row: never) => ({
-              select: () => ({
-                single: async () => {
-                  await firm.admin.from('work_order_lines').delete().eq('id', nails.id)
-                  return insert(row).select('*').single()
-                },
-              }),
-            }),
-          })
-        },
-      },
+    const db = booking(async (book) => {
+      await firm.admin.from('work_order_lines').delete().eq('id', nails.id)
+      return book()
     })
     const lines = [studs, nails].map(({ id }) => ({ work_order_line_id: id, qty_received: 2 }))
     await expect(

@@ -1,4 +1,4 @@
-import { changedMeanwhile, MOST_ATTEMPTS } from '@/domain/orders/order-write-steps'
+import { changedMeanwhile } from '@/domain/orders/order-write-steps'
 import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-material-stages'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
@@ -12,9 +12,9 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 
 /**
- * Books what arrived against an order: goods from a truck, or hours of daywork. The receipt is written first, under its
- * key, so that an attempt whose answer was lost can be sent again and finds it; then its quantities are added to the
- * order's lines. When one of them can't be, all are taken back and there is no receipt.
+ * Books what arrived against an order: goods from a truck, or hours of daywork. The database writes the receipt and adds
+ * its quantities to the order's lines in one step. The joinery materials follow from the lines; when that breaks off, or
+ * the answer is lost, the same receipt can be sent again: its key finds it, and only what is still missing is done.
  */
 
 export type Delivery = Row<'work_order_deliveries'>
@@ -40,7 +40,7 @@ export interface DeliveryInput {
 
 export interface RecordedDelivery {
   delivery: Delivery
-  /** An earlier attempt had gone through: nothing was added. */
+  /** An earlier attempt had gone through: no quantity was added. */
   repeat: boolean
   complete: boolean
   /** The lines of this receipt that hold more than was ordered now. */
@@ -53,6 +53,7 @@ const MOST_OF_DOCKET = 120
 const MOST_OF_NOTES = 2000
 const RECEIPT_KEY = /^[\w-]{8,64}$/
 const UNIQUE_VIOLATION = '23505'
+const ORDER_HAS_CHANGED = '55000'
 /** Quantities have 3 decimals. */
 const NO_QUANTITY = 0.000001
 
@@ -64,42 +65,29 @@ export async function recordDelivery(context: WorkOrderContext, input: DeliveryI
   if (key && !RECEIPT_KEY.test(key)) throw invalid('client_key must be 8 to 64 letters, digits, "-" or "_"')
   const order = await loadWorkOrder(context, input.workOrderId, input.projectId)
   const earlier = key && (await findDelivery(context, order.id, key))
-  if (earlier) return repeated(earlier)
+  if (earlier) return followDelivery(context, earlier, true)
   if (order.status === 'draft') {
     throw new WorkOrderError('transition', 'A draft order has nothing to receive against — issue it first.')
   }
   if (order.status === 'cancelled') throw new WorkOrderError('transition', 'A cancelled order cannot take a receipt.')
   if (!isCalendarDay(input.receivedOn)) throw invalid('received_on must be a YYYY-MM-DD date')
 
-  const lines = await loadWorkOrderLines(context.db, order.id)
-  const quantities = quantitiesOf(input.lines ?? [], lines)
-  const isInFull = input.complete ?? lines.every((line) => isReceived(line, quantities.get(line.id)))
-  const delivery = await insertDelivery(context, order, input, { quantities, isInFull })
-  if (!delivery) {
-    const first = key && (await findDelivery(context, order.id, key))
-    if (first) return repeated(first)
-    throw changedMeanwhile()
-  }
-  await addQuantities(context, order, lines, quantities, delivery)
-  return followDelivery(context, order, delivery, { quantities, complete: input.complete ?? null })
+  const lines = receivedLines(input.lines ?? [], await loadWorkOrderLines(context.db, order.id))
+  const delivery = await writeDelivery(context, order, input, lines)
+  if (delivery) return followDelivery(context, delivery, false)
+  // Another attempt with the same key was faster.
+  const first = key && (await findDelivery(context, order.id, key))
+  if (!first) throw changedMeanwhile()
+  return followDelivery(context, first, true)
 }
 
-const repeated = (delivery: Delivery): RecordedDelivery => ({
-  delivery,
-  repeat: true,
-  complete: delivery.complete,
-  over_received: [],
-  bom_rows_received: 0,
-})
+interface ReceivedLine {
+  work_order_line_id: string
+  qty_received: number
+}
 
-const isReceived = ({ qty, received_qty }: WorkOrderLineRow, now = 0): boolean =>
-  received_qty + now + NO_QUANTITY >= numberOrZero(qty)
-
-/** What is received of each line, by its id. */
-function quantitiesOf(
-  given: NonNullable<DeliveryInput['lines']>,
-  lines: readonly WorkOrderLineRow[],
-): Map<string, number> {
+/** Each line of the order once. */
+function receivedLines(given: NonNullable<DeliveryInput['lines']>, lines: readonly WorkOrderLineRow[]): ReceivedLine[] {
   if (lines.length > 0 && given.length === 0) {
     throw invalid('Say what arrived: a quantity against at least one line of the order.')
   }
@@ -111,12 +99,12 @@ function quantitiesOf(
     if (quantity <= 0) throw invalid(`qty_received must be a positive number (got ${JSON.stringify(qty_received)})`)
     quantities.set(id, roundTo((quantities.get(id) ?? 0) + quantity, 3))
   }
-  return quantities
+  return [...quantities].map(([work_order_line_id, qty_received]) => ({ work_order_line_id, qty_received }))
 }
 
 // Writing -------------------------------------------------------------------------------------------------------------
 
-function readFailure(error: { code?: string; message: string }): WorkOrderError {
+function failed(error: { code?: string; message: string }): WorkOrderError {
   if (!isMissingTableError(error)) return new WorkOrderError('db', `goods receipt failed: ${error.message}`)
   return new WorkOrderError(
     'db',
@@ -132,20 +120,19 @@ async function findDelivery({ db, orgId }: WorkOrderContext, orderId: string, ke
     .eq('work_order_id', orderId)
     .eq('client_key', key)
     .maybeSingle()
-  if (error) throw readFailure(error)
+  if (error) throw failed(error)
   return data
 }
 
-/** Null when another attempt with the same key was faster. */
-async function insertDelivery(
+/** Null when there is a receipt with this key by now. */
+async function writeDelivery(
   { db, orgId }: WorkOrderContext,
   order: WorkOrder,
   input: DeliveryInput,
-  { quantities, isInFull }: { quantities: ReadonlyMap<string, number>; isInFull: boolean },
+  lines: readonly ReceivedLine[],
 ): Promise<Delivery | null> {
-  const { data, error } = await db
-    .from('work_order_deliveries')
-    .insert({
+  const { data, error } = await db.rpc('record_delivery', {
+    p_delivery: {
       organisation_id: orgId,
       project_id: order.project_id,
       work_order_id: order.id,
@@ -154,129 +141,44 @@ async function insertDelivery(
       received_by_name: input.receivedByName || null,
       docket_ref: cutText(textOf(input.docketRef), MOST_OF_DOCKET) || null,
       notes: cutText(textOf(input.notes), MOST_OF_NOTES) || null,
-      lines: [...quantities].map(([work_order_line_id, qty_received]) => ({ work_order_line_id, qty_received })),
-      complete: isInFull,
-      ...(input.documentId && { document_id: input.documentId }),
-      ...(input.clientKey && { client_key: input.clientKey }),
-    })
-    .select('*')
-    .single()
+      lines,
+      complete: input.complete ?? null,
+      document_id: input.documentId || null,
+      client_key: input.clientKey || null,
+    },
+  })
+  if (error?.code === ORDER_HAS_CHANGED) throw changedMeanwhile()
   if (input.clientKey && error?.code === UNIQUE_VIOLATION) return null
-  if (error) throw readFailure(error)
-  return data
-}
-
-async function addQuantities(
-  context: WorkOrderContext,
-  order: WorkOrder,
-  lines: readonly WorkOrderLineRow[],
-  quantities: ReadonlyMap<string, number>,
-  delivery: Delivery,
-): Promise<void> {
-  const received = new Map(lines.map((line) => [line.id, line.received_qty]))
-  const added: [lineId: string, quantity: number][] = []
-  try {
-    for (const [id, quantity] of quantities) {
-      await addReceived(context, order.id, id, quantity, received.get(id))
-      added.push([id, quantity])
-    }
-  } catch (failure) {
-    await takeBack(context, order.id, delivery, added)
-    throw failure
-  }
-}
-
-/** Adds to what the line holds at that moment: another truck may be booked at the same time. */
-async function addReceived(
-  context: WorkOrderContext,
-  orderId: string,
-  lineId: string,
-  quantity: number,
-  read?: number,
-): Promise<void> {
-  let before = read ?? (await receivedOf(context, orderId, lineId))
-  for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
-    const write = context.db
-      .from('work_order_lines')
-      .update({ received_qty: roundTo(before + quantity, 3) })
-      .eq('id', lineId)
-      .eq('work_order_id', orderId)
-      .eq('organisation_id', context.orgId)
-    const asRead = before === 0 ? write.or('received_qty.is.null,received_qty.eq.0') : write.eq('received_qty', before)
-    const { data, error } = await asRead.select('id')
-    if (error) throw new WorkOrderError('db', `received quantity not written: ${error.message}`)
-    if (data.length > 0) return
-    before = await receivedOf(context, orderId, lineId)
-  }
-  throw changedMeanwhile()
-}
-
-async function receivedOf({ db, orgId }: WorkOrderContext, orderId: string, lineId: string): Promise<number> {
-  const { data, error } = await db
-    .from('work_order_lines')
-    .select('received_qty')
-    .eq('id', lineId)
-    .eq('work_order_id', orderId)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
-  if (error) throw new WorkOrderError('db', `received quantity not read: ${error.message}`)
-  if (!data) throw changedMeanwhile()
-  return numberOrZero(data.received_qty)
-}
-
-/** Best effort, after a failure halfway. */
-async function takeBack(
-  context: WorkOrderContext,
-  orderId: string,
-  { id }: Delivery,
-  added: readonly [lineId: string, quantity: number][],
-): Promise<void> {
-  try {
-    for (const [lineId, quantity] of added) await addReceived(context, orderId, lineId, -quantity)
-    const { error } = await context.db
-      .from('work_order_deliveries')
-      .delete()
-      .eq('id', id)
-      .eq('organisation_id', context.orgId)
-    if (error) throw new Error(error.message)
-  } catch (failure) {
-    console.error(`[receipts] receipt ${id} not taken back: ${failureText(failure)}`)
-  }
+  if (error) throw failed(error)
+  return data as Delivery
 }
 
 // What follows from it ------------------------------------------------------------------------------------------------
 
-interface Received {
-  quantities: ReadonlyMap<string, number>
-  complete: boolean | null
-}
-
-/** The goods are booked by now, so a failure here is only logged: told as one, it would have them booked again. */
+/**
+ * All of it can be done again. The goods are booked by now, so a failure here is only logged: told as one, it would have
+ * them booked under another key.
+ */
 async function followDelivery(
   context: WorkOrderContext,
-  order: WorkOrder,
   delivery: Delivery,
-  { quantities, complete: told }: Received,
+  repeat: boolean,
 ): Promise<RecordedDelivery> {
-  const result = { delivery, repeat: false, complete: delivery.complete, over_received: [], bom_rows_received: 0 }
+  const { work_order_id: orderId, complete } = delivery
+  const result = { delivery, repeat, complete, over_received: [], bom_rows_received: 0 }
   try {
-    const lines = await loadWorkOrderLines(context.db, order.id)
-    const complete = told ?? lines.every((line) => isReceived(line))
-    // The rest may have come in on another receipt in the meantime.
-    if (complete !== delivery.complete) await writeComplete(context, delivery, complete)
-    if (complete) await stampDelivered(context, order, delivery.received_on)
+    const lines = await loadWorkOrderLines(context.db, orderId)
+    const arrived = new Set((delivery.lines as ReceivedLine[]).map(({ work_order_line_id }) => work_order_line_id))
     return {
       ...result,
-      delivery: { ...delivery, complete },
-      complete,
       over_received: lines
-        .filter((line) => quantities.has(line.id) && line.received_qty > numberOrZero(line.qty) + NO_QUANTITY)
+        .filter((line) => arrived.has(line.id) && line.received_qty > numberOrZero(line.qty) + NO_QUANTITY)
         .map(({ description, qty, received_qty }) => ({
           description: description ?? '',
           qty: numberOrZero(qty),
           received_qty,
         })),
-      bom_rows_received: await receiveMaterials(context, order, complete ? null : lines),
+      bom_rows_received: await receiveMaterials(context, orderId, complete ? null : lines),
     }
   } catch (failure) {
     console.error(`[receipts] after receipt ${delivery.id}: ${failureText(failure)}`)
@@ -284,33 +186,12 @@ async function followDelivery(
   }
 }
 
-async function writeComplete({ db, orgId }: WorkOrderContext, { id }: Delivery, complete: boolean): Promise<void> {
-  const { error } = await db
-    .from('work_order_deliveries')
-    .update({ complete })
-    .eq('id', id)
-    .eq('organisation_id', orgId)
-  if (error) throw new Error(error.message)
-}
-
-/** The day of the receipt that completed the order; a further one leaves it. */
-async function stampDelivered({ db, orgId }: WorkOrderContext, { id }: WorkOrder, day: string): Promise<void> {
-  const { error } = await db
-    .from('work_orders')
-    .update({ delivered_date: day })
-    .eq('id', id)
-    .eq('organisation_id', orgId)
-    .is('delivered_date', null)
-  if (error) console.error(`[receipts] delivered date of ${id} not written: ${error.message}`)
-}
-
 /** The joinery materials whose lines are in, or all of a completed order. Their units move on with them. */
 async function receiveMaterials(
-  context: WorkOrderContext,
-  { id: workOrderId }: WorkOrder,
+  { db, orgId }: WorkOrderContext,
+  workOrderId: string,
   lines: readonly WorkOrderLineRow[] | null,
 ): Promise<number> {
-  const { db, orgId } = context
   const receive = () =>
     db
       .from('joinery_unit_materials')
@@ -319,14 +200,14 @@ async function receiveMaterials(
       .eq('work_order_id', workOrderId)
       .eq('status', 'ordered')
       .is('deleted_at', null)
-  const arrived = lines?.flatMap((line) => (line.unit_material_id && isReceived(line) ? line.unit_material_id : []))
+  const isIn = ({ qty, received_qty }: WorkOrderLineRow) => received_qty + NO_QUANTITY >= numberOrZero(qty)
+  const arrived = lines?.flatMap((line) => (line.unit_material_id && isIn(line) ? line.unit_material_id : []))
   if (arrived?.length === 0) return 0
   const { data, error } = arrived
     ? await inIdBatches(arrived, (ids) => receive().in('id', ids).select('id'))
     : await receive().select('id')
   if (error) console.error(`[receipts] materials of ${workOrderId} not received: ${error.message}`)
-  if (!data?.length) return 0
   const unitIds = await unitsOnOrder(db, { orgId, workOrderId })
   await settleUnitMaterialStages(db, { orgId, unitIds, source: 'delivery' })
-  return data.length
+  return data?.length ?? 0
 }

@@ -7366,6 +7366,10 @@ export interface Schema {
         Args: { p_project: string; p_kind: string }
         Returns: number
       }
+      record_delivery: {
+        Args: { p_delivery: unknown }
+        Returns: unknown
+      }
       two_step_signin_required: {
         Args: Record<PropertyKey, never>
         Returns: boolean

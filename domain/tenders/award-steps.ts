@@ -6,7 +6,7 @@ import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
 import type { WorkOrderContext } from '@/domain/orders/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
+import { pagedById, pagedByIdIn, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -56,7 +56,7 @@ export async function moveSendStatus(
   send: Pick<AwardableSend, 'id' | 'status'>,
   status: string,
   extra: Partial<AwardableSend>,
-): Promise<{ moved: boolean; failure: string | null }> {
+): Promise<{ moved: boolean; error: ReadError | null }> {
   const move = (values: Partial<AwardableSend>) =>
     db
       .from('work_order_sends')
@@ -67,7 +67,7 @@ export async function moveSendStatus(
       .select('id')
   let { data, error } = await move(extra)
   if (Object.keys(extra).some((column) => isMissingColumnError(error, column))) ({ data, error } = await move({}))
-  return { moved: !!data?.length, failure: error?.message ?? null }
+  return { moved: !!data?.length, error }
 }
 
 /** What the tenderer offered by themselves. A price that they withdrew is none. */

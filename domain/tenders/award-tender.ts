@@ -178,6 +178,8 @@ async function recordAwardedPrice(
 
 // One award for a package ---------------------------------------------------------------------------------------------
 
+const UNIQUE_VIOLATION = '23505'
+
 type Rival = Pick<AwardableSend, 'id' | 'recipient_name' | 'recipient_email'>
 
 async function findRival({ db, orgId }: AwardContext, send: AwardableSend): Promise<Rival | null> {
@@ -204,36 +206,21 @@ const takenBy = ({ recipient_name, recipient_email }: Rival) =>
     `This package is already awarded to ${recipient_name || recipient_email || 'another tenderer'}. Decline that tender first if you are changing who gets the job.`,
   )
 
-/**
- * Marks the tender as accepted. Two people can give the package to two tenderers at once, each having found it free. So it
- * is looked at again afterwards: both step back then, and the one with the lower id goes first.
- */
+/** Marks the tender as accepted. The database takes one for each package, also when two are awarded at once. */
 async function takePackage(context: AwardContext, read: AwardableSend): Promise<void> {
   let send = read
-  let rival = await findRival(context, send)
-  if (rival) throw takenBy(rival)
-  if (send.status === 'accepted') return
   for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
-    if (!rival) {
-      const awarded_at = (context.now?.() ?? new Date()).toISOString()
-      const { moved, failure } = await moveSendStatus(context, send, 'accepted', { awarded_at })
-      if (failure) throw notMarked(failure)
-      if (moved) {
-        rival = await findRival(context, send)
-        if (!rival) return
-        const back = await moveSendStatus(context, { ...send, status: 'accepted' }, send.status, {
-          awarded_at: send.awarded_at,
-        })
-        if (back.failure) throw notMarked(back.failure)
-      } else {
-        send = await loadTenderSend(context, send.project_id, send.id)
-        if (send.status === 'accepted') throw takenBy(send)
-      }
-    }
-    if (rival && rival.id < send.id) throw takenBy(rival)
-    rival = await findRival(context, send)
+    const rival = await findRival(context, send)
+    if (rival) throw takenBy(rival)
+    if (send.status === 'accepted') return
+    const awarded_at = (context.now?.() ?? new Date()).toISOString()
+    const { moved, error } = await moveSendStatus(context, send, 'accepted', { awarded_at })
+    if (moved) return
+    if (error && error.code !== UNIQUE_VIOLATION) throw notMarked(error.message)
+    send = await loadTenderSend(context, send.project_id, send.id)
+    if (send.status === 'accepted') throw takenBy(send)
   }
-  throw rival ? takenBy(rival) : notMarked()
+  throw notMarked()
 }
 
 // What follows --------------------------------------------------------------------------------------------------------

@@ -75,9 +75,9 @@ export async function declineTender(context: AwardContext, input: DeclineInput):
 
 async function markDeclined(context: AwardContext, send: AwardableSend, reason: string): Promise<void> {
   const extra = { declined_at: instantNow(context), ...(reason && { decline_reason: reason }) }
-  const { moved, failure } = await moveSendStatus(context, send, 'declined', extra)
+  const { moved, error } = await moveSendStatus(context, send, 'declined', extra)
   if (moved) return
-  throw new AwardError('write_failed', `The tender could not be declined${failure ? `: ${failure}` : ''}.`)
+  throw new AwardError('write_failed', `The tender could not be declined${error ? `: ${error.message}` : ''}.`)
 }
 
 /** Whether the company was given the same package on another tender since. Unread, nothing is taken from it. */

@@ -27,7 +27,10 @@ import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
  * that fails is noted, and is done when the quote is accepted again.
  */
 
-export type AcceptContext = Pick<TransitionContext, 'db' | 'now' | 'emit' | 'narrowApproved' | 'complianceMail'>
+export type AcceptContext = Pick<
+  TransitionContext,
+  'db' | 'now' | 'emit' | 'narrowApproved' | 'complianceMail' | 'askToIssue'
+>
 
 /** The job of the lead. */
 export interface AcceptedProject {
@@ -347,14 +350,14 @@ const pendingLinesNote = (label: string, gate: WinGate): string => {
 }
 
 async function setUpJob(
-  { db, now, narrowApproved, complianceMail = null }: AcceptContext,
+  { db, now, narrowApproved, complianceMail = null, askToIssue }: AcceptContext,
   { orgId, lead }: Acceptance,
   { prior, next }: { prior: string | null; next: string },
   { notes, failed }: Report,
 ): Promise<void> {
   try {
     await applyProjectStatusTransition(
-      { db, now, narrowApproved, complianceMail },
+      { db, now, narrowApproved, complianceMail, askToIssue },
       { projectId: lead.linked_project_id as string, organisationId: orgId, prior, next },
     )
   } catch (failure) {

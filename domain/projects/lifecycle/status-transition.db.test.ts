@@ -96,6 +96,16 @@ test('a win sets the job up', async () => {
   expect(await rows('leads')).toMatchObject([{ stage: 'won', contract_value_actual: 90_000 }])
 })
 
+test('a person is asked to issue the orders that a win has raised, and is told when that failed', async () => {
+  await firm.admin.from('projects').update({ status: 'awarded' }).eq('id', job.id)
+  const askToIssue = vi.fn().mockRejectedValue(new Error('no luck'))
+  const change = { projectId: job.id, organisationId: firm.id, prior: 'quoting', next: 'awarded' }
+  const { raised_orders, failures } = await applyProjectStatusTransition({ ...context, askToIssue }, change)
+  expect(askToIssue.mock.calls).toEqual([[raised_orders[0]?.issue_ask]])
+  expect(failures).toEqual([{ step: 'askToIssue', message: 'no luck' }])
+  expect(await brought()).toEqual(ONCE)
+})
+
 test('nothing comes twice: two wins at once, and a win after a step back', async () => {
   await firm.admin.from('projects').update({ status: 'awarded' }).eq('id', job.id)
   const wins = await Promise.all([move('quoting', 'awarded'), move('quoting', 'awarded'), move('quoting', 'awarded')])

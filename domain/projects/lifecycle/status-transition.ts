@@ -14,7 +14,11 @@ import { isOneOf } from '@/domain/shared/lists'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { pauseAutomations } from '@/domain/tasks/planner-schedule'
-import { type DeferredCommitments, raiseDeferredCommitments } from '@/domain/tenders/award-commitments'
+import {
+  type DeferredCommitments,
+  type IssueOrderAsk,
+  raiseDeferredCommitments,
+} from '@/domain/tenders/award-commitments'
 
 /**
  * What follows when a job's status has changed. A win sets the job up: the estimate is kept as it was sold, the budget is
@@ -29,6 +33,8 @@ export interface TransitionContext extends Pick<DomainContext, 'db' | 'userId' |
   narrowApproved?: BudgetSeed['narrowApproved']
   /** Without it, the companies that may enter the site now aren't asked for their documents. */
   complianceMail?: ComplianceSettings | null
+  /** Files the money proposal by which a person is asked to issue an order that the win has raised. */
+  askToIssue?: (ask: IssueOrderAsk) => Promise<void>
 }
 
 export interface StatusTransition {
@@ -100,7 +106,7 @@ export async function applyProjectStatusTransition(
 }
 
 async function setUpWonJob(
-  { db, userId, timeZone, now = () => new Date(), emit, narrowApproved, complianceMail }: TransitionContext,
+  { db, userId, timeZone, now = () => new Date(), emit, narrowApproved, complianceMail, askToIssue }: TransitionContext,
   job: Row<'projects'>,
   next: string,
   summary: TransitionSummary,
@@ -140,6 +146,9 @@ async function setUpWonJob(
     summary.raised_orders = raised
     for (const { send_id, reason } of skipped) tell('raiseDeferredCommitments', `tender ${send_id}: ${reason}`)
   })
+  for (const { issue_ask } of summary.raised_orders) {
+    if (issue_ask && askToIssue) await step('askToIssue', () => askToIssue(issue_ask))
+  }
   await step('activateAwardedEngagements', async () => {
     summary.engagements = (await activateAwardedEngagements(context, projectId)).activated
     for (const { engagement_id, error, compliance } of summary.engagements) {
