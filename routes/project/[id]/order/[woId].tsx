@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { errorMessage, isInDoubt } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
-import { ordersApi, type Receipt } from '@/client/orders-api'
+import { type NewReceipt, ordersApi, type Receipt } from '@/client/orders-api'
 import { takePhoto } from '@/client/photos'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { newSaveId } from '@/client/save-id'
@@ -44,6 +44,8 @@ export default function ReceiveOrderScreen() {
   // Another order starts over: what was typed about the first stays with it.
   return <ReceiveOrder key={params.woId} {...params} />
 }
+
+const LONGEST_LOOK_MS = 5_000
 
 /** The person rather records nothing than a receipt without its photo. */
 class NotRecorded extends Error {}
@@ -117,19 +119,31 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       return null
     }
   }
+  /** Gives the sentence for the person. A lost answer leaves them in doubt only when the receipts can't be looked at. */
+  const book = async (receipt: NewReceipt): Promise<string> => {
+    try {
+      return resultText(await ordersApi.receive(id, woId, receipt))
+    } catch (failure) {
+      if (!isInDoubt(failure)) throw failure
+      const tooLong = new Promise<null>((resolve) => setTimeout(resolve, LONGEST_LOOK_MS, null))
+      const found = await Promise.race([ordersApi.load(id, woId), tooLong]).catch(() => null)
+      if (found && hasArrived(found, receipt.client_key)) return FOUND
+      throw failure
+    }
+  }
   const record = async () => {
     if (form.isSending) return
     const receipt = { ...shown, key: shown.key || newReceiptKey() }
     change({ key: receipt.key })
     setResult(null)
     try {
-      const answer = await form.send(async () => {
+      const outcome = await form.send(async () => {
         const documentId = await fileDocket(receipt)
-        const booked = await ordersApi.receive(id, woId, newReceipt(lines, { ...receipt, documentId }, today))
+        const told = await book(newReceipt(lines, { ...receipt, documentId }, today))
         keepDocket(documentId)
-        return booked
+        return told
       })
-      announce(resultText(answer))
+      announce(outcome)
     } catch (failure) {
       if (failure instanceof NotRecorded) return
       const message = errorMessage(failure)
@@ -144,6 +158,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
         back
         eyebrow="receive"
         title={[view?.order.po_number, supplier].filter(Boolean).join(' · ') || 'Purchase order'}
+        titleLines={2}
         subtitle={view && [view.order.section, name].filter(Boolean).join(' · ')}
       />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
