@@ -236,7 +236,7 @@ describe('hipped roofs', () => {
     const roof = layout({ form: 'dutch-gable', length: 6500, projection: 4000 })
     expect(roof.hip?.gablet).toEqual({ depth: 1000, width: 2000, height: 404, areaM2: 0.4, studs: 6 })
     expect(labels(roof, 'rafter').filter((label) => label.startsWith('Gablet'))).toHaveLength(4)
-    expect([marks(roof, 'ridge'), marks(roof, 'hip')]).toEqual([['RG'], ['H1', 'H2', 'H3', 'H4']])
+    expect([marks(roof, 'ridge'), marks(roof, 'hip')]).toEqual([[], ['H1', 'H2', 'H3', 'H4']])
     expect(joint(roof, 'J-hip-top')?.where).toBe('Hip top to the gablet plate')
     expect(joint(roof, 'J-jack')).toBeUndefined()
     const stepped = roof.sheets.find(({ key }) => key === 'SN2')

@@ -212,8 +212,9 @@ function hipsOf({ plan, members, beamTop, top, place }: HipFrame, beamWidth: num
   })
 }
 
+/** Of a plain hip. A dutch gable's isn't listed, and the engineer is told so. */
 function ridgeOf({ plan, members, top, place }: HipFrame): PergolaPiece[] {
-  if (!hasRidge(plan)) return []
+  if (plan.isDutch || !hasRidge(plan)) return []
   const { geometry, ridgeStart } = plan
   const { run, Lu } = geometry
   const y = top(run) - members.rafter.d / 2

@@ -1,4 +1,4 @@
-import { clamp, isGiven, numberOr, posNum, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
+import { clamp, numberOr, posNum, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
 import { SHEET_ALLOWANCE } from '@/domain/outdoor/pergolas/member-sizing'
 import type { PergolaLayoutInput } from '@/domain/outdoor/pergolas/pergola-record'
 import { type PergolaWind, windPressures } from '@/domain/outdoor/pergolas/pergola-wind'
@@ -119,10 +119,9 @@ function heightAtHouse(input: PergolaLayoutInput, wanted: number, buildUp: Build
     return wanted
   }
   const height = eave + ABOVE_EAVE[mount] - rise - rafterDepth - purlinDepth - SHEET_ALLOWANCE - beamDepth
-  const asked: unknown = brief.height
-  if (isGiven(asked) && asked !== '' && Math.abs(readNumber(asked) - height) > 100) {
+  if (brief.height && Math.abs(readNumber(brief.height) - height) > 100) {
     warnings.push(
-      `height ${asText(asked)} does not suit a ${mount} mount off a ${eave} eave at ${pitch}° — the front beam sits at ${Math.round(height)} (the house sets it)`,
+      `height ${asText(brief.height)} does not suit a ${mount} mount off a ${eave} eave at ${pitch}° — the front beam sits at ${Math.round(height)} (the house sets it)`,
     )
   }
   if (height < HEADROOM) {

@@ -31,7 +31,7 @@ import {
 } from '@/domain/outdoor/pergolas/open-layout-plan'
 import type { PergolaLayoutInput, SizedSections } from '@/domain/outdoor/pergolas/pergola-record'
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
-import { loadKit, spreadWeight } from '@/domain/outdoor/pergolas/roof-loads'
+import { openRoofLoads, spreadWeight } from '@/domain/outdoor/pergolas/roof-loads'
 
 /**
  * Sizes a flat, open or gabled pergola from the covering down: purlins, rafters, beams, posts, then what ties the roof to
@@ -126,7 +126,7 @@ export function sizeOpenLayout(input: PergolaLayoutInput): OpenLayoutSizing {
   const firstPlan = planOpenRoof(input)
   const heights = openRoofHeights(input, firstPlan)
   const wind = openRoofWind(input, firstPlan, heights)
-  const sizing: RoofSizing = { input, plan: firstPlan, wind, loads: loadKit(input, wind, input.roofed) }
+  const sizing: RoofSizing = { input, plan: firstPlan, wind, loads: openRoofLoads(input, wind, input.roofed) }
   const { isGable, isDeck, row } = firstPlan
 
   const roof = isDeck ? sizeDeck(sizing) : sizeRafters(sizing)

@@ -99,6 +99,11 @@ test('a roof on the fascia hangs where the eave has it', () => {
   ])
 })
 
+test('a height of 0 asks for none', () => {
+  const { warnings } = layoutOf({ mount: 'fascia', height: 0, host: { eaveHeight: 3000 } })
+  expect(warnings).toEqual([])
+})
+
 test('a roof on the wall keeps its height, but is told when it reaches past the eave', () => {
   const layout = layoutOf({ height: 2400, host: { eaveHeight: 2600 } })
   expect(layout.heights.underBeam).toBe(2400)

@@ -90,6 +90,12 @@ test.each([
   expect(design.engineer.join('\n')).toContain(item)
 })
 
+test("a footing's moment is rounded as certificates hold it", () => {
+  // 0.46 kN at 2.5 m: half a tenth, which another order of multiplying would round down.
+  const [footing] = patio({ length: 3000, projection: 3000, height: 2500, bracing: 'none' }).footings
+  expect(footing?.detail.join()).toContain('Fixed-base post: 1.2 kNm')
+})
+
 test('a panel spans further in N2 than in N3', () => {
   const longest = (windClass: 'N2' | 'N3') =>
     patio({ covering: 'panel-100', site: { windClass } }).checks[0]?.detail[0]?.match(/up to (\d+)/)?.[1]
@@ -162,6 +168,17 @@ test.each([
     ],
   },
   {
+    name: 'each gutter has one before any has two',
+    brief: { ...PATIO, form: 'hip' as const, options: { downpipes: 5 } },
+    places: [
+      [1, 2],
+      [1, 98],
+      [2, 2],
+      [3, 2],
+      [4, 2],
+    ],
+  },
+  {
     name: 'a gable on a house drains at its front',
     brief: { ...GABLE, mount: 'wall' as const },
     places: [
@@ -217,6 +234,11 @@ test.each([
     name: 'a deck past its front beam',
     brief: { covering: 'flatdek-042', overhang: { front: 300 } },
     line: /^The end beams in front/,
+  },
+  {
+    name: "a dutch gable's ridge",
+    brief: { form: 'dutch-gable' },
+    line: /^Dutch gable: the list of members has no ridge/,
   },
 ] as const)('the engineer is told of $name', ({ brief, line }) => {
   const matching = (design: { engineer: string[] }) => design.engineer.filter((text) => line.test(text))

@@ -141,7 +141,7 @@ function designFootings(terms: NormalisedBrief, { posts, sec }: PergolaLayout): 
             siteClass,
             cu: brief.site?.cu,
             postWidth: sec.post.b,
-            moment: braced ? 0 : (lateral * height) / 1000,
+            moment: braced ? 0 : lateral * (height / 1000),
           })
     return { ...footing, at: [x, 0, z] }
   })

@@ -150,11 +150,13 @@ export function planDrainage(terms: NormalisedBrief, { gutters, roofArea }: Perg
   }
 }
 
-/** Near the ends of the gutters first. A gable on a house drains at the front, away from the wall. */
+/**
+ * No gutter gets a second one before each has its first. They start near the ends of a gutter; a gable on a house drains
+ * at the front, away from the wall.
+ */
 function placeDownpipes(gutters: readonly GutterRun[], count: number, atFront: boolean): Downpipe[] {
-  const perGutter = Math.ceil(count / gutters.length)
   const places = gutters.flatMap(({ a, b }, index) => {
-    const here = Math.min(perGutter, Math.max(0, count - index * perGutter))
+    const here = Math.ceil(Math.max(0, count - index) / gutters.length)
     const shares = here >= 2 ? evenly(0.02, 0.98, here) : here === 1 ? [atFront ? 0.98 : 0.02] : []
     return shares.map((share): Omit<Downpipe, 'key'> => {
       const along = (axis: 0 | 2) => a[axis] + (b[axis] - a[axis]) * share

@@ -62,6 +62,8 @@ const FIXED_BASES =
   'Unbraced (fixed-base) posts: the post moment goes into the footing — the engineer designs the footing for overturning (Broms).'
 const FREE_END_BEAMS =
   'The end beams in front of the front beam are held at one end only — the engineer designs them and their joints as cantilevers.'
+const UNLISTED_RIDGE =
+  'Dutch gable: the list of members has no ridge between the gablets, where the common rafters meet — the engineer designs it and its joints.'
 
 /** Where a table passes what the calculation doesn't. */
 const tableItems = ({ checks }: PergolaLayout): string[] =>
@@ -129,6 +131,7 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
         `Cyclonic region ${windClass}: every connection in the load path is the engineer's (cyclone washers, nyloc nuts, AS 4040.3-tested sheet and fixings).`,
       ],
       [layout.deck && hasFreeEndBeams(ovFront, layout.sec.beam), FREE_END_BEAMS],
+      [form === 'dutch-gable', UNLISTED_RIDGE],
     ]),
     ...standingItems(layout),
   ]

@@ -258,7 +258,9 @@ export function perimeterFrame(input: PergolaLayoutInput, options: PerimeterFram
     braces: isKneeBraced(input) ? braceDirs(slot, lines) : [],
   }))
   const shear = shearOf(options)
-  const { section: post, check: postCheck, posts, governing } = sizePosts(input, wind, places, shear)
+  // A house holds the posts' tops only where it takes the wind.
+  const terms = { ...input, attached: options.houseTakesZ }
+  const { section: post, check: postCheck, posts, governing } = sizePosts(terms, wind, places, shear)
   const beams = lines.map((line) => beamsOf(input, line, beam, underBeam))
   const braces = posts
     .flatMap((at, index) => (places[index]?.braces ?? []).map((direction) => ({ at, direction })))

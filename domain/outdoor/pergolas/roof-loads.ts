@@ -35,8 +35,8 @@ export function loadKit({ gCover, gFuture }: Covered, wind: PergolaWind, roofed:
       ...areaLoads(extra),
       wuUp: wuUpEdge,
       wuDown: wuDownEdge,
-      wsUp: (wsUp * wuUpEdge) / Math.max(wuUp, 0.000001),
-      wsDown: (wsDown * wuDownEdge) / Math.max(wuDown, 0.000001),
+      wsUp: wsUp * (wuUpEdge / Math.max(wuUp, 0.000001)),
+      wsDown: wsDown * (wuDownEdge / Math.max(wuDown, 0.000001)),
     }),
     withQ: (loads, area) => {
       const share = areaReduction(area)
@@ -49,6 +49,23 @@ export function loadKit({ gCover, gFuture }: Covered, wind: PergolaWind, roofed:
         wsDown: loads.wsDown * share,
       }
     },
+  }
+}
+
+/**
+ * Of a flat, open or gabled roof. Its edge loads are multiplied before they are divided, those of a framed roof after:
+ * certificates hold what comes of either, to the last digit.
+ */
+export function openRoofLoads(covered: Covered, wind: PergolaWind, roofed: boolean): LoadKit {
+  const { wuUp, wuDown, wsUp, wsDown, wuUpEdge, wuDownEdge } = wind
+  const kit = loadKit(covered, wind, roofed)
+  return {
+    ...kit,
+    edgeLoads: (extra) => ({
+      ...kit.edgeLoads(extra),
+      wsUp: (wsUp * wuUpEdge) / Math.max(wuUp, 0.000001),
+      wsDown: (wsDown * wuDownEdge) / Math.max(wuDown, 0.000001),
+    }),
   }
 }
 
