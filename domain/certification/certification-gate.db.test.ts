@@ -144,6 +144,13 @@ describe('stays shut when it could not look', () => {
     expect(await gate(unitId, firm.as(person).db)).toMatchObject({ ...notChecked, kind: null, design_id: null })
   })
 
+  test('because the frame was stored with a spacing that nobody can build', async () => {
+    const { frameId, unitId } = await frameUnit()
+    const spec = { material: 'timber', roof: {}, ceiling: { spacing: 0 } }
+    await firm.admin.from('house_frames').update({ spec }).eq('id', frameId).throwOnError()
+    expect((await gate(unitId))?.error).toContain("could not be checked (Ceiling battens can't stand at 0mm centres")
+  })
+
   test('because the unit is gone, the stair too long, the plans deleted or the frame on another project', async () => {
     expect(await gate(firm.id)).toMatchObject(notChecked)
 

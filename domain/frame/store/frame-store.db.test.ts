@@ -78,6 +78,12 @@ describe('saving', () => {
       422,
       'frame spec is not readable',
     ],
+    [
+      'a spacing that nobody can build',
+      { spec: { ...SPEC, ceiling: { spacing: 0 } } },
+      422,
+      "Ceiling battens can't stand at 0mm centres — set a spacing that can be built.",
+    ],
     ['a frame of nobody', { frameId: gone, revision: 1 }, 404, 'frame not found on this project'],
   ])('refuses %s', async (_, change, status, error) => {
     const { input } = await project()

@@ -1,4 +1,5 @@
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import { UnbuildableSpacing } from '@/domain/frame/design/member-lines'
 import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { withOrgFraming } from '@/domain/frame/production/org-framing'
 import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/store/frame-spec'
@@ -81,6 +82,15 @@ const NOT_FOUND = 'frame not found on this project'
 const plansGone = (ids: readonly string[]): string =>
   `the frame's floor plan${ids.length === 1 ? ' is' : 's are'} gone (${ids.join(', ')})`
 
+function designOrRefuse(plans: readonly FloorPlan[], spec: FrameSpec): HouseFrameDesign | Refusal {
+  try {
+    return designHouseFrame(plans, spec)
+  } catch (failure) {
+    if (failure instanceof UnbuildableSpacing) return refuse(422, failure.message)
+    throw failure
+  }
+}
+
 /** A storey that is missing changes the whole house, and its loads. */
 function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
   if (missing.length === 0) return house
@@ -113,7 +123,9 @@ export async function designStoredFrame(
   const framing = await loadOrgFraming(db, orgId)
   if ('error' in framing) return { error: framing.error, status: framing.status }
   const spec = withOrgFraming(stored, framing)
-  return { row, house: withPlansGone(designHouseFrame(plans, spec), missing), spec }
+  const house = designOrRefuse(plans, spec)
+  if ('error' in house) return { error: house.error, status: house.status }
+  return { row, house: withPlansGone(house, missing), spec }
 }
 
 // Saving
@@ -208,7 +220,8 @@ export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promi
   const framing = await loadOrgFraming(db, orgId)
   if ('error' in framing) return framing
 
-  const house = designHouseFrame(plans, withOrgFraming(spec, framing))
+  const house = designOrRefuse(plans, withOrgFraming(spec, framing))
+  if ('error' in house) return house
   const summary = frameSummary(house)
   const name = cutText(input.name.trim(), MOST_NAME_CHARACTERS) || 'House frame'
   const values = { name, floor_plan_ids: planIds, spec, summary }

@@ -103,7 +103,7 @@ it.each<[StairBrief, string[]]>([
   ],
   [
     { total_rise: 2800, kind: 'half', landing: { depth: 1e12 } },
-    ['landing depth 1000000000000 is over 12000 — drawn at 12000'],
+    ['landing depth 1000000000000 is over 100000 — drawn at 100000'],
   ],
   [
     { total_rise: 4500, risers: 45 },

@@ -2,7 +2,7 @@ import { withGenerator } from '@/domain/joinery/model/model-generator'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { textOr } from '@/domain/outdoor/stairs/brief-values'
 import { LANDING_MIN, SPHERE, settleStairBrief } from '@/domain/outdoor/stairs/stair-brief'
-import { flight, LONGEST_PART } from '@/domain/outdoor/stairs/stair-flight'
+import { flight } from '@/domain/outdoor/stairs/stair-flight'
 import { landing } from '@/domain/outdoor/stairs/stair-landing'
 import { aabb, planPoint, whole } from '@/domain/outdoor/stairs/stair-parts'
 import { hasBalustrade, hasWallRail, levelRail, placePost } from '@/domain/outdoor/stairs/stair-rails'
@@ -35,6 +35,8 @@ import { roundTo } from '@/domain/shared/rounding'
 const MOST_RISERS_IN_FLIGHT = 18
 /** No building has such a stair, and each riser costs time and parts. */
 const MOST_RISERS = 200
+/** Longer ones come of a wrong unit, and would get posts without end. */
+const LONGEST_LANDING = 100_000
 
 const beginRun = (terms: StairTerms, warnings: string[]): StairRun => ({
   terms,
@@ -110,9 +112,10 @@ function gapBetween({ terms, warnings }: StairRun, wanted: unknown): number {
 function landingLength({ terms, warnings }: StairRun, kind: 'quarter' | 'half', wanted: unknown): number {
   const { band, width } = terms
   const given = numberOrZero(wanted)
-  // Far longer ones, such as a length in the wrong unit, would also get posts without end.
-  if (given > LONGEST_PART) warnings.push(`landing depth ${given} is over ${LONGEST_PART} — drawn at ${LONGEST_PART}`)
-  const length = clamp(given || (kind === 'quarter' ? band : width), LANDING_MIN, LONGEST_PART)
+  if (given > LONGEST_LANDING) {
+    warnings.push(`landing depth ${given} is over ${LONGEST_LANDING} — drawn at ${LONGEST_LANDING}`)
+  }
+  const length = clamp(given || (kind === 'quarter' ? band : width), LANDING_MIN, LONGEST_LANDING)
   if (kind === 'half' || length >= band) return length
   warnings.push(
     `landing ${length} is shorter than the second flight's ${band} band (width + two stringers) — drawn at ${band} so the return stringer lands on it`,

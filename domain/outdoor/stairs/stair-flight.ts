@@ -12,7 +12,7 @@ import { roundTo } from '@/domain/shared/rounding'
  */
 
 /** The model takes none that is longer. */
-export const LONGEST_PART = 12_000
+const LONGEST_PART = 12_000
 /** What a stringer needs beyond the nosings. */
 const END_ALLOWANCE = 500
 

@@ -73,7 +73,7 @@ it('lets a spine carry the whole width, and fails a weak one', () => {
 it.each<[string, number, Partial<StairPlate>, string]>([
   ['folded-plate', 10, { folds: 2 }, '0.77'],
   ['grating', 25, {}, '0.54'],
-  ['timber', 40, { material: 'timber' }, '0.54'],
+  ['timber', 40, { material: 'timber' }, '0.48'],
   ['concrete-pan', 60, { material: 'concrete' }, '1.05'],
 ])('treads weigh what they are made of: %s, %d thick', (type, thickness, more, load) => {
   const plan = planned({})

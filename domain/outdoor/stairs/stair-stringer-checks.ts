@@ -1,4 +1,5 @@
-import type { StairFlight, StairPlan, StairPlate, StairUse } from '@/domain/outdoor/stairs/stair-record'
+import { materialDensityKgM3 } from '@/domain/joinery/model/weights'
+import type { StairFlight, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { STEEL_DENSITY_KG_M3 } from '@/domain/steel/steel-designations'
@@ -105,13 +106,6 @@ export function stringerProps({ stringer }: Pick<StairPlan, 'stringer'>): String
 
 // Treads
 
-/** kg/m³, of hardwood and granite. Whatever is not here is steel. */
-const TREAD_DENSITIES: ReadonlyMap<StairPlate['material'], number> = new Map([
-  ['stainless', 8000],
-  ['timber', 1000],
-  ['stone', 2700],
-  ['concrete', 2400],
-])
 /** What is steel in a grating of 5 mm bars at 30 mm, with its cross bars. */
 const STEEL_IN_GRATING = 0.2
 /** Folds take more than the blank's net size. */
@@ -125,7 +119,8 @@ function treadLoad({ plates, flights, width, tread }: StairPlan): number {
   const treads = plates.filter(({ role }) => role === 'tread')
   const kg = sum(
     treads.map(({ thickness, w, l, qty, folds, material }) => {
-      const density = TREAD_DENSITIES.get(material) ?? STEEL_DENSITY_KG_M3
+      // The materials' own list leaves metals out.
+      const density = materialDensityKgM3(material) ?? STEEL_DENSITY_KG_M3
       return ((thickness * w * l * qty * density) / 1e9) * solid * (folds > 0 ? FOLDED : 1)
     }),
   )
