@@ -3,6 +3,7 @@ import type { MemberCheck } from '@/domain/outdoor/members/design-check'
 import { checkBeamMember } from '@/domain/outdoor/members/member-checks'
 import { type MemberSection, sectionsFor } from '@/domain/outdoor/members/member-sections'
 import { clamp, numberOr, posNum } from '@/domain/outdoor/pergolas/brief-numbers'
+import { houseFixing, houseFixingSpacing } from '@/domain/outdoor/pergolas/house-fixings'
 import {
   LOUVRE_LAYOUT_SPAN,
   louvreBasis,
@@ -150,9 +151,8 @@ interface LouvreLedger {
 }
 
 function designLedger(input: PergolaLayoutInput, { bay }: LouvrePlan, wind: PergolaWind): LouvreLedger {
-  const { system, length, host, gCover } = input
-  const isMasonry = host.wall === 'double-brick' || host.wall === 'concrete-block'
-  const spacing = isMasonry ? 900 : 600
+  const { system, length, gCover } = input
+  const spacing = houseFixingSpacing(input)
   const loadWidth = bay / 2
   const { areaLoads, withQ } = loadKit(input, wind, true)
   const { section, check } = size(sectionsFor(system, 'rafter'), null, (candidate) =>
@@ -171,7 +171,6 @@ function designLedger(input: PergolaLayoutInput, { bay }: LouvrePlan, wind: Perg
   const uplift = Math.max(0, wind.wuUp * width - 0.9 * gCover * width)
   const perFixing = (uplift * spacing) / 1000
   const [lineLoadKNm, perFixingKN] = [roundTo(uplift, 2), roundTo(perFixing, 2)]
-  const throughVeneer = host.wall === 'brick-veneer' ? ', through the veneer' : ''
   return {
     section,
     check,
@@ -185,10 +184,9 @@ function designLedger(input: PergolaLayoutInput, { bay }: LouvrePlan, wind: Perg
       id: 'J-house',
       kind: 'ledger-wall',
       family: system,
-      where: `Ledger to the ${asText(host.wall) || 'wall'} (into the frame${throughVeneer})`,
+      ...houseFixing(input),
       count: Math.ceil(length / spacing) + 1,
       demandUp: perFixing,
-      force: isMasonry ? 'P4A' : 'P4',
     }),
   }
 }

@@ -3,7 +3,7 @@ import type { MemberCheck } from '@/domain/outdoor/members/design-check'
 import { type BeamMember, checkBeamMember, checkTie, withTable } from '@/domain/outdoor/members/member-checks'
 import { type MemberSection, sectionsFor } from '@/domain/outdoor/members/member-sections'
 import { J2_TIMBER } from '@/domain/outdoor/members/timber-capacity'
-import { clamp, numberOr } from '@/domain/outdoor/pergolas/brief-numbers'
+import { houseFixingSpacing } from '@/domain/outdoor/pergolas/house-fixings'
 import { size } from '@/domain/outdoor/pergolas/member-sizing'
 import type { OpenRoofPlan } from '@/domain/outdoor/pergolas/open-layout-plan'
 import type {
@@ -255,16 +255,6 @@ export const BACK_SUPPORT: Record<Exclude<PergolaMount, 'freestanding'>, string>
   wall: 'Wall ledger',
   fascia: 'Fascia beam',
   flyover: 'Fly-over back beam',
-}
-
-/** Anchors in masonry carry more than screws into studs. */
-export const isMasonry = (wall: string | null | undefined): boolean =>
-  wall === 'double-brick' || wall === 'concrete-block'
-
-/** Of the fixings to the house: into its wall, or to each of its rafters. */
-export function houseFixingSpacing({ mount, host }: PergolaLayoutInput): number {
-  if (mount === 'wall') return isMasonry(host.wall) ? 900 : 600
-  return clamp(numberOr(host.rafterSpacing, 900), 450, 1200)
 }
 
 export interface BackSupport extends SizedMember {

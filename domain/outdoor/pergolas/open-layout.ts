@@ -1,5 +1,5 @@
 import { isKneeBraced, kneeBraceJoint, postJoints, shearPerBrace } from '@/domain/outdoor/pergolas/frame-posts'
-import { houseFixingSpacing, isMasonry } from '@/domain/outdoor/pergolas/open-layout-members'
+import { houseFixing, houseFixingSpacing } from '@/domain/outdoor/pergolas/house-fixings'
 import {
   gableSlope,
   type OpenLayoutPieces,
@@ -9,7 +9,7 @@ import {
   purlinRows,
 } from '@/domain/outdoor/pergolas/open-layout-pieces'
 import { type OpenLayoutSizing, sizeOpenLayout } from '@/domain/outdoor/pergolas/open-layout-sizing'
-import { type JointRequest, type PergolaJoint, pickDetail } from '@/domain/outdoor/pergolas/pergola-connections'
+import { type PergolaJoint, pickDetail } from '@/domain/outdoor/pergolas/pergola-connections'
 import type {
   HouseAttachment,
   OpenLayout,
@@ -17,7 +17,6 @@ import type {
   PergolaLayoutInput,
 } from '@/domain/outdoor/pergolas/pergola-record'
 import { fixed, roundTo } from '@/domain/shared/rounding'
-import { asText } from '@/domain/shared/texts'
 
 /**
  * One pass over a flat, open or gabled pergola: its members sized and placed, what it asks of the house, and how its members
@@ -50,16 +49,6 @@ function houseAttachment(sizing: OpenLayoutSizing): HouseAttachment | null {
     perFixingKN: roundTo(perFixing, 2),
     fixingSpacing,
     note: `${two(uplift)} kN/m ULS uplift along the attachment, ${two(perFixing)} kN at each fixing at ${fixingSpacing} centres; the brackets also take about ${two(shear.total.z)} kN of shear across (wind on the front) and ${two(shear.total.x - shear.onPosts.x)} kN along the wall.`,
-  }
-}
-
-function houseFixing({ mount, host }: PergolaLayoutInput): Pick<JointRequest, 'where' | 'force'> {
-  if (mount === 'fascia') return { where: 'Fascia brackets to the house rafters', force: 'P4F' }
-  if (mount === 'flyover') return { where: 'Riser brackets to the top plate', force: 'P4R' }
-  const veneer = host.wall === 'brick-veneer' ? ', through the veneer' : ''
-  return {
-    where: `Ledger to the ${asText(host.wall) || 'wall'} (into the frame${veneer})`,
-    force: isMasonry(host.wall) ? 'P4A' : 'P4',
   }
 }
 
