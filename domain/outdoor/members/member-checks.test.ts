@@ -171,8 +171,9 @@ describe('a tie', () => {
   })
 
   test('of steel', () => {
-    const steel = checkTie({ ...tie, section: hollowSection(75, 50, 2, ['brace']), compression: 0 })
+    const steel = checkTie({ ...tie, section: hollowSection(75, 50, 2, ['brace']), tension: 1.45, compression: 0 })
     expect(steel).toMatchObject({ status: 'pass', governing: 'tension under gravity', reaction: { down: 0, up: 0 } })
+    expect(steel.detail.at(-1)).toMatch(/^Thrust 1\.4 kN tension/)
     const thin = checkTie({ ...tie, section: hollowSection(25, 25, 2, []) })
     expect(thin.governing).toMatch(/^too slender to reverse \(λn \d+ > 300\)$/)
   })

@@ -1,4 +1,4 @@
-import { kNm, percent } from '@/domain/frame/beam-check'
+import { percent } from '@/domain/frame/beam-check'
 import type { DesignCheck, MemberCheck, SpanLimit } from '@/domain/outdoor/members/design-check'
 import type { MemberSection, SteelMemberSection, TimberMemberSection } from '@/domain/outdoor/members/member-sections'
 import { PHI_STEEL, steelMb, steelNc } from '@/domain/outdoor/members/steel-capacity'
@@ -10,7 +10,7 @@ import {
   tensionStrength,
   upliftK12,
 } from '@/domain/outdoor/members/timber-capacity'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * Does one member hold? A beam is taken between two supports, a post with its load beside its axis and the wind at its
@@ -18,6 +18,8 @@ import { fixed, roundTo } from '@/domain/shared/rounding'
  * capacity; the largest governs, and of equals the first. Timber to AS 1720.1, steel tube to AS 4100.
  *
  * Loads and forces come in as kPa and kN. Inside, all is in N and mm: a line load in kN/m is N/mm.
+ *
+ * Texts round the value as the machine holds it, so that 1.45 reads "1.4"; the figures of a check round halves up.
  */
 
 interface Failure {
@@ -40,7 +42,8 @@ function verdict(failures: readonly Failure[]): Pick<DesignCheck, 'status' | 'ra
   return { status: ratio <= 1 ? 'pass' : 'fail', ratio: roundTo(ratio, 2), governing: name }
 }
 
-const kN = (newton: number): string => fixed(newton / 1000, 1)
+const kNm = (moment: number): string => (moment / 1e6).toFixed(2)
+const kN = (newton: number): string => (newton / 1000).toFixed(1)
 const kNReaction = (newton: number): number => roundTo(newton / 1000, 2)
 
 // Timber
@@ -166,7 +169,7 @@ function steelBeamStrength(section: SteelMemberSection, demand: BeamDemand): Str
     ],
     lines: [
       `Gravity ${percent(bending)}: M* ${kNm(M)} kNm (${name}) vs φM_b ${kNm(top.phiMb)} kNm — top flange restrained at ${Math.round(restraint)}; ${top.note}`,
-      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (0.9G − Wu, net ${fixed(netUp, 2)} kN/m) vs φM_b ${kNm(free.phiMb)} kNm — bottom flange unrestrained over the span; ${free.note}`,
+      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (0.9G − Wu, net ${netUp.toFixed(2)} kN/m) vs φM_b ${kNm(free.phiMb)} kNm — bottom flange unrestrained over the span; ${free.note}`,
       `Shear ${percent(shearing)}: V* ${kN(shear)} kN vs φV_v ${kN(phiV)} kN`,
     ],
   }
@@ -190,8 +193,8 @@ function timberBeamStrength(section: TimberMemberSection, demand: BeamDemand): S
       { name: 'shear', ratio: shearing },
     ],
     lines: [
-      `Gravity ${percent(bending)}: M* ${kNm(gravity.M)} kNm (${gravity.name}) vs φk1k12f'bZ ${kNm(capacityOf(gravity))} kNm (φ ${phi}, k1 ${gravity.k1}, k12 ${fixed(stability, 2)}, f'b ${fb} MPa)`,
-      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (net ${fixed(netUp, 2)} kN/m) vs ${kNm(upliftCapacity)} kNm — tension edge held at ${Math.round(restraint)} (k12 ${fixed(upliftStability, 2)}, k1 1.0)`,
+      `Gravity ${percent(bending)}: M* ${kNm(gravity.M)} kNm (${gravity.name}) vs φk1k12f'bZ ${kNm(capacityOf(gravity))} kNm (φ ${phi}, k1 ${gravity.k1}, k12 ${stability.toFixed(2)}, f'b ${fb} MPa)`,
+      `Uplift ${percent(uplift)}: M* ${kNm(upliftM)} kNm (net ${netUp.toFixed(2)} kN/m) vs ${kNm(upliftCapacity)} kNm — tension edge held at ${Math.round(restraint)} (k12 ${upliftStability.toFixed(2)}, k1 1.0)`,
       `Shear ${percent(shearing)}: V* ${kN(shear)} kN vs φk1f'sAs ${kN(phiV)} kN`,
     ],
   }
@@ -212,15 +215,15 @@ function beamDeflection({ E, Ix, family }: MemberSection, line: LineLoads, L: nu
       { name: 'deflection G±Ws', ratio: windRatio },
     ],
     lines: [
-      `Deflection: dead ${fixed(dead, 1)} of ${fixed(deadLimit, 1)} mm (${percent(deadRatio)}${creepText}); wind ${fixed(wind, 1)} of ${fixed(windLimit, 1)} mm (${percent(windRatio)}, span/150)`,
+      `Deflection: dead ${dead.toFixed(1)} of ${deadLimit.toFixed(1)} mm (${percent(deadRatio)}${creepText}); wind ${wind.toFixed(1)} of ${windLimit.toFixed(1)} mm (${percent(windRatio)}, span/150)`,
     ],
   }
 }
 
 function loadsLine({ span, loadWidth, loads }: BeamMember, line: LineLoads): string {
-  const future = line.future === 0 ? '' : ` (+ ${fixed(line.future, 2)} future, gravity only)`
+  const future = line.future === 0 ? '' : ` (+ ${line.future.toFixed(2)} future, gravity only)`
   const area = (span / 1000) * (loadWidth / 1000)
-  return `Loads: G ${fixed(line.G, 2)} kN/m incl. self-weight ${fixed(line.selfWeight, 2)}${future}; Q ${fixed(loads.q, 2)} kPa over ${fixed(area, 1)} m²; Wu ${fixed(line.wuUp, 2)} up / ${fixed(line.wuDown, 2)} down kN/m over load width ${Math.round(loadWidth)}`
+  return `Loads: G ${line.G.toFixed(2)} kN/m incl. self-weight ${line.selfWeight.toFixed(2)}${future}; Q ${loads.q.toFixed(2)} kPa over ${area.toFixed(1)} m²; Wu ${line.wuUp.toFixed(2)} up / ${line.wuDown.toFixed(2)} down kN/m over load width ${Math.round(loadWidth)}`
 }
 
 /** Between two supports. Of a maker's kit only the deflection is known here. */
@@ -308,7 +311,7 @@ function steelPostStrength(section: SteelMemberSection, demand: PostDemand): Str
       { name: 'tension + bending (uplift)', ratio: uplift },
     ],
     lines: [
-      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φN_c ${kN(phiNc)} kN (${lengthText}, λn ${fixed(lambdaN, 0)}, α_c ${fixed(alphaC, 2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiMb)} kNm`,
+      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φN_c ${kN(phiNc)} kN (${lengthText}, λn ${lambdaN.toFixed(0)}, α_c ${alphaC.toFixed(2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiMb)} kNm`,
       `Uplift ${percent(uplift)}: N*t ${kN(up)} kN vs φN_t ${kN(phiNt)} kN + M* ${kNm(upliftM)} kNm`,
     ],
   }
@@ -331,7 +334,7 @@ function timberPostStrength(section: TimberMemberSection, demand: PostDemand): S
       { name: 'tension + bending (uplift)', ratio: uplift },
     ],
     lines: [
-      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φk1k12f'cA ${kN(phiNc)} kN (L_e ${Math.round(Le)}, k12 ${fixed(stability, 2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiM)} kNm`,
+      `Compression ${percent(compression)}: N* ${kN(down)} kN vs φk1k12f'cA ${kN(phiNc)} kN (L_e ${Math.round(Le)}, k12 ${stability.toFixed(2)}) + M* ${kNm(M)} kNm vs φM ${kNm(phiM)} kNm`,
       `Uplift ${percent(uplift)}: N*t ${kN(up)} kN (f't ${ft} MPa) + M* ${kNm(upliftM)} kNm`,
     ],
   }
@@ -345,13 +348,13 @@ function postSway({ E, Ix, Iy }: MemberSection, H: number, arm: number, load: nu
   return {
     failures: [{ name: 'sway H/150', ratio }],
     lines: [
-      `Sway ${percent(ratio)}: ${fixed(sway, 0)} mm at the top under ${fixed(load / 1000, 2)} kN serviceability wind vs H/150 = ${fixed(H / 150, 0)} mm`,
+      `Sway ${percent(ratio)}: ${sway.toFixed(0)} mm at the top under ${(load / 1000).toFixed(2)} kN serviceability wind vs H/150 = ${(H / 150).toFixed(0)} mm`,
     ],
   }
 }
 
 function postTopLines({ braced, lateral }: PostMember, arm: number, windM: number): string[] {
-  const wind = fixed(lateral, 2)
+  const wind = lateral.toFixed(2)
   if (!braced) {
     return [
       `Cantilever post: ${wind} kN of wind at the top, moment ${kNm(windM)} kNm into a fixed base — the footing must be designed for it`,
@@ -426,12 +429,12 @@ interface TieCapacity {
 function steelTie(section: SteelMemberSection, Lb: number): TieCapacity {
   const { phiNc, alphaC, lambdaN } = steelNc(section, Lb)
   const phiNt = PHI_STEEL * section.area * section.fy
-  const slenderness = fixed(lambdaN, 0)
+  const slenderness = lambdaN.toFixed(0)
   return {
     phiNc,
     phiNt,
     slender: lambdaN > 300 ? `λn ${slenderness} > 300` : null,
-    line: `Compression φN_c ${kN(phiNc)} kN over ${Math.round(Lb)} (λn ${slenderness}, α_c ${fixed(alphaC, 2)}); tension φN_t ${kN(phiNt)} kN`,
+    line: `Compression φN_c ${kN(phiNc)} kN over ${Math.round(Lb)} (λn ${slenderness}, α_c ${alphaC.toFixed(2)}); tension φN_t ${kN(phiNt)} kN`,
   }
 }
 
@@ -446,8 +449,8 @@ function timberTie(section: TimberMemberSection, Lb: number): TieCapacity {
   return {
     phiNc,
     phiNt,
-    slender: slenderness > 50 ? `S ${fixed(slenderness, 0)} > 50 (AS 1720.1 cl 3.3.3)` : null,
-    line: `Compression φk1k12f'cA ${kN(phiNc)} kN over ${Math.round(Lb)} (k12 ${fixed(stability, 2)}); tension ${kN(phiNt)} kN (f't ${ft} MPa)`,
+    slender: slenderness > 50 ? `S ${slenderness.toFixed(0)} > 50 (AS 1720.1 cl 3.3.3)` : null,
+    line: `Compression φk1k12f'cA ${kN(phiNc)} kN over ${Math.round(Lb)} (k12 ${stability.toFixed(2)}); tension ${kN(phiNt)} kN (f't ${ft} MPa)`,
   }
 }
 
@@ -481,7 +484,7 @@ export function checkTie(tie: TieMember): MemberCheck {
       isTimber ? 'Indicative — AS 1720.1 cl 3.3 / 3.4' : 'Indicative — AS 4100 cl 6.3 / 7.2',
       line,
       ...(slender ? [TOO_SLENDER] : []),
-      `Thrust ${fixed(tension, 1)} kN tension (gravity) · ${fixed(compression, 1)} kN compression (0.9G − Wu)`,
+      `Thrust ${tension.toFixed(1)} kN tension (gravity) · ${compression.toFixed(1)} kN compression (0.9G − Wu)`,
     ],
     reaction: { down: 0, up: 0 },
     pinned: false,

@@ -1,5 +1,4 @@
 import type { SteelMemberSection } from '@/domain/outdoor/members/member-sections'
-import { fixed } from '@/domain/shared/rounding'
 
 /** What a steel tube carries in bending and as a column, to AS 4100. N and mm. */
 
@@ -28,16 +27,16 @@ export function steelZe({ d, b, t, fy, Zx, Sx = Zx }: BendingSection): Effective
   const { flange, web } = slenderness
   const Zc = Math.min(Sx, 1.5 * Zx)
   if (flange <= LIMITS.flange.plastic && web <= LIMITS.web.plastic) {
-    const note = `compact (λe flange ${fixed(flange, 1)} ≤ 30, web ${fixed(web, 1)} ≤ 82)`
+    const note = `compact (λe flange ${flange.toFixed(1)} ≤ 30, web ${web.toFixed(1)} ≤ 82)`
     return { Ze: Zc, cls: 'compact', note }
   }
   const wall: Wall = web / LIMITS.web.yield <= flange / LIMITS.flange.yield ? 'flange' : 'web'
   const limit = LIMITS[wall]
   const lambda = slenderness[wall]
-  const wallText = `${wall} λe ${fixed(lambda, 1)}`
+  const wallText = `${wall} λe ${lambda.toFixed(1)}`
   if (lambda > limit.yield) {
-    const left = wall === 'flange' ? limit.yield / lambda : (limit.yield / lambda) ** 2
-    return { Ze: Zx * left, cls: 'slender', note: `slender (${wallText} > ${limit.yield})` }
+    const Ze = wall === 'flange' ? (Zx * limit.yield) / lambda : Zx * (limit.yield / lambda) ** 2
+    return { Ze, cls: 'slender', note: `slender (${wallText} > ${limit.yield})` }
   }
   return {
     Ze: Zx + ((limit.yield - lambda) / (limit.yield - limit.plastic)) * (Zc - Zx),
@@ -67,7 +66,7 @@ export function steelMb(section: SteelMemberSection, Le: number, alphaM = 1.13):
     phiMb: PHI_STEEL * Math.min(Ms, alphaM * alphaS * Ms),
     phiMs: PHI_STEEL * Ms,
     alphaS,
-    note: `${note}; α_s ${fixed(alphaS, 2)} over L_e ${Math.round(Le)}`,
+    note: `${note}; α_s ${alphaS.toFixed(2)} over L_e ${Math.round(Le)}`,
   }
 }
 

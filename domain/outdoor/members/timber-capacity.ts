@@ -21,7 +21,7 @@ export const gravityK12 = (section: TimberMemberSection, restraint: number): num
 /** Uplift presses the lower edge, while the sheets or battens hold the upper one. */
 export const upliftK12 = (section: TimberMemberSection, restraint: number): number => {
   const { d, b } = section
-  const slenderness = restraint > 0 ? (d / b) ** 1.35 * (Math.max(restraint, d) / d) ** 0.25 : 2.25 * (d / b)
+  const slenderness = restraint > 0 ? (d / b) ** 1.35 * (Math.max(restraint, d) / d) ** 0.25 : (2.25 * d) / b
   return k12(rhoB(section, 1) * slenderness)
 }
 

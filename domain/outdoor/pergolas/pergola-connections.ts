@@ -6,7 +6,7 @@ import {
   type PergolaDetail,
   type PergolaJointKind,
 } from '@/domain/outdoor/pergolas/pergola-details'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /** Which standard detail makes a joint: the first that carries the uplift, or the one that the layout asks for. */
 
@@ -58,7 +58,7 @@ export function pickDetail(request: JointRequest): PergolaJoint {
   const { id, kind, where, count, demandUp } = request
   const { key, label, method, capacity, fasteners } = chooseDetail(request)
   const status = capacity >= NOMINAL ? 'nominal' : capacity >= demandUp ? 'ok' : 'check'
-  const shortfall = `${fixed(demandUp, 1)} kN exceeds the strongest standard detail (${capacity} kN) — the engineer details this joint`
+  const shortfall = `${demandUp.toFixed(1)} kN exceeds the strongest standard detail (${capacity} kN) — the engineer details this joint`
   const note = request.note || (status === 'check' ? shortfall : null)
   return {
     id,

@@ -75,7 +75,7 @@ describe('on a house', () => {
   test('uplift is capped', () => {
     expect(attachedCanopyCp(0.975, 3.9)).toMatchObject({
       up: -1.5,
-      note: 'hc/h 0.98 between the 0.75 and 1.0 rows, hc/wc 3.90 (uplift capped at −1.5)',
+      note: 'hc/h 0.97 between the 0.75 and 1.0 rows, hc/wc 3.90 (uplift capped at −1.5)',
     })
   })
 })

@@ -1,11 +1,12 @@
 import { WIND_SPEEDS, type WindClass } from '@/domain/frame/wind-classes'
-import { fixed } from '@/domain/shared/rounding'
 
 /**
  * What the wind does to a roof on posts, up and down, in kPa. The speed comes from the site's wind class, and how the roof
  * takes it from two tables: a free roof by its pitch and by what blocks the space below it, and a canopy on a house by how
  * high and how deep it is. On a house the worse of the two counts. Every step leaves a line that tells what was read, and
  * what an engineer still has to confirm. Up is negative in the coefficients; the pressures have no sign.
+ *
+ * Texts round the value as the machine holds it: 0.975 reads "0.97".
  */
 
 /** q = 0.6 V²: half the density of air. */
@@ -85,7 +86,7 @@ const MOST_UPLIFT = -1.5
 export function attachedCanopyCp(hcOverH: number, hcOverWc: number): CanopyCoefficients {
   const r = Math.max(0, hcOverH)
   const s = Math.max(0, hcOverWc)
-  const ratio = `hc/h ${fixed(r, 2)}`
+  const ratio = `hc/h ${r.toFixed(2)}`
   if (r <= 0.1) return { up: -0.2, down: 1.2, note: `${ratio} ≤ 0.1 row` }
   if (r <= 0.2) {
     return { up: -0.2, down: between(1.2, 0.7, (r - 0.1) / 0.1), note: `${ratio} between the 0.1 and 0.2 rows` }
@@ -98,7 +99,7 @@ export function attachedCanopyCp(hcOverH: number, hcOverWc: number): CanopyCoeff
   const isLow = r <= 0.75
   const share = isLow ? (r - 0.5) / 0.25 : Math.min(1, (r - 0.75) / 0.25)
   const up = isLow ? between(-0.3, upAt75, share) : between(upAt75, upAt100, share)
-  const note = `${ratio} between the ${isLow ? '0.5 and 0.75' : '0.75 and 1.0'} rows, hc/wc ${fixed(s, 2)}`
+  const note = `${ratio} between the ${isLow ? '0.5 and 0.75' : '0.75 and 1.0'} rows, hc/wc ${s.toFixed(2)}`
   return {
     up: Math.max(up, MOST_UPLIFT),
     down: isLow ? between(0.5, 0.4, share) : between(0.4, 0.2, share),
@@ -164,7 +165,7 @@ function freestandingWind({ blocked }: PergolaWindInput, slope: number): RoofWin
     overall,
     edge,
     basis: [
-      `Freestanding roof at ${fixed(slope, 1)}°, blockage φ ${fixed(blockage, 2)} (${sides}): c_f ${fixed(overall.up, 2)} up / +${fixed(overall.down, 2)} down overall; edge zones ${fixed(edge.up, 2)} / +${fixed(edge.down, 2)} (EN 1991-1-4 Table 7.6 as the free-roof proxy)`,
+      `Freestanding roof at ${slope.toFixed(1)}°, blockage φ ${blockage.toFixed(2)} (${sides}): c_f ${overall.up.toFixed(2)} up / +${overall.down.toFixed(2)} down overall; edge zones ${edge.up.toFixed(2)} / +${edge.down.toFixed(2)} (EN 1991-1-4 Table 7.6 as the free-roof proxy)`,
     ],
     verify: [
       'Free-roof pressure coefficients are EN 1991-1-4 Table 7.6, standing in for the AS/NZS 1170.2 free-roof table — confirm against the licensed standard.',
@@ -184,13 +185,13 @@ function attachedWind({ hc, h, wc, pitch, blocked }: PergolaWindInput, slope: nu
   const { up, reason } = candidates.reduce((most, next) => (next.up < most.up ? next : most))
   const down = Math.max(canopy.down, free.overall.down)
   const edge = { up: Math.min(2 * up, free.edge.up), down: Math.max(2 * down, free.edge.down / 2) }
-  const floorText = floor === 0 ? '' : `, blocked floor ${fixed(floor, 2)}`
+  const floorText = floor === 0 ? '' : `, blocked floor ${floor.toFixed(2)}`
   return {
     overall: { up, down },
     edge,
     basis: [
-      `Attached canopy: hc ${Math.round(hc)} / h ${h ? Math.round(h) : '—'} → C_p,n ${fixed(canopy.up, 2)} up / +${fixed(canopy.down, 2)} down (AS/NZS 1170.2 Table D8, ${canopy.note})`,
-      `Uplift governed by the ${reason}: C_p,n ${fixed(up, 2)} (canopy ${fixed(canopy.up, 2)}, free roof ${fixed(free.overall.up, 2)}${floorText}); edges K_l 2.0 → ${fixed(edge.up, 2)}`,
+      `Attached canopy: hc ${Math.round(hc)} / h ${h ? Math.round(h) : '—'} → C_p,n ${canopy.up.toFixed(2)} up / +${canopy.down.toFixed(2)} down (AS/NZS 1170.2 Table D8, ${canopy.note})`,
+      `Uplift governed by the ${reason}: C_p,n ${up.toFixed(2)} (canopy ${canopy.up.toFixed(2)}, free roof ${free.overall.up.toFixed(2)}${floorText}); edges K_l 2.0 → ${edge.up.toFixed(2)}`,
     ],
     verify: [
       ...(h
@@ -200,7 +201,7 @@ function attachedWind({ hc, h, wc, pitch, blocked }: PergolaWindInput, slope: nu
           ]),
       ...(pitch > 10
         ? [
-            `Attached-canopy coefficients are for pitches under 10°; this roof is ${fixed(pitch, 1)}° — an engineer confirms.`,
+            `Attached-canopy coefficients are for pitches under 10°; this roof is ${pitch.toFixed(1)}° — an engineer confirms.`,
           ]
         : []),
       'Free-roof coefficients are EN 1991-1-4 Table 7.6 standing in for the AS/NZS 1170.2 free-roof table (same order; the 1989 AS table reads −0.6 empty / −1.0 blocked at 0°) — confirm against the licensed standard.',
@@ -224,7 +225,7 @@ function roofKindLines(roof: PergolaWindInput['roof'], slope: number): Pick<Roof
   const [name, gablet] = roof === 'hip' ? ['Hip', ''] : ['Dutch-gable', ' and the wind on the gablet face']
   return {
     basis: [
-      `${name} roof: the monopitch coefficients at ${fixed(slope, 1)}° stand in for a hipped canopy (derived); the hip and ridge lines take the edge-strip pressures`,
+      `${name} roof: the monopitch coefficients at ${slope.toFixed(1)}° stand in for a hipped canopy (derived); the hip and ridge lines take the edge-strip pressures`,
     ],
     verify: [
       `${name} roof: net pressure coefficients for a hipped canopy are not tabulated in AS/NZS 1170.2 — the monopitch values at the slope pitch were used (DERIVED); each slope loaded alone, the hips and ridge as local-pressure zones${gablet} are the engineer's.`,
@@ -258,12 +259,12 @@ export function windPressures(input: PergolaWindInput): PergolaWind {
     wuUpEdge: pressure(edge.up, qu),
     wuDownEdge: pressure(edge.down, qu),
     basis: [
-      `${windClass}: V_u ${speeds.ultimate} m/s → q_u ${fixed(qu, 2)} kPa; V_s ${speeds.serviceability} m/s → q_s ${fixed(qs, 2)} kPa (AS 4055 Table 2.2, q = 0.6V²)`,
+      `${windClass}: V_u ${speeds.ultimate} m/s → q_u ${qu.toFixed(2)} kPa; V_s ${speeds.serviceability} m/s → q_s ${qs.toFixed(2)} kPa (AS 4055 Table 2.2, q = 0.6V²)`,
       ...basis,
       ...kind.basis,
       ...(solid < 1
         ? [
-            `Open roof: pressures scaled by the solidity of the rafters (${fixed(solid * 100, 0)} %) — a rule of thumb for an unroofed pergola`,
+            `Open roof: pressures scaled by the solidity of the rafters (${(solid * 100).toFixed(0)} %) — a rule of thumb for an unroofed pergola`,
           ]
         : []),
     ],
