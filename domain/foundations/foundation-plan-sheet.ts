@@ -210,15 +210,10 @@ function legend({ modules, footing: { raft } }: FoundationDesign): string[] {
   ]
 }
 
-function footingText({ footing, systemLabel }: FoundationDesign): string {
-  switch (footing.route) {
-    case 'hp-4.2':
-      return `Housing Provisions standard design (${footing.source})`
-    case 'points':
-      return `${systemLabel} under the supports — the engineer's design`
-    default:
-      return "the engineer's design"
-  }
+function footingText({ footing: { route, source }, systemLabel }: FoundationDesign): string {
+  if (route === 'points') return `${systemLabel} under the supports — the engineer's design`
+  // without outer walls no standard design was laid out
+  return route === 'hp-4.2' && source ? `Housing Provisions standard design (${source})` : "the engineer's design"
 }
 
 const notesOf = (design: FoundationDesign): string[] => [

@@ -1,0 +1,58 @@
+import type { FootingSelection } from '@/domain/foundations/footing-selection'
+import type { ModuleDesign } from '@/domain/foundations/module-design'
+import { wallsOnModules } from '@/domain/foundations/walls-on-modules'
+import { distToSeg } from '@/domain/frame/design/segment-distance'
+import type { FoundationLoads } from '@/domain/frame/foundation-loads'
+import { dist } from '@/domain/plans/geometry'
+import { sum } from '@/domain/shared/numbers'
+import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * What the house brings down that no footing here is sized for. The footings are a first choice, made for the loads that
+ * each kind of them usually gets; whoever designs them has to know every other load by its name.
+ */
+
+type Loads = Pick<FoundationLoads, 'walls' | 'points'>
+
+/** Beams under the outer walls and across the slab take what stands on them; a post has a note on the slab under it. */
+function pointsBesideBeams({ walls, points }: Loads, raft: NonNullable<FootingSelection['raft']>): Loads['points'] {
+  const reach = raft.beamWidth / 2
+  const isOver = (place: number, lines: readonly number[]) => lines.some((line) => Math.abs(place - line) <= reach)
+  return points.filter(
+    ({ kind, at }) =>
+      kind !== 'post' &&
+      !isOver(at[0], raft.internalLinesX) &&
+      !isOver(at[1], raft.internalLinesY) &&
+      !walls.some(({ external, a, b }) => external && distToSeg(at, a, b) <= reach),
+  )
+}
+
+function pointsWithoutFooting(loads: Loads, { route, strip, raft, points }: FootingSelection): Loads['points'] {
+  if (route === 'points') {
+    const held = new Set(points.map(({ id }) => `post:${id}`))
+    return loads.points.filter(({ id }) => !held.has(id))
+  }
+  if (strip) return loads.points.filter(({ kind }) => kind === 'post') // strips run under walls alone
+  return raft ? pointsBesideBeams(loads, raft) : []
+}
+
+/** As much of a wall may lie in the gaps of modules and past their corners. */
+const PAST_MODULES = 100
+
+function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { modules }: ModuleDesign): string[] {
+  if (route !== 'points' || walls.length === 0) return []
+  if (modules.length === 0) return [`the walls on the floor: ${walls.map(({ label }) => label).join(', ')}`]
+  const rects = modules.map(({ rect }) => rect)
+  return walls.flatMap((wall) => {
+    const { onModule } = wallsOnModules([wall], rects)
+    const carried = sum(onModule.flat().map(({ a, b, share }) => dist(a, b) * share))
+    const beside = dist(wall.a, wall.b) - carried
+    return beside > PAST_MODULES ? `${roundTo(beside / 1000, 2)} m of wall ${wall.label}, beside the modules` : []
+  })
+}
+
+export const loadsWithoutFooting = (loads: Loads, footing: FootingSelection, modules: ModuleDesign): string[] =>
+  [
+    ...pointsWithoutFooting(loads, footing).map(({ label, down }) => `${label} (${down} kN)`),
+    ...wallsWithoutFooting(loads, footing, modules),
+  ].map((load) => `For the engineer: no footing here is sized for ${load}.`)
