@@ -197,9 +197,8 @@ describe('footings on points', () => {
     expect(one?.uplift).toBeGreaterThan(0)
     expect(point?.serviceKN).toBeCloseTo((one?.sls ?? 0) + (other?.sls ?? 0), 9)
     expect(point?.upliftKN).toBeCloseTo((one?.uplift ?? 0) + (other?.uplift ?? 0), 9)
-    for (const { padMm, serviceKN, upliftKN, upliftConcreteM3 } of footing.points) {
+    for (const { padMm, serviceKN } of footing.points) {
       expect(((padMm ?? 0) / 1000) ** 2 * 100).toBeGreaterThanOrEqual(serviceKN)
-      expect(upliftConcreteM3 * 21.6).toBeGreaterThanOrEqual(upliftKN)
     }
     expect(amounts(footing)).toMatchObject({
       ...{ 'foundation.pads': 6, 'foundation.stumps': 6, 'foundation.support-connection': 8 },

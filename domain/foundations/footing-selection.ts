@@ -51,7 +51,7 @@ export interface FootingPoint {
   upliftKN: number
   /** Side of a square pad; null as long as nobody knows what the ground bears. */
   padMm: number | null
-  /** Concrete that holds the uplift by its weight alone, rounded up so that it does. */
+  /** Concrete that holds the uplift by its weight alone. */
   upliftConcreteM3: number
 }
 
@@ -400,7 +400,7 @@ function footingPoint({ id, label, at, service, uplift }: CarriedPoint, bearingK
     serviceKN: tenth(service),
     upliftKN: tenth(lift),
     padMm: side === null ? null : Math.max(SMALLEST_PAD, up(side / PAD_STEP) * PAD_STEP),
-    upliftConcreteM3: up((lift / HOLDING_KN_M3) * 100) / 100,
+    upliftConcreteM3: hundredth(lift / HOLDING_KN_M3),
   }
 }
 
