@@ -92,20 +92,23 @@ export function screwKN(context: ConnectionContext, head: string, thread: string
 const PAST_WALL_END = 60
 const BESIDE_WALL = 120
 
-/** The panel of the storey below that stands under a point. */
-export function wallUnder({ design }: ConnectionContext, level: number, point: PlanPoint): FramePanel | null {
-  const isUnder = ({ level: its = 0, origin, dir, length, depth }: FramePanel): boolean => {
-    if (its !== level - 1) return false
-    const from = sub(point, origin)
-    const along = dot(from, dir)
-    return (
-      along >= -PAST_WALL_END &&
-      along <= length + PAST_WALL_END &&
-      Math.abs(cross(dir, from)) <= depth / 2 + BESIDE_WALL
-    )
-  }
-  return design.panels.find(isUnder) ?? null
+/** Whether a panel stands in the storey below, under a point. */
+export function isUnder(
+  { level: its = 0, origin, dir, length, depth }: FramePanel,
+  level: number,
+  point: PlanPoint,
+): boolean {
+  if (its !== level - 1) return false
+  const from = sub(point, origin)
+  const along = dot(from, dir)
+  return (
+    along >= -PAST_WALL_END && along <= length + PAST_WALL_END && Math.abs(cross(dir, from)) <= depth / 2 + BESIDE_WALL
+  )
 }
+
+/** The first where several meet. */
+export const wallUnder = ({ design }: ConnectionContext, level: number, point: PlanPoint): FramePanel | null =>
+  design.panels.find((panel) => isUnder(panel, level, point)) ?? null
 
 export const planPointOn = ({ origin, dir }: Pick<FramePanel, 'origin' | 'dir'>, x: number): PlanPoint => [
   origin[0] + dir[0] * x,

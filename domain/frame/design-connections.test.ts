@@ -166,7 +166,7 @@ describe('tie-down and bracing', () => {
         for (const row of below(house)) row.kN = 12 // and 8.1 from above, on a rod of 20
       },
       'check',
-      'no hold-down of G.w1 here holds it with its own uplift — engineer.',
+      'no hold-down under it holds it with its own uplift — engineer.',
     ],
     [
       'over a wall that is not held down',
@@ -174,7 +174,16 @@ describe('tie-down and bracing', () => {
         for (const row of below(house)) row.element = 'gone'
       },
       'check',
-      'no hold-down of G.w1 here holds it',
+      'no hold-down under it holds it',
+    ],
+    [
+      'over a joint of two panels, the second held down',
+      (house) => {
+        const [held] = house.panels as [FramePanel]
+        house.panels.unshift({ ...held, id: 'panel:G.w0', label: 'G.w0' })
+      },
+      'ok',
+      "ties the joist to G.w0's top plate",
     ],
     [
       'over no wall',

@@ -1,6 +1,7 @@
 import {
   addJoint,
   type ConnectionContext,
+  isUnder,
   onTruss,
   onWall,
   planPointOn,
@@ -10,11 +11,12 @@ import {
 import { detailFor } from '@/domain/frame/connection-details'
 import { connectorFasteners, lightestConnector } from '@/domain/frame/connectors'
 import type { FrameJoint, MemberRef } from '@/domain/frame/frame-connections'
-import type { FramePanel } from '@/domain/frame/frame-records'
+import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
 import type { Connector } from '@/domain/frame/frame-settings'
 import type { BracingElement, BracingHoldDown } from '@/domain/frame/house-frame-design'
 import { r2 } from '@/domain/frame/member-capacity'
 import { panelToWorld } from '@/domain/frame/panel-to-world'
+import { dist } from '@/domain/plans/geometry'
 
 /**
  * What the tie-down chose, put in its places: anchors along the bottom plates, hold-downs at the ends of bracing walls,
@@ -117,21 +119,18 @@ function holdDowns(context: ConnectionContext, bays: readonly HeldBay[]): void {
 /** Plates and the studs beside it bring a pull to a hold-down that is no further along the wall than this. */
 const REACH = 600
 
-/** The wall below has a hold-down here that holds its own pull and this one. */
+/** A wall under the point, of several that meet there any, has a hold-down here that holds its own pull and this one. */
 function isTakenOn(
   context: ConnectionContext,
   bays: readonly HeldBay[],
-  wall: FramePanel,
-  from: readonly [number, number],
+  level: number,
+  point: PlanPoint,
   kN: number,
 ): boolean {
   return bays.some(({ row, element, panel }) => {
     const capacity = connectorOf(context, row.connector)?.capacityKN ?? 0
-    if (panel !== wall || capacity < row.kN + kN) return false
-    return [element.x0, element.x1].some((x) => {
-      const [px, py] = planPointOn(wall, x)
-      return Math.hypot(px - from[0], py - from[1]) <= REACH
-    })
+    if (capacity < row.kN + kN || !isUnder(panel, level, point)) return false
+    return [element.x0, element.x1].some((x) => dist(planPointOn(panel, x), point) <= REACH)
   })
 }
 
@@ -161,7 +160,7 @@ function floorTies(context: ConnectionContext, bays: readonly HeldBay[]): void {
         fasteners: connectorFasteners(connector, material),
         demandKN: kN,
         capacityKN: connector?.capacityKN,
-        ...floorTieResult(panel, wall, connector, kN, wall !== null && isTakenOn(context, bays, wall, point, kN)),
+        ...floorTieResult(panel, wall, connector, kN, isTakenOn(context, bays, level, point, kN)),
         fixings: [{ p: at, kind: 'bracket' }],
       })
     }
@@ -190,7 +189,7 @@ function floorTieResult(
   const tie = `${kN} kN uplift: ${connector.label} (${connector.capacityKN} kN) ties the joist to ${wall.label}'s top plate`
   return isHeldBelow
     ? { status: 'ok', note: `${tie}; ${wall.label} carries it down to its own hold-down.` }
-    : { status: 'check', note: `${tie}; no hold-down of ${wall.label} here holds it with its own uplift — engineer.` }
+    : { status: 'check', note: `${tie}; no hold-down under it holds it with its own uplift — engineer.` }
 }
 
 export function tieDownJoints(context: ConnectionContext): void {

@@ -52,3 +52,9 @@ test('without a roof the plates are still anchored', () => {
   const { tieDown, checks, statement } = tied({ roof: null })
   expect([tieDown.trussTies, checks, tieDown.anchors.length > 0, statement !== undefined]).toEqual([[], [], true, true])
 })
+
+test('anchors closer than anybody can set them are refused, and a spacing of nothing is none', () => {
+  const anchored = (anchorMaxSpacing: number) => tied({ tieDown: { anchorMaxSpacing } }).tieDown.anchors[0]?.spacing
+  expect(() => anchored(0.001)).toThrow("Bottom-plate anchors can't stand at 0.001mm centres")
+  expect([anchored(0), anchored(150)]).toEqual([1200, 150])
+})

@@ -1,5 +1,6 @@
 import { CONNECTORS, connectorLabel } from '@/domain/frame/connectors'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { checkSpacing } from '@/domain/frame/design/member-lines'
 import { designTieDown } from '@/domain/frame/design-tie-down'
 import type { FrameCheck } from '@/domain/frame/frame-check'
 import type { TieDownDesign, TrussTie } from '@/domain/frame/house-frame-design'
@@ -97,8 +98,16 @@ const bearingChecks = ({ placements }: DesignPass): FrameCheck[] =>
       }),
     )
 
+/** A spacing that isn't above 0 counts as none. */
+function checkAnchorSpacing({ spec, panels }: DesignPass): void {
+  const spacing = spec.tieDown?.anchorMaxSpacing
+  if (!spacing || !(spacing > 0)) return
+  checkSpacing(Math.max(0, ...panels.map(({ length }) => length)), spacing, 'Bottom-plate anchors')
+}
+
 /** Holds the roof and the walls down. */
 export function tieDownStage(pass: DesignPass): void {
+  checkAnchorSpacing(pass)
   const { spec, wind, loads, roof, storeys, checks } = pass
   pass.anchorTo = RAISED.has(storeys[0]?.plan.level.subfloor ?? '') ? 'floor-frame' : 'slab'
   const tieDown = designTieDown({
