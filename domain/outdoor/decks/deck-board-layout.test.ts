@@ -163,6 +163,12 @@ describe('herringbone', () => {
   })
 })
 
+test('inside a border the boards stay where an arc and a chamfer all but meet', () => {
+  const zone = { length: 3600, width: 2000, chamfer: { x0z0: 950 }, arc: { edge: 'front', rise: 1000 } }
+  const { boards } = designDeck({ zones: [zone], mount: 'island', pictureFrame: true })
+  expect(boards.filter(({ role }) => role === 'field').length).toBeGreaterThan(15)
+})
+
 // Any deck
 
 /** The same numbers every time. */
@@ -184,7 +190,8 @@ function anyDeck(seed: number): DeckBrief {
     width,
     direction: one('along', 'away'),
     chamfer: one(null, { x1z1: between(50, 1000), x0z1: between(50, 1000) }),
-    arc: one(null, null, { edge: one('front', 'right'), rise: between(20, 1500) }),
+    // Deeper ones could meet the chamfer
+    arc: one(null, null, { edge: one('front', 'right'), rise: between(20, Math.min(1500, Math.floor(length / 2))) }),
     cutOuts: one([], [opening]),
   }
   return {

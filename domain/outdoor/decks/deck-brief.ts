@@ -127,7 +127,7 @@ export interface DeckBrief {
   zones?: ZoneBrief[] | null
   direction?: string | null
   overhang?: number | null
-  /** Above 0 where the stages see it. */
+  /** At least 1 where the stages see it. */
   maxPostSpacing?: number | null
   /** By key, label or designation. */
   sections?: { joist?: string | null; bearer?: string | null; post?: string | null } | null

@@ -225,12 +225,13 @@ export function arcGeometry(
   }
 }
 
-/** The arc takes its edge's two corners away, so their chamfers don't count. The others end where the arc begins. */
-export function arcZoneOutline(rect: ZoneRect, chamfers: Chamfers, { edge, rise, points }: ArcGeometry): PlanPoint[] {
-  const { from, to, outward } = EDGE_LINES[edge]
-  const straightSide = (outward[0] === 0 ? rect.width : rect.length) - rise
-  const legs = Object.entries(chamfers).map(([corner, leg]) => [corner, Math.min(leg ?? 0, straightSide - 1)])
-  const straight = zoneOutline(rect, { ...Object.fromEntries(legs), [from]: null, [to]: null })
+/**
+ * The arc takes its edge's two corners away, so their chamfers don't count. One of the others that reaches past the end
+ * of a deep arc folds the outline over itself.
+ */
+export function arcZoneOutline(rect: ZoneRect, chamfers: Chamfers, { edge, points }: ArcGeometry): PlanPoint[] {
+  const { from, to } = EDGE_LINES[edge]
+  const straight = zoneOutline(rect, { ...chamfers, [from]: null, [to]: null })
   const indexOf = (corner: ZoneCorner): number => {
     const [x, z] = cornerPoint(rect, corner)
     return straight.findIndex((point) => point[0] === x && point[1] === z)
@@ -254,9 +255,7 @@ function crossing(a: Point, b: Point, s: Point, e: Point): PlanPoint {
   const clip: Point = [e[0] - s[0], e[1] - s[1]]
   const determinant = side[0] * clip[1] - side[1] * clip[0]
   if (Math.abs(determinant) < PARALLEL) return [b[0], b[1]]
-  const t = ((s[0] - a[0]) * clip[1] - (s[1] - a[1]) * clip[0]) / determinant
-  // Lines that are all but parallel may seem to meet far from the side that crosses
-  return along(a, side, Math.min(1, Math.max(0, t)))
+  return along(a, side, ((s[0] - a[0]) * clip[1] - (s[1] - a[1]) * clip[0]) / determinant)
 }
 
 function withoutDoubles(polygon: PlanPoint[]): PlanPoint[] {

@@ -11,7 +11,6 @@ import { roundTo } from '@/domain/shared/rounding'
 /** An opening that reaches the zone's edge has no joist beyond it on that side. */
 const AT_EDGE = 1
 const LEAST_PIECE = 50
-const ROUNDING = 1e-6
 
 export interface JoistLines {
   joistLines: number[]
@@ -31,7 +30,7 @@ export function layJoistLines({ joist, W, holeUV }: ZoneFrame, spacing: number):
   const taken: number[] = []
   for (const v of [b / 2, W - b / 2, ...trimmers].sort((one, other) => one - other)) {
     const last = taken.at(-1)
-    if (last === undefined || v - last >= b - ROUNDING) taken.push(v)
+    if (last === undefined || v - last >= b) taken.push(v)
   }
   const joistLines = taken.flatMap((v, index) => {
     const next = taken[index + 1]

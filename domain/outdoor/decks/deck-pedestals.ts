@@ -7,6 +7,7 @@ import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import type { ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import { placeOf, shapeOf } from '@/domain/outdoor/decks/deck-zone-ground'
 import { roundTo } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * A deck on a slab or a roof that is there already: battens instead of joists, on adjustable pedestals instead of bearers
@@ -31,16 +32,35 @@ function isInOpening({ openings }: ZoneGround, [x, z]: PlanPoint): boolean {
   return openings.some(({ r }) => x > r.x0 + 1e-6 && x < r.x1 - 1e-6 && z > r.z0 + 1e-6 && z < r.z1 - 1e-6)
 }
 
-/** Where an arc or a chamfer cuts a batten short, its last pedestal stands under the end instead of beyond it. */
+/**
+ * The pedestals of the zone's grid that stand under a batten. Where an arc or a chamfer cuts the batten short, one more
+ * stands near its end, if the heads leave room for it.
+ */
 function pedestalsUnder(grid: readonly number[], from: number, to: number): number[] {
-  const under = grid.filter((u) => u >= from && u <= to)
   const inset = Math.min(END_INSET, (to - from) / 2)
-  const positions = [
-    ...((grid[0] as number) < from ? [from + inset] : []),
-    ...under,
-    ...((grid.at(-1) as number) > to ? [to - inset] : []),
-  ]
-  return positions.filter((u, index) => index === 0 || u - (positions[index - 1] as number) >= HEAD_DIAMETER)
+  const positions = grid.filter((u) => u >= from && u <= to)
+  const addAt = (end: number): void => {
+    if (positions.every((u) => Math.abs(u - end) >= HEAD_DIAMETER)) positions.push(end)
+  }
+  if ((grid[0] as number) < from) addAt(from + inset)
+  if ((grid.at(-1) as number) > to) addAt(to - inset)
+  return positions.sort((one, other) => one - other)
+}
+
+/** How far a batten from one position to the other reaches past its pedestals; all of it when it has none. */
+function overhangOf(from: number, to: number, pedestals: readonly number[]): number {
+  const under = pedestals.filter((u) => u >= from && u <= to)
+  return Math.max((under[0] ?? to) - from, to - (under.at(-1) ?? from))
+}
+
+/** Battens end at openings wherever these are, and the pedestals stay on their grid. */
+function reportOverhangs(draft: DeckDraft, { settled }: ZoneGround, overhangs: readonly number[], s: number): void {
+  const long = overhangs.filter((overhang) => overhang > s / 4)
+  if (long.length === 0) return
+  addEngineer(
+    draft,
+    `Zone ${settled.key}: ${counted(long.length, 'batten')} with an end up to ${Math.round(Math.max(...long))} mm past the last pedestal — pedestals are missing from the design there; the engineer places them.`,
+  )
 }
 
 function warnOfHeights({ site, warnings }: DeckDraft, { settled, outline }: ZoneGround, head: number): void {
@@ -94,17 +114,18 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
   }
 
   const centre = ([x, z]: PlanPoint): SpacePoint => [x, top - batten.d / 2, z]
-  let pieces = 0
+  const overhangs: number[] = []
   for (const v of battenLines) {
     const chord = clipLine(outline, toXZ(0, v), jdir)
     if (!chord) continue
+    const pedestals = pedestalsUnder(grid, uOf(chord[0]), uOf(chord[1])).filter((u) => !isInOpening(zone, toXZ(u, v)))
     for (const [a, b] of cutSegment(
       ...chord,
       openings.map(({ r }) => r),
     )) {
-      pieces++
+      overhangs.push(overhangOf(uOf(a), uOf(b), pedestals))
       draft.pieces.push({
-        key: `${key}-BT${pieces}`,
+        key: `${key}-BT${overhangs.length}`,
         kind: 'batten',
         zone: key,
         section: batten,
@@ -114,11 +135,9 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
         label: 'Batten',
       })
     }
-    for (const u of pedestalsUnder(grid, uOf(chord[0]), uOf(chord[1]))) {
-      const point = toXZ(u, v)
-      if (!isInOpening(zone, point)) draft.footings.push(pedestalAt(point))
-    }
+    for (const u of pedestals) draft.footings.push(pedestalAt(toXZ(u, v)))
   }
+  reportOverhangs(draft, zone, overhangs, s)
 
   const spacing = (L - 2 * END_INSET) / Math.max(1, grid.length - 1)
   draft.checks.push({

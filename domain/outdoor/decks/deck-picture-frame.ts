@@ -4,6 +4,7 @@ import {
   arcGeometry,
   arcZoneOutline,
   clipToConvex,
+  edgeCorners,
   stripPolygon,
   unit,
   zoneOutline,
@@ -56,7 +57,11 @@ function fieldInside({ draft, zone }: Decking, edges: readonly DeckEdge[]): Plan
   }
   const chamfers = partsOf(draft, zone).settled.chamfer ?? {}
   const arc: ArcGeometry | null = zone.arc ? innerArc(rect, zone.arc, insetAt(zone.arc.edge)) : null
-  return clipToConvex(arc ? arcZoneOutline(rect, chamfers, arc) : zoneOutline(rect, chamfers), zone.outline)
+  if (!arc) return clipToConvex(zoneOutline(rect, chamfers), zone.outline)
+  // Arc and chamfers are cut one after the other: further in they may meet where the zone's own just don't
+  const [from, to] = edgeCorners(arc.edge)
+  const chamfered = zoneOutline(rect, { ...chamfers, [from]: null, [to]: null })
+  return clipToConvex(clipToConvex(arcZoneOutline(rect, {}, arc), chamfered), zone.outline)
 }
 
 /** Lays the border and gives the field inside it. */

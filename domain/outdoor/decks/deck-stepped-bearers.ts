@@ -7,10 +7,11 @@ import {
   maxSpanFor,
   postsBetween,
 } from '@/domain/outdoor/decks/deck-bearer-layout'
-import type { DeckDraft, JoistPiece } from '@/domain/outdoor/decks/deck-draft'
+import { addEngineer, type DeckDraft, type JoistPiece } from '@/domain/outdoor/decks/deck-draft'
 import { ledgerRuns } from '@/domain/outdoor/decks/deck-ledgers'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
 import type { LaidOutZone } from '@/domain/outdoor/decks/deck-zone-frame'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * An arc or an opening cuts joists short, and some ends then lie too far from the main bearer lines. Neighbouring ends
@@ -41,7 +42,7 @@ interface Support {
   covers: readonly Stretch[]
 }
 
-function mainSupports(zone: LaidOutZone): Support[] {
+function bearerSupports(zone: LaidOutZone): Support[] {
   return zone.lines
     .map(({ u, ranges }) => {
       const chord = ranges ? null : bearerChord(zone, u)
@@ -65,38 +66,54 @@ function supportsOf(
   return [...(isOnLedger ? [0] : []), ...under.map(({ u }) => u)]
 }
 
-function freeEnds(zone: LaidOutZone): FreeEnd[] {
-  const { L, b0, bN, houseSupport, vOf } = zone
-  const isHung = houseSupport === 'ledger'
-  const frontAllowance = Math.max(FREE_OVERHANG, L - bN) + 1
-  const backAllowance = isHung ? FREE_OVERHANG : Math.max(FREE_OVERHANG, b0) + 1
-  const lines = mainSupports(zone)
-  const ledger = isHung ? { u: 0, covers: ledgerRuns(zone).map(({ a, b }): Stretch => [vOf(a), vOf(b)]) } : null
+interface HeldPiece {
+  /** Of the joist line. */
+  index: number
+  v: number
+  piece: JoistPiece
+  /** Positions of the bearers and the plate under it. */
+  supports: number[]
+}
 
+function heldPieces(zone: LaidOutZone): HeldPiece[] {
+  const { houseSupport, vOf } = zone
+  const lines = bearerSupports(zone)
+  const runs = houseSupport === 'ledger' ? ledgerRuns(zone) : null
+  const ledger = runs && { u: 0, covers: runs.map(({ a, b }): Stretch => [vOf(a), vOf(b)]) }
   return zone.joistLines.flatMap((v, index) =>
-    zone.joistPieces(v).flatMap((piece): FreeEnd[] => {
-      const { ua, ub, hA, hB, atOutlineA, atOutlineB } = piece
-      const supports = supportsOf(zone, lines, ledger, v, piece)
-      const [first, last] = [supports[0], supports.at(-1)]
-      const frontFree = hB ? 0 : ub - (last ?? Number.NEGATIVE_INFINITY)
-      const backFree = hA ? 0 : (first ?? Number.POSITIVE_INFINITY) - ua
-      let needsFront = frontFree > frontAllowance
-      let needsBack = backFree > backAllowance
-      // On one support it would tip
-      if (supports.length + [hA, hB, needsFront, needsBack].filter(Boolean).length < 2) {
-        if (frontFree >= backFree) needsFront = true
-        else needsBack = true
-      }
-      return [
-        ...(needsFront
-          ? [{ index, v, end: ub, inner: last ?? ua, side: 'front', cause: atOutlineB ? 'arc' : 'cut-out' } as const]
-          : []),
-        ...(needsBack
-          ? [{ index, v, end: ua, inner: first ?? ub, side: 'back', cause: atOutlineA ? 'arc' : 'cut-out' } as const]
-          : []),
-      ]
-    }),
+    zone.joistPieces(v).map((piece) => ({ index, v, piece, supports: supportsOf(zone, lines, ledger, v, piece) })),
   )
+}
+
+/** On one it would tip. */
+const isHeldTwice = ({ piece: { hA, hB }, supports }: HeldPiece, more = 0): boolean =>
+  supports.length + Number(hA) + Number(hB) + more >= 2
+
+function freeEnds(zone: LaidOutZone): FreeEnd[] {
+  const { L, b0, bN, houseSupport } = zone
+  const frontAllowance = Math.max(FREE_OVERHANG, L - bN) + 1
+  const backAllowance = houseSupport === 'ledger' ? FREE_OVERHANG : Math.max(FREE_OVERHANG, b0) + 1
+  return heldPieces(zone).flatMap((held): FreeEnd[] => {
+    const { index, v, piece, supports } = held
+    const { ua, ub, hA, hB, atOutlineA, atOutlineB } = piece
+    const [first, last] = [supports[0], supports.at(-1)]
+    const frontFree = hB ? 0 : ub - (last ?? Number.NEGATIVE_INFINITY)
+    const backFree = hA ? 0 : (first ?? Number.POSITIVE_INFINITY) - ua
+    let needsFront = frontFree > frontAllowance
+    let needsBack = backFree > backAllowance
+    if (!isHeldTwice(held, Number(needsFront) + Number(needsBack))) {
+      if (frontFree >= backFree) needsFront = true
+      else needsBack = true
+    }
+    return [
+      ...(needsFront
+        ? [{ index, v, end: ub, inner: last ?? ua, side: 'front', cause: atOutlineB ? 'arc' : 'cut-out' } as const]
+        : []),
+      ...(needsBack
+        ? [{ index, v, end: ua, inner: first ?? ub, side: 'back', cause: atOutlineA ? 'arc' : 'cut-out' } as const]
+        : []),
+    ]
+  })
 }
 
 // Groups
@@ -190,13 +207,31 @@ function leftShortBy({ arc, openings }: LaidOutZone): string {
   return openings.length > 0 ? 'the arc and the opening leave' : 'the arc leaves'
 }
 
+/**
+ * Ends for which no bearer was found, and joists that all the same rest on one support: a bearer between two openings
+ * may end short of them.
+ */
+function reportUnheld(draft: DeckDraft, zone: LaidOutZone, unplaced: readonly FreeEnd[]): void {
+  const tipping = heldPieces(zone).filter((held) => !isHeldTwice(held))
+  const count = new Set([...unplaced, ...tipping].map(({ index }) => index)).size
+  if (count === 0) return
+  addEngineer(
+    draft,
+    `Zone ${zone.settled.key}: no room for a stepped bearer under ${counted(count, 'joist')} that ${leftShortBy(zone)} short — the engineer details the support.`,
+  )
+}
+
 export function addSteppedBearers(draft: DeckDraft, zone: LaidOutZone): void {
   const { key } = zone.settled
   const terms = bearerTerms(draft, zone)
   const ends = freeEnds(zone)
-  const steps = [...groupEnds(ends, 'front'), ...groupEnds(ends, 'back')].flatMap(
-    (group) => layStep(terms, zone, group) ?? [],
-  )
+  const steps: BearerLine[] = []
+  const unplaced: FreeEnd[] = []
+  for (const group of [...groupEnds(ends, 'front'), ...groupEnds(ends, 'back')]) {
+    const line = layStep(terms, zone, group)
+    if (line) steps.push(line)
+    else unplaced.push(...group)
+  }
   for (const [index, line] of steps.entries()) {
     const number = index + 1
     const where = line.step === 'cut-out' ? 'at the opening' : 'to the arc'
@@ -211,8 +246,9 @@ export function addSteppedBearers(draft: DeckDraft, zone: LaidOutZone): void {
       }),
     )
   }
-  if (steps.length === 0) return
   zone.lines.push(...steps)
+  reportUnheld(draft, zone, unplaced)
+  if (steps.length === 0) return
   draft.notes.push(
     `Zone ${key}: ${steps.length} stepped bearer${steps.length === 1 ? '' : 's'} under the joists ${leftShortBy(zone)} short of the main bearer lines — each on its own posts, sized from the same tables.`,
   )

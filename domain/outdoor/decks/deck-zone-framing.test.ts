@@ -37,10 +37,11 @@ describe('joists and bearers', () => {
     expect(zone).toMatchObject({ supports: [300, 600], joistSpans: [300], cantilever: { back: 300, front: 0 } })
   })
 
-  test('posts stand no further apart than the brief allows; a cap of 0 is none', () => {
+  test('posts stand no further apart than the brief allows; a cap of next to nothing is none', () => {
     const spans = (maxPostSpacing: number) => framed({ maxPostSpacing }).zone.bearerLines.flatMap((line) => line.spans)
     expect(Math.max(...spans(500))).toBeLessThanOrEqual(500)
     expect(Math.max(...spans(0))).toBe(4600)
+    expect(Math.max(...spans(Number.MIN_VALUE))).toBe(4600)
   })
 
   test('sections that the brief names are taken', () => {
@@ -142,8 +143,12 @@ describe('joists at an opening', () => {
     ])
   })
 
-  test('are doubled also where rounding brings the two a hair closer', () => {
-    expect(cut(1050.6, 2000).zone.joistLines).toEqual(expect.arrayContaining([983.1, 1028.1]))
+  test('that would overlap those of the next opening are left out, and the engineer hears of it', () => {
+    const cutOuts = [1000, 1010].map((x, index) => ({ x, z: 500 + 1700 * index, length: 900, width: 800 }))
+    const { zone, aids, engineer } = framed({ zones: [{ length: 5000, width: 4000, cutOuts }] })
+    const missing = [...(aids?.trimmers ?? [])].filter((v) => !zone.joistLines.includes(v))
+    expect(missing).toEqual([987.5, 942.5, 1932.5, 1977.5])
+    expect(engineer).toEqual([expect.stringMatching(/^Zone A: no room for 4 joists of those doubled/)])
   })
 })
 
@@ -165,6 +170,16 @@ describe('stepped bearers', () => {
       }
     }
   })
+})
+
+test('a strip beside an opening that is too narrow for a bearer is the engineer’s', () => {
+  const beside = (x: number) =>
+    framed({ zones: [{ length: 3000, width: 1200, cutOuts: [{ x, z: 700, length: 600, width: 500 }] }] }).engineer
+  expect(beside(400)).toEqual([])
+  // Without a bearer its joists only hang on the wall
+  expect(beside(320)).toEqual([
+    'Zone A: no room for a stepped bearer under 3 joists that the opening leaves short — the engineer details the support.',
+  ])
 })
 
 test('two zones of one key keep their own joists', () => {

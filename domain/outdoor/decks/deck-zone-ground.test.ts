@@ -23,6 +23,14 @@ describe('an arc', () => {
   })
 })
 
+test.each([
+  [300, 0],
+  [301, 1],
+])('a chamfer of %d beside an arc that leaves 300 of the side', (x0z0, folded) => {
+  const { engineer } = framed({ width: 1800, chamfer: { x0z0 }, arc: { edge: 'front', rise: 1500 } })
+  expect(engineer.filter((text) => text.includes('a chamfer reaches past the end of the arc'))).toHaveLength(folded)
+})
+
 describe('openings', () => {
   const hole = (x: number, z: number, length = 800, width = 800): CutOutBrief => ({ x, z, length, width })
 

@@ -5,6 +5,7 @@ import {
   type ArcGeometry,
   arcGeometry,
   arcZoneOutline,
+  depthInside,
   edgeCorners,
   polygonArea,
   zoneOutline,
@@ -59,6 +60,15 @@ function settleArc(draft: DeckDraft, settled: SettledZone): ArcGeometry | null {
     warn('a chamfer on a corner of the arc edge is dropped — the arc meets the side there.')
   }
   return geometry
+}
+
+/** No line of joists, bearers or battens crosses an outline that a chamfer folds over the end of the arc. */
+function reportFold(draft: DeckDraft, { key, x, z, length, width }: SettledZone, outline: readonly PlanPoint[]): void {
+  if (depthInside(outline, [x + length / 2, z + width / 2]) >= 0) return
+  addEngineer(
+    draft,
+    `Zone ${key}: a chamfer reaches past the end of the arc, so nothing could be framed or boarded — make one of them smaller, or the engineer designs the zone.`,
+  )
 }
 
 /** m², less the openings. */
@@ -193,6 +203,7 @@ export function settleGround(draft: DeckDraft, settled: SettledZone): ZoneGround
   const { x, z, length, width, level, chamfer } = settled
   const arc = settleArc(draft, settled)
   const outline = arc ? arcZoneOutline(settled, chamfer ?? {}, arc) : zoneOutline(settled, chamfer ?? {})
+  reportFold(draft, settled, outline)
   const openings = settleOpenings(draft, settled, outline)
   const heights = outline.map(([px, pz]) => level - groundAt(draft.site, px, pz))
   const heightMax = Math.max(...heights)

@@ -1,5 +1,6 @@
 import type { ArcBrief, CutOutBrief, DeckBrief, StairBrief, ZoneBrief } from '@/domain/outdoor/decks/deck-brief'
 import type { ZoneCorner } from '@/domain/outdoor/decks/deck-record'
+import { isGiven } from '@/domain/outdoor/pergolas/brief-numbers'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
 /**
@@ -40,8 +41,6 @@ const readZone = (zone: Fields): ZoneBrief => ({
   arc: isRecord(zone.arc) ? readArc(zone.arc) : null,
   cutOuts: recordsIn(zone.cutOuts)?.map(readRectangle) ?? null,
 })
-
-const isGiven = (value: unknown): boolean => value !== null && value !== undefined
 
 const readStair = ({ zone, edge, kind, width, offset, groundDrop }: Fields): StairBrief => ({
   zone: textIn(zone),
@@ -118,8 +117,8 @@ export function readDeckBrief(stored: unknown): DeckBrief {
     zones: recordsIn(brief.zones)?.map(readZone) ?? null,
     direction: textIn(brief.direction),
     overhang: numberIn(brief.overhang),
-    // No two posts can stand 0 apart, so such a cap caps nothing
-    maxPostSpacing: maxPostSpacing !== null && maxPostSpacing > 0 ? maxPostSpacing : null,
+    // No posts can stand 0 apart, nor a hair: such a cap caps nothing
+    maxPostSpacing: maxPostSpacing !== null && maxPostSpacing >= 1 ? maxPostSpacing : null,
     sections: { joist: textIn(sections.joist), bearer: textIn(sections.bearer), post: textIn(sections.post) },
     stairs: recordsIn(brief.stairs)?.map(readStair) ?? null,
     balustrade: readBalustrade(asRecord(brief.balustrade)),
