@@ -3344,6 +3344,7 @@ export interface Tables {
   }
   lead_quote_versions: {
     Row: {
+      acceptance_left: string[] | null
       accepted_at: string | null
       accepted_by_name: string | null
       accepted_by_user_id: string | null
@@ -3366,6 +3367,7 @@ export interface Tables {
       valid_until: string | null
     }
     Insert: {
+      acceptance_left?: string[] | null
       accepted_at?: string | null
       accepted_by_name?: string | null
       accepted_by_user_id?: string | null
@@ -7333,6 +7335,10 @@ export interface Schema {
     Tables: { [T in keyof Tables]: Tables[T] }
     Views: Record<string, never>
     Functions: {
+      accept_quote_version: {
+        Args: { p_version: unknown; p_from: string[]; p_known?: string[] | null }
+        Returns: boolean
+      }
       is_admin: {
         Args: Record<PropertyKey, never>
         Returns: boolean

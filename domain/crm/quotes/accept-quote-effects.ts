@@ -5,6 +5,7 @@ import {
   type Acceptance,
   type AcceptanceStep,
   acceptanceKey,
+  brokeOff,
   endAcceptance,
   hasMovedSince,
   isToDo,
@@ -83,9 +84,9 @@ export async function finishContract(
 
   const supersededIds = isToDo(acceptance, 'versions') ? await supersedeOthers(db, acceptance, report) : []
   const win = isToDo(acceptance, 'lead') ? await winLead(db, acceptance, report) : null
-  if (win === 'won' || (entry && isToDo(acceptance, 'follow_ups'))) await closeFollowUps(db, acceptance, report)
-  const isChased = skipped !== null && win !== 'failed' && isToDo(acceptance, 'paperwork')
-  if (isChased) await chasePaperwork(db, acceptance, report)
+  if (win === 'won' || isLeftOver(acceptance, 'follow_ups')) await closeFollowUps(db, acceptance, report)
+  const isWithoutPaper = skipped !== null && win !== 'failed' && isToDo(acceptance, 'paperwork')
+  if (isWithoutPaper) await chasePaperwork(db, acceptance, report)
   else if (skipped) report.failed.add('paperwork')
   const award = isToDo(acceptance, 'project')
     ? await awardProject(context, acceptance, report)
@@ -102,7 +103,7 @@ export async function finishContract(
         win === 'won_before' && 'The lead was already won.',
         award.isWon && `Project ${award.label} moved to pre-construction — contract and first claim next.`,
         !lead.linked_project_id && 'No project is linked yet.',
-        isChased && paperworkSkippedLine(skipReason),
+        isWithoutPaper && paperworkSkippedLine(skipReason),
       ],
       metadata: {
         ...(!entry && { stage_from: lead.stage || null }),
@@ -134,6 +135,10 @@ export async function finishContract(
     ...(skipped && { paperwork_skipped: true }),
   }
 }
+
+/** An earlier attempt got to its end, but for this step and perhaps others. */
+const isLeftOver = (acceptance: Acceptance, step: AcceptanceStep): boolean =>
+  acceptance.unfinished !== null && !brokeOff(acceptance) && isToDo(acceptance, step)
 
 // The lead
 
@@ -335,10 +340,19 @@ async function keepWonJob(context: AcceptContext, acceptance: Acceptance, job: J
   const isFilled = await fillContractSum(context.db, acceptance, job, report)
   const award = { project: { ...asRead(job), contract_sum_set: isFilled }, label, isWon: false }
   // An earlier attempt may have won the job and not set it up.
-  const isNew = acceptance.unfinished !== null && job.status === WON_LANDING_STATUS
-  if (!isNew && !acceptance.unfinished?.entry) return award
+  const isNew =
+    acceptance.unfinished !== null &&
+    job.status === WON_LANDING_STATUS &&
+    (await isWonSince(context.db, acceptance, job))
+  if (!isNew && !isLeftOver(acceptance, 'project')) return award
   await setUpJob(context, acceptance, { prior: null, next: job.status ?? WON_LANDING_STATUS }, report)
   return { ...award, isWon: isNew }
+}
+
+/** Whether the job was won after the quote was accepted; one without a time is being won, or was not set up. */
+async function isWonSince(db: Database, { version }: Acceptance, { id }: Job): Promise<boolean> {
+  const { data } = await db.from('projects').select('won_at').eq('id', id).maybeSingle()
+  return !data?.won_at || Date.parse(data.won_at) >= Date.parse(version.accepted_at ?? '')
 }
 
 const notMoved = (label: string, message: string): string =>

@@ -284,9 +284,11 @@ describe('nothing is written', () => {
     expect(await stateOf(lead)).toEqual(before)
   })
 
-  test('to a version that was accepted elsewhere', async () => {
-    const lead = await addLead()
-    const quote = await addQuote(lead.id, { status: 'accepted' })
+  test('to a version that was accepted long ago, also where its timeline says nothing of it', async () => {
+    const lead = await addLead({ stage: 'lost' })
+    const stamps = { accepted_at: '2025-03-01T00:00:00Z', accepted_method: 'office', accepted_by_name: 'Robin' }
+    const quote = await addQuote(lead.id, { status: 'accepted', ...stamps })
+    await addQuote(lead.id, { revision: 'Rev C', status: 'draft' })
     const before = await stateOf(lead)
     expect(await accept(quote.id)).toMatchObject({ already_accepted: true })
     expect(await stateOf(lead)).toEqual(before)
@@ -402,7 +404,7 @@ describe('a retry finishes what a broken acceptance left undone', () => {
       events: state.events.filter(({ lead_id: id }) => id === lead.id).length,
       entries: state.entries.length,
       sentences: entry?.content?.split(/(?<=\.) /).sort(),
-      unfinished: (entry?.metadata as Record<string, unknown> | undefined)?.unfinished,
+      left: state.versions.flatMap((version) => version.acceptance_left ?? []),
     }
   }
 
@@ -434,7 +436,7 @@ describe('a retry finishes what a broken acceptance left undone', () => {
       budget: 1,
       events: 1,
       entries: 1,
-      unfinished: undefined,
+      left: [],
     })
 
     for (const [at, request] of sent.entries()) {
@@ -491,8 +493,9 @@ describe('what is told of the event', () => {
     await firm.add('domain_events', { type: 'crm.quote.accepted', source: 'db_trigger', idempotency_key: key })
     const older = client((request, send) => {
       const message = "Could not find the 'accepted_method' column of 'lead_quote_versions' in the schema cache"
-      const isUnknown = request.startsWith('PATCH lead_quote_versions') && request.includes('accepted_')
-      return isUnknown ? Promise.resolve(Response.json({ code: 'PGRST204', message }, { status: 400 })) : send()
+      const refuse = (code: string) => Promise.resolve(Response.json({ code, message }, { status: 400 }))
+      if (request.startsWith('POST rpc/accept_quote_version')) return refuse('PGRST202')
+      return /^PATCH lead_quote_versions.*accept(ed|ance)_/.test(request) ? refuse('PGRST204') : send()
     })
     expect(await accept(quote.id, {}, older)).toMatchObject({
       already_accepted: false,

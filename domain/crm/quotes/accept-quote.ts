@@ -1,11 +1,11 @@
 import { finishPreliminary } from '@/domain/crm/quotes/accept-preliminary-quote'
 import { type AcceptContext, finishContract, type QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
-import { type Acceptance, loadUnfinished } from '@/domain/crm/quotes/acceptance-timeline'
-import { writeAcceptance } from '@/domain/crm/quotes/one-acceptance'
+import { ACCEPTANCE_STEPS, type Acceptance, loadUnfinished } from '@/domain/crm/quotes/acceptance-timeline'
 import {
   ACCEPTABLE_FROM,
   changedMeanwhile,
   clean,
+  isMissingQuoteStampColumn,
   isQuoteExpired,
   type LeadQuoteVersion,
   loadVersionAndLead,
@@ -23,8 +23,11 @@ import {
 import type { JobQuote } from '@/domain/crm/signed-quote'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import { quoteKindOf, WIN_PAPERWORK_CODE, type WinEvidence, winPaperworkRefusal } from '@/domain/crm/win-paperwork'
+import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { isOneOf } from '@/domain/shared/lists'
+import { isMissingFunctionError } from '@/domain/shared/missing-schema'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
 import { asText } from '@/domain/shared/texts'
@@ -69,34 +72,30 @@ export async function acceptQuoteVersion(
   if (closed) return closed
 
   const isContract = quoteKindOf(version) === 'contract'
-  const { data: versions } = await db.from('lead_quote_versions').select('*').eq('lead_id', version.lead_id)
-  const known = acceptedContracts(versions ?? [], version)
+  const known = await acceptedContracts(db, version)
   if (isContract && method !== 'office' && known[0]) return anotherAccepted(known[0])
   const evidence = isContract && method === 'office' ? await loadEvidence(context, input, lead, today) : null
   const skipped = evidence && !evidence.allowed ? evidence : null
   if (skipped && !input.skipPaperwork) return refuse(409, winPaperworkRefusal(skipped), WIN_PAPERWORK_CODE)
 
   const { acceptedByUserId: userId = null, signatureRequestId = null } = input
-  const written = await writeAcceptance(db, version, {
+  const stamps = {
+    accepted_at: now.toISOString(),
+    accepted_by_name: name,
+    accepted_by_user_id: userId,
+    accepted_method: method,
+    accepted_signature_request_id: signatureRequestId,
+  }
+  const written = await writeAcceptance(db, version, stamps, {
     from: ACCEPTABLE_FROM[method],
-    stamps: {
-      accepted_at: now.toISOString(),
-      accepted_by_name: name,
-      accepted_by_user_id: userId,
-      accepted_method: method,
-      accepted_signature_request_id: signatureRequestId,
-    },
-    ...(isContract && {
-      refusalBeside: (others) => {
-        const rival = acceptedContracts(others, version).find(({ id }) => !known.some((seen) => seen.id === id))
-        if (!rival) return null
-        return method === 'office' ? changedMeanwhile() : anotherAccepted(rival)
-      },
-    }),
+    known: isContract ? known.map(({ id }) => id) : null,
   })
-  if ('ok' in written) return written
+  if (written.error?.code === ANOTHER_IS_ACCEPTED) {
+    const [other] = method === 'office' ? [] : await acceptedContracts(db, version)
+    return other ? anotherAccepted(other) : changedMeanwhile()
+  }
   if (written.error) return refuse(500, `Could not record the acceptance: ${written.error.message}`, 'write_failed')
-  if (!written.data?.length) {
+  if (!written.is_accepted) {
     return (await statusOfVersion(db, version.id)) === 'accepted' ? alreadyAccepted(version) : changedMeanwhile()
   }
 
@@ -136,10 +135,13 @@ function refusalOfVersion(version: LeadQuoteVersion, method: QuoteDecisionMethod
   return refuse(409, `This quote expired on ${day}. Ask your builder to reissue it.`, 'expired')
 }
 
-const acceptedContracts = (versions: readonly LeadQuoteVersion[], { id }: LeadQuoteVersion): LeadQuoteVersion[] =>
-  versions.filter(
+/** The other contract quotes of the lead that are accepted. */
+async function acceptedContracts(db: Database, { id, lead_id }: LeadQuoteVersion): Promise<LeadQuoteVersion[]> {
+  const { data } = await db.from('lead_quote_versions').select('*').eq('lead_id', lead_id)
+  return (data ?? []).filter(
     (version) => version.id !== id && version.status === 'accepted' && quoteKindOf(version) === 'contract',
   )
+}
 
 const anotherAccepted = ({ revision }: LeadQuoteVersion): Refusal =>
   refuse(409, `${revision || 'Another revision'} of this quote is already accepted.`, 'another_accepted')
@@ -152,6 +154,42 @@ async function loadEvidence(
 ): Promise<WinEvidence> {
   const query = { orgId, leadId: lead.id, projectId: lead.linked_project_id, paperDocumentId: paperworkDocumentId }
   return (await loadWinEvidence(db, { ...query, jobQuote, today })).evidence
+}
+
+const ANOTHER_IS_ACCEPTED = '55000'
+
+interface Written {
+  /** Without an error and not accepted, somebody else was first. */
+  is_accepted: boolean
+  error: ReadError | null
+  stamps_stored: boolean
+}
+
+async function writeAcceptance(
+  db: Database,
+  { id, lead_id }: LeadQuoteVersion,
+  stamps: Partial<LeadQuoteVersion>,
+  { from, known }: { from: readonly string[]; known: string[] | null },
+): Promise<Written> {
+  const { data, error } = await db.rpc('accept_quote_version', {
+    p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
+    p_from: [...from],
+    p_known: known,
+  })
+  if (!isMissingFunctionError(error)) return { is_accepted: data === true, error, stamps_stored: true }
+
+  // An older database takes one version at a time, and some have no place for the stamps.
+  const accept = (values: Partial<LeadQuoteVersion>) =>
+    db
+      .from('lead_quote_versions')
+      .update({ ...values, status: 'accepted' })
+      .eq('id', id)
+      .in('status', from)
+      .select('id')
+  const stamped = await accept(stamps)
+  const isStamped = !isMissingQuoteStampColumn(stamped.error)
+  const written = isStamped ? stamped : await accept({})
+  return { is_accepted: Boolean(written.data?.length), error: written.error, stamps_stored: isStamped }
 }
 
 const alreadyAccepted = (version: LeadQuoteVersion): QuoteAccepted => ({
@@ -175,7 +213,7 @@ async function acceptAgain(
   input: AcceptQuoteInput,
   { version, lead, today }: { version: LeadQuoteVersion; lead: QuoteLead; today: string },
 ): Promise<QuoteAccepted> {
-  const unfinished = await loadUnfinished(context, version)
+  const unfinished = await loadUnfinished(context.db, version)
   if (!unfinished) return alreadyAccepted(version)
   const method = version.accepted_method as QuoteDecisionMethod
   const name = version.accepted_by_name ?? ''

@@ -1,23 +1,21 @@
 import {
   type LeadQuoteVersion,
   logLeadActivity,
-  QUOTE_DECISION_METHODS,
   type QuoteDecisionMethod,
   type QuoteLead,
   safeEmit,
 } from '@/domain/crm/quotes/quote-versions'
 import type { WinEvidence } from '@/domain/crm/win-paperwork'
-import type { DomainContext } from '@/domain/shared/context'
-import { isOneOf } from '@/domain/shared/lists'
-import { failureText } from '@/domain/shared/refusals'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { asRecord } from '@/domain/shared/schema'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { idOfPlace } from '@/domain/shared/tokens'
 
 /**
- * An acceptance ends with its entry on the lead's timeline. The entry says what happened, and names the steps that didn't
- * work out; whoever accepts the quote again finishes them. No entry means that the acceptance broke off on its way, or is
- * on its way right now: so every step can be done twice, and is there once all the same.
+ * An accepted version names the steps that are still to follow (`acceptance_left`): all of them from the start, and at the
+ * end those that failed. Whoever accepts it again finishes them. When all are left, the acceptance broke off on its way, or
+ * is on its way right now: so every step can be done twice, and is there once all the same.
  */
 
 export const ACCEPTANCE_STEPS = ['versions', 'lead', 'follow_ups', 'paperwork', 'project', 'stage', 'event'] as const
@@ -55,32 +53,24 @@ export interface Acceptance {
 export const isToDo = ({ unfinished }: Pick<Acceptance, 'unfinished'>, step: AcceptanceStep): boolean =>
   unfinished?.steps.has(step) ?? true
 
-/** The earlier attempt has left no word of what it did. */
-export const brokeOff = ({ unfinished }: Pick<Acceptance, 'unfinished'>): boolean => unfinished?.entry === null
+/** The earlier attempt has left no word of what it did. No attempt fails at all steps, as no quote has all of them. */
+export const brokeOff = ({ unfinished }: Pick<Acceptance, 'unfinished'>): boolean =>
+  unfinished?.steps.size === ACCEPTANCE_STEPS.length
 
-/**
- * Null when an accepted version has nothing left to do, and also when that can't be told: it was accepted elsewhere, or
- * the timeline can't be read.
- */
-export async function loadUnfinished(
-  { db }: Pick<DomainContext, 'db'>,
-  version: LeadQuoteVersion,
-): Promise<Unfinished | null> {
-  if (!isOneOf(QUOTE_DECISION_METHODS, version.accepted_method) || !version.accepted_at) return null
-  const { data, error } = await db
+/** Null when an accepted version has nothing left to do. */
+export async function loadUnfinished(db: Database, version: LeadQuoteVersion): Promise<Unfinished | null> {
+  const steps = ACCEPTANCE_STEPS.filter((step) => version.acceptance_left?.includes(step))
+  if (steps.length === 0) return null
+  const { data: entry } = await db
     .from('lead_activities')
     .select('id, content, metadata')
-    .eq('lead_id', version.lead_id)
-    .contains('metadata', { kind: 'quote_accepted', quote_id: version.id })
-    .order('created_at')
-    .limit(1)
-  if (error) return null
-  const entry = data[0]
-  if (!entry) return { entry: null, steps: new Set(ACCEPTANCE_STEPS) }
-  const left = asRecord(entry.metadata).unfinished
-  const steps = ACCEPTANCE_STEPS.filter((step) => Array.isArray(left) && left.includes(step))
-  return steps.length > 0 ? { entry, steps: new Set(steps) } : null
+    .eq('id', entryIdOf(version))
+    .maybeSingle()
+  return { entry, steps: new Set(steps) }
 }
+
+/** Of two attempts at once only one can take it. */
+const entryIdOf = ({ id }: LeadQuoteVersion): string => idOfPlace(id, 0)
 
 /** Whether the lead came into its stage after the quote was accepted. */
 export const hasMovedSince = (
@@ -102,7 +92,7 @@ export interface AcceptanceEnd {
   failed: ReadonlySet<AcceptanceStep>
 }
 
-/** Raises the event and writes the entry, which comes last because it says that all is done. */
+/** Writes the entry, raises the event and keeps what is left to do. */
 export async function endAcceptance(
   context: Pick<DomainContext, 'db' | 'emit'>,
   acceptance: Acceptance,
@@ -112,8 +102,22 @@ export async function endAcceptance(
   const { version, lead, price, method, name, userId, unfinished } = acceptance
   const said = unfinished?.entry?.content ?? end.opening
   const content = [said, ...end.sentences.filter((sentence) => sentence && !said.includes(sentence))].join(' ')
+  const metadata = {
+    ...asRecord(unfinished?.entry?.metadata),
+    kind: 'quote_accepted',
+    quote_id: version.id,
+    revision: version.revision,
+    value: price,
+    method,
+    accepted_by: name,
+    ...end.metadata,
+  } as Tables['lead_activities']['Insert']['metadata']
+  const entry = { id: entryIdOf(version), lead_id: lead.id, type: end.type, created_by: userId, content, metadata }
+  const isLogged = unfinished?.entry
+    ? await changeEntry(context.db, entry, notes)
+    : await logLeadActivity(context.db, entry, notes)
+
   const left = new Set(end.failed)
-  const eventNotes: string[] = []
   if (isToDo(acceptance, 'event') && !(await end.isRaised?.())) {
     const event = {
       type: 'crm.quote.accepted',
@@ -137,44 +141,27 @@ export async function endAcceptance(
         summary: content,
       },
     }
-    const raised = await safeEmit(context, event, events, eventNotes)
-    if (!raised && context.emit) left.add('event')
+    const isRaised = await safeEmit(context, event, events, notes)
+    if (!isRaised && context.emit) left.add('event')
   }
-
-  const { unfinished: _, ...earlier } = asRecord(unfinished?.entry?.metadata)
-  const metadata = {
-    ...earlier,
-    kind: 'quote_accepted',
-    quote_id: version.id,
-    revision: version.revision,
-    value: price,
-    method,
-    accepted_by: name,
-    ...end.metadata,
-    ...(left.size > 0 && { unfinished: [...left] }),
-  } as Tables['lead_activities']['Insert']['metadata']
-  if (unfinished?.entry) await changeEntry(context, unfinished.entry.id, { content, metadata }, notes)
-  else {
-    // Of two attempts at once only one can take this id.
-    const id = idOfPlace(version.id, 0)
-    const entry = { id, lead_id: lead.id, type: end.type, created_by: userId, content, metadata }
-    await logLeadActivity(context.db, entry, notes)
-  }
-  notes.push(...eventNotes)
+  // The next attempt finds out once more what there is to say.
+  if (isLogged) await keepLeft(context.db, version, left)
 }
 
 export const acceptanceKey = ({ id }: Pick<LeadQuoteVersion, 'id'>): string => `quote_accepted:${id}`
 
 async function changeEntry(
-  { db }: Pick<DomainContext, 'db'>,
-  id: string,
-  values: Tables['lead_activities']['Update'],
+  db: Database,
+  { id, content, metadata }: Tables['lead_activities']['Update'] & { id: string },
   notes: string[],
-): Promise<void> {
-  try {
-    const { error } = await db.from('lead_activities').update(values).eq('id', id)
-    if (error) throw new Error(error.message)
-  } catch (failure) {
-    notes.push(`Activity not logged: ${failureText(failure)}`)
-  }
+): Promise<boolean> {
+  const { error } = await db.from('lead_activities').update({ content, metadata }).eq('id', id)
+  if (error) notes.push(`Activity not logged: ${error.message}`)
+  return !error
+}
+
+async function keepLeft(db: Database, { id }: LeadQuoteVersion, left: ReadonlySet<AcceptanceStep>): Promise<void> {
+  const acceptance_left = left.size > 0 ? [...left] : null
+  const { error } = await db.from('lead_quote_versions').update({ acceptance_left }).eq('id', id)
+  if (error && !isMissingColumnError(error)) console.error(`[crm] what is left of acceptance ${id}: ${error.message}`)
 }

@@ -151,16 +151,18 @@ export const emitOnce =
 
 const UNIQUE_VIOLATION = '23505'
 
-/** An entry whose id is there already is the same entry. */
+/** Whether the entry is on the timeline. One whose id is there already is the same entry. */
 export async function logLeadActivity(
   db: Database,
   row: Tables['lead_activities']['Insert'],
   notes: string[],
-): Promise<void> {
+): Promise<boolean> {
   try {
     const { error } = await db.from('lead_activities').insert(row)
     if (error && error.code !== UNIQUE_VIOLATION) throw new Error(error.message)
+    return true
   } catch (failure) {
     notes.push(`Activity not logged: ${failureText(failure)}`)
+    return false
   }
 }
