@@ -28,8 +28,8 @@ const PAST_BAY = 150
 const USUAL_ANCHOR = 12
 
 function anchorDiameter(connector: string): number {
-  const [, size] = /m(16|10)/i.exec(connector) ?? []
-  return size ? Number(size) : USUAL_ANCHOR
+  if (/m16/i.test(connector)) return 16
+  return /m10/i.test(connector) ? 10 : USUAL_ANCHOR
 }
 
 function onSlab({ design }: ConnectionContext, { panel, element, at, middle }: Bay, track: Gauge): Result {
