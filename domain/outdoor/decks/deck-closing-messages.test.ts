@@ -46,6 +46,13 @@ test.each<[Record<string, string>, number, string[]]>([
     ['Site class H2: reactive or problem ground — the engineer designs the footings.'],
   ],
   [
+    { siteClass: 'H1-D' },
+    600,
+    [
+      'Site class H1-D (deep-seated movement): the footings were only sized as for class S — the engineer designs them.',
+    ],
+  ],
+  [
     { windClass: 'N4' },
     1001,
     ['Wind N4 on a deck 1001 high — the tables stop at N2–N3; the engineer confirms bracing and fixings.'],

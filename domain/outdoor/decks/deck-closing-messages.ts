@@ -1,5 +1,7 @@
 import { laidIn } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
+import { DEEP_SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
+import { isOneOf } from '@/domain/shared/lists'
 
 /** What a designed deck still has to say, once all its members, footings and boards are known. */
 
@@ -23,6 +25,13 @@ function closeSite(draft: DeckDraft, heightMax: number): void {
     )
   } else if (siteClass !== 'A' && siteClass !== 'S') {
     addEngineer(draft, `Site class ${siteClass}: reactive or problem ground — the engineer designs the footings.`)
+  }
+  const asked = draft.brief.site?.siteClass
+  if (isOneOf(DEEP_SITE_CLASSES, asked)) {
+    addEngineer(
+      draft,
+      `Site class ${asked} (deep-seated movement): the footings were only sized as for class ${siteClass} — the engineer designs them.`,
+    )
   }
   if (siteAssumed) {
     draft.warnings.push('Site class not given — S assumed. A geotech report or the local class sets the footing depth.')

@@ -5,7 +5,7 @@ import { kneeBraceLeg, size } from '@/domain/outdoor/pergolas/member-sizing'
 import { type PergolaJoint, pickDetail } from '@/domain/outdoor/pergolas/pergola-connections'
 import type { PergolaPiece, PergolaPost, PergolaTerms } from '@/domain/outdoor/pergolas/pergola-record'
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * The posts of a pergola and what holds them upright. The wind pushes the whole frame sideways; posts with knee braces in
@@ -146,6 +146,6 @@ export function kneeBraceJoint(
     where: 'Knee brace ends',
     count: 2 * braceCount,
     demandUp: force,
-    note: `Brace force ≈ H·h / (a·sin 45°) = ${fixed(shear, 2)} × ${fixed(height / 1000, 2)} / (${fixed(leg / 1000, 2)} × 0.707) = ${fixed(force, 1)} kN`,
+    note: `Brace force ≈ H·h / (a·sin 45°) = ${shear.toFixed(2)} × ${(height / 1000).toFixed(2)} / (${(leg / 1000).toFixed(2)} × 0.707) = ${force.toFixed(1)} kN`,
   })
 }

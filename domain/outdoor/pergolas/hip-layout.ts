@@ -21,7 +21,7 @@ import type {
 import { type PergolaWind, windPressures } from '@/domain/outdoor/pergolas/pergola-wind'
 import { type FrameLine, type PerimeterFrameResult, perimeterFrame } from '@/domain/outdoor/pergolas/perimeter-frame'
 import { loadKit } from '@/domain/outdoor/pergolas/roof-loads'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * A pavilion under a hipped roof, plain or as a dutch gable, on posts of its own. Its roof is sized and set out first, then
@@ -209,7 +209,7 @@ function tieJoints(
       where: 'Heel tie ends (take the couple thrust)',
       count: ties,
       demandUp: Math.max(tension, compression),
-      note: `Thrust H = wL²/(8·rise): ${fixed(tension, 1)} kN tension under gravity, ${fixed(compression, 1)} kN compression under uplift, per couple`,
+      note: `Thrust H = wL²/(8·rise): ${tension.toFixed(1)} kN tension under gravity, ${compression.toFixed(1)} kN compression under uplift, per couple`,
     }),
     ...(isTieHung
       ? [
@@ -377,5 +377,5 @@ function engineerItems({ isDutch, geometry: { gablet } }: HipPlan): string[] {
 function describe({ isDutch, geometry }: HipPlan, hip: HipSummary): string {
   const { hipTrue, hipPlan, jacks, commons, ridge, gablet } = hip
   const gablets = gablet ? `, gablets ${gablet.width} × ${gablet.height}` : ''
-  return `${isDutch ? 'Dutch gable' : 'Hip'}: hips ${hipTrue} true (${hipPlan} on plan, ${fixed(geometry.hipPitch, 1)}°), ${jacks} jacks, ${commons} common / crown rafters, ridge ${ridge}${gablets}.`
+  return `${isDutch ? 'Dutch gable' : 'Hip'}: hips ${hipTrue} true (${hipPlan} on plan, ${geometry.hipPitch.toFixed(1)}°), ${jacks} jacks, ${commons} common / crown rafters, ridge ${ridge}${gablets}.`
 }

@@ -15,7 +15,7 @@ import type {
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import { areaOf, type LoadKit, selfWeight } from '@/domain/outdoor/pergolas/roof-loads'
 import { firmlokLimit, timberTableLimit } from '@/domain/outdoor/pergolas/span-tables'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * The members between the covering and the beams, and those that tie the roof together or to the house. Each is calculated,
@@ -241,7 +241,7 @@ export function checkPonding(
       detail: [
         isLevel
           ? "No fall at all — water ponds on a flat roof; give it the sheet's minimum pitch"
-          : `Dead sag ${fixed(sag, 1)} mm against ${fixed(fall, 1)} mm of fall over the span — ${outcome}`,
+          : `Dead sag ${sag.toFixed(1)} mm against ${fall.toFixed(1)} mm of fall over the span — ${outcome}`,
       ],
       reaction: NO_REACTION,
       pinned: false,

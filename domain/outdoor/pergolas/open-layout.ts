@@ -16,7 +16,7 @@ import type {
   PergolaHeights,
   PergolaLayoutInput,
 } from '@/domain/outdoor/pergolas/pergola-record'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * One pass over a flat, open or gabled pergola: its members sized and placed, what it asks of the house, and how its members
@@ -120,7 +120,7 @@ function deckJoint({ input, wind, beams, deckUplift }: OpenLayoutSizing): Pergol
     where: `${covering.label} to the beams and ${attached ? 'the back support' : 'back beam'}`,
     count: Math.ceil((length + 2 * ovSides) / covering.cover) * supports,
     demandUp: roundTo(2 * deckUplift, 2),
-    note: `Each deck sheet is screwed to every support it crosses: ${fixed(wind.wuUpEdge, 2)} kPa at the edges — the maker's fixing schedule (${covering.source}) governs`,
+    note: `Each deck sheet is screwed to every support it crosses: ${wind.wuUpEdge.toFixed(2)} kPa at the edges — the maker's fixing schedule (${covering.source}) governs`,
   })
 }
 
@@ -142,7 +142,7 @@ function gableJoints({ input, plan, rafterUplift, heelTie }: OpenLayoutSizing): 
       kind: 'tie',
       where: 'Heel tie ends (take the rafter thrust)',
       demandUp: Math.max(tension, compression),
-      note: `Thrust H = wL²/(8·rise): ${fixed(tension, 1)} kN tension under gravity, ${fixed(compression, 1)} kN compression under uplift, per couple`,
+      note: `Thrust H = wL²/(8·rise): ${tension.toFixed(1)} kN tension under gravity, ${compression.toFixed(1)} kN compression under uplift, per couple`,
     }),
   ]
 }

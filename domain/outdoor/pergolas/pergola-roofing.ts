@@ -11,7 +11,7 @@ import type {
   PergolaTerms,
 } from '@/domain/outdoor/pergolas/pergola-record'
 import { sum } from '@/domain/shared/numbers'
-import { fixed, roundTo } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
 /** What goes onto a pergola once its frame stands: screws for the sheets, flashings, gutters and downpipes. */
 
@@ -53,7 +53,7 @@ export function screwItems(terms: NormalisedBrief, { endPerSheet, edgeDemandKN }
   const ribs = Math.max(3, Math.floor(terms.covering.cover / RIB_PITCH))
   if (!isSheeted(terms) || endPerSheet <= ribs) return []
   return [
-    `Sheet fixing: ${endPerSheet} screws per sheet per support needed at the edges (${fixed(edgeDemandKN, 2)} kN per sheet per purlin) — more than the ${ribs} ribs; close the edge purlins up or use the maker's cyclone fixing.`,
+    `Sheet fixing: ${endPerSheet} screws per sheet per support needed at the edges (${edgeDemandKN.toFixed(2)} kN per sheet per purlin) — more than the ${ribs} ribs; close the edge purlins up or use the maker's cyclone fixing.`,
   ]
 }
 
