@@ -78,7 +78,7 @@ export function alongWall(
   const row: ReturnType<typeof alongWall> = []
   for (let step = 0; step < count; step++) {
     const along = from + step * pitch
-    if (along > side.length - endInset + 0.000001) break
+    if (!(along <= side.length - endInset + 0.000001)) break // also for what is no number: the row always ends
     const { p: beside } = placeAgainstWall(side, { w: 0, d: 0 }, { along })
     const host = hostBeside(side.wallId, line, beside)
     const at = wallHostPoint(plan, host, nodes)

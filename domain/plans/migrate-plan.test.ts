@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { migratePlan, needsMigration } from '@/domain/plans/migrate-plan'
 import type { PlanPlacement } from '@/domain/plans/plan-record'
+import { planReferenceErrors } from '@/domain/plans/plan-reference-errors'
 import { boxPlan } from '@/tests/plans'
 
 const light = (id: string, look?: PlanPlacement['light']): PlanPlacement => ({
@@ -35,4 +36,16 @@ test('lights become devices', () => {
     { ...common, id: 'downlight-4', type: 'L1' },
   ])
   expect(migratePlan(plan).plan).toBe(plan)
+})
+
+test('a device that names a light lets go of it, so that the plan can still be used', () => {
+  const device = { id: 's', layer: 'power', type: 'SW', p: [0, 0], rot: 0, mount: 'wall' } as const
+  const { plan } = migratePlan(
+    boxPlan({
+      placements: [light('L3')],
+      devices: [{ ...device, p: [0, 0], serves: 'L3', host: { placement: 'L3' } }],
+    }),
+  )
+  expect(plan.devices?.[0]).toStrictEqual(device)
+  expect(planReferenceErrors(plan)).toEqual([])
 })

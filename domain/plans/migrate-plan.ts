@@ -17,11 +17,10 @@ export function migratePlan(plan: FloorPlan): { plan: FloorPlan; notes: string[]
   let lifted = plan
   const lights = (plan.placements ?? []).filter(isLight)
   if (lights.length > 0) {
-    lifted = {
-      ...plan,
-      placements: (plan.placements ?? []).filter((placement) => !isLight(placement)),
-      devices: withLights(plan.devices ?? [], lights),
-    }
+    const placements = (plan.placements ?? []).filter((placement) => !isLight(placement))
+    const left = new Set(placements.map(({ id }) => id))
+    const gone = new Set(lights.map(({ id }) => id).filter((id) => !left.has(id)))
+    lifted = { ...plan, placements, devices: withLights(withoutNames(plan.devices ?? [], gone), lights) }
     notes.push(`${counted(lights.length, 'light')} migrated to devices`)
   }
   if (isOld(plan)) {
@@ -29,6 +28,17 @@ export function migratePlan(plan: FloorPlan): { plan: FloorPlan; notes: string[]
     notes.push(`plan document v${plan.version ?? 1} → v${CURRENT_PLAN_VERSION}`)
   }
   return { plan: lifted, notes }
+}
+
+/** A switch may name the light that it serves. That is no placement any more, and its name would make the plan unusable. */
+function withoutNames(devices: readonly PlanDevice[], gone: ReadonlySet<string>): PlanDevice[] {
+  return devices.map((device) => {
+    const { host, serves, ...rest } = device
+    const keepsHost = !host || 'wall' in host || !gone.has(host.placement)
+    const keepsServed = !serves || !gone.has(serves)
+    if (keepsHost && keepsServed) return device
+    return { ...rest, ...(keepsHost && host && { host }), ...(keepsServed && serves && { serves }) }
+  })
 }
 
 function withLights(devices: readonly PlanDevice[], lights: readonly PlanPlacement[]): PlanDevice[] {

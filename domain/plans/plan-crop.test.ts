@@ -37,7 +37,7 @@ test('the whole drawing of a device', () => {
     <line x1="-920" y1="2160" x2="80" y2="2160" stroke="#1c1c1e" stroke-width="24"/>
     <text x="120" y="2200" font-size="104" fill="#1c1c1e">1 m</text>
     <path d="M 2840 2040 L 2800 2200 L 2880 2200 Z" fill="#1c1c1e"/>
-    <text x="2840" y="2016" font-size="96" text-anchor="middle">N</text>
+    <text x="2840" y="2016" font-size="96" text-anchor="middle" fill="#1c1c1e">N</text>
     </svg>"
   `)
 })
@@ -65,4 +65,13 @@ test('an item is drawn by its outline among the others', () => {
     '<polygon data-el="focus" points="900,0 1500,0 1500,600 900,600" fill="#c81e1e" fill-opacity="0.25"',
   )
   expect(planCropSvg(boxPlan(), { placement: 'two' })).toBeNull()
+})
+
+test('nothing that a plan holds breaks out of the drawing', () => {
+  const hostile = '"/><script>alert(1)</script>' as unknown as number
+  const plan = linePlan({ w: [0, 0, 2000, 0] }, deviceAt([500, 46], 'A\u0001<b>'))
+  const [device] = plan.devices ?? []
+  const svg = crop({ ...plan, devices: [device, { ...device, id: 'other', p: [hostile, 0] }] as FloorPlan['devices'] })
+  expect(svg).toContain('>A&lt;b&gt;</text>')
+  expect(svg).not.toContain('<script')
 })

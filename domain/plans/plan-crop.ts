@@ -92,8 +92,8 @@ const isWithin = ([low, high]: Span, place: number): boolean => place >= low && 
 
 const numberText = (value: number): string => String(roundTo(value, 1))
 
-/** A control character, as a name pasted from elsewhere may hold one, would make the whole drawing unreadable. */
-const UNPRINTABLE = /(?![\t\n\r])[\p{Cc}\uFFFE\uFFFF]/gu
+/** What XML can't hold, as a name pasted from elsewhere may: one such character makes the whole drawing unreadable. */
+const UNPRINTABLE = /(?![\t\n\r\u007F-\u009F])[\p{Cc}\uFFFE\uFFFF]/gu
 
 const escaped = (text: string): string =>
   text
@@ -105,9 +105,10 @@ const escaped = (text: string): string =>
 
 type Attributes = Record<string, string | number>
 
+/** No check has seen the plan: where it should hold a coordinate, there may be a text that closes the attribute. */
 const attributesText = (attributes: Attributes): string =>
   Object.entries(attributes)
-    .map(([name, value]) => ` ${name}="${typeof value === 'number' ? numberText(value) : value}"`)
+    .map(([name, value]) => ` ${name}="${typeof value === 'number' ? numberText(value) : escaped(String(value))}"`)
     .join('')
 
 const shape = (name: string, attributes: Attributes): string => `<${name}${attributesText(attributes)}/>`
@@ -236,6 +237,6 @@ function scaleAndNorth({ x, y, width, unit, strip }: Crop): string[] {
     shape('line', { x1: start, y1: line, x2: end, y2: line, stroke: INK, 'stroke-width': 0.6 * unit }),
     text({ x: end + unit, y: line + unit, 'font-size': 2.6 * unit, fill: INK }, '1 m'),
     shape('path', { d: `M ${numberText(arrow)} ${top} L ${left} ${foot} L ${right} ${foot} Z`, fill: INK }),
-    text({ x: arrow, y: line - 3.6 * unit, 'font-size': 2.4 * unit, 'text-anchor': 'middle' }, 'N'),
+    text({ x: arrow, y: line - 3.6 * unit, 'font-size': 2.4 * unit, 'text-anchor': 'middle', fill: INK }, 'N'),
   ]
 }

@@ -47,6 +47,15 @@ test('a wall that ends in a door leaves no opening before the start of its wall'
   expect(normaliseForStorage(plan).openings).toEqual([door('w:2', 0)])
 })
 
+test('a plan whose walls are too long to be measured can still be read', () => {
+  const plan = drawnPlan(
+    { a: [-1.7e308, 0], b: [1.7e308, 0] },
+    { w: ['a', 'b'], again: ['b', 'a'] },
+    { openings: [door('again', 100)] },
+  )
+  expect(planSchema(normaliseForStorage(plan)).ok).toBe(true)
+})
+
 test('a new wall goes before the old one that it replaces, whose door goes with it', () => {
   const plan = drawnPlan(
     { a: [0, 0], b: [3000, 0] },

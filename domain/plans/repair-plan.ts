@@ -165,10 +165,13 @@ function withoutNodesInOpenings(plan: FloorPlan): FloorPlan {
   return inOpenings.size === 0 ? plan : { ...plan, nodes: plan.nodes.filter(({ id }) => !inOpenings.has(id)) }
 }
 
+/** Not before the start of its wall, and always a number that can be stored. */
+const soundOffset = (offset: number): number => (Number.isFinite(offset) && offset > 0 ? offset : 0)
+
 /**
  * An opening whose wall is gone moves to the wall that now stands there, and goes with it when none does: a new wall
- * doesn't take over the door of the old one that it replaces. One that
- * names a wall that never was stays as it is, for the checks to tell.
+ * doesn't take over the door of the old one that it replaces. One that names a wall that never was stays as it is, for
+ * the checks to tell.
  */
 function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {
   const standing = new Set(after.walls.map(({ id }) => id))
@@ -176,7 +179,7 @@ function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {
   const pointsBefore = nodeMap(before)
   const points = nodeMap(after)
   return (after.openings ?? []).flatMap((opening, index) => {
-    if (standing.has(opening.wall)) return opening.offset < 0 ? { ...opening, offset: 0 } : opening
+    if (standing.has(opening.wall)) return { ...opening, offset: soundOffset(opening.offset) }
     const drawn = before.openings?.[index] ?? opening
     const wall = walls.get(drawn.wall)
     if (!wall) return opening
@@ -187,7 +190,10 @@ function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {
   })
 }
 
-/** Mirrored on a wall that runs the other way: it stays where it is. */
+/**
+ * Mirrored on a wall that runs the other way: it stays where it is. Between the farthest coordinates that a plan may hold,
+ * nothing can be measured and comes out as no number: no wall is near then.
+ */
 function openingInPlace(
   opening: PlanOpening,
   line: Line,
@@ -202,11 +208,11 @@ function openingInPlace(
     const other = lineOf(points, wall)
     if (!other) continue
     const distance = projectOnSegment(centre, other.a, other.b).d
-    if (distance > WELD_TOLERANCE + TEE_TOLERANCE || (nearest && distance >= nearest.distance)) continue
+    if (!(distance <= WELD_TOLERANCE + TEE_TOLERANCE) || (nearest && distance >= nearest.distance)) continue
     const along = norm(sub(other.b, other.a))
     const turn = dot(direction, along)
-    if (Math.abs(turn) < SAME_LINE) continue
-    const offset = Math.max(0, dot(sub(turn > 0 ? edges.a : edges.b, other.a), along))
+    if (!(Math.abs(turn) >= SAME_LINE)) continue
+    const offset = soundOffset(dot(sub(turn > 0 ? edges.a : edges.b, other.a), along))
     nearest = { wall: wall.id, offset, distance }
   }
   return nearest && { ...opening, wall: nearest.wall, offset: nearest.offset }
