@@ -15,6 +15,7 @@ import {
 } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 import type { SheetPage } from '@/domain/drawing/sheet-style'
+import { cutText } from '@/domain/shared/texts'
 
 /**
  * The identity block of a title strip: from the foot upward the practice, the sign-off, the fields, the project and the
@@ -75,10 +76,10 @@ function practice(strip: Strip, { style }: SheetPage): void {
   if (!name) return
   const about = style.practiceLine?.trim()
   if (about) {
-    write(strip, strip.x, strip.y, fit(about, 34), SMALL_DIM)
+    write(strip, strip.x, strip.y, cutText(about, 34), SMALL_DIM)
     strip.y -= 4
   }
-  write(strip, strip.x, strip.y, caps(fit(name, 26)), { size: T.body, bold: true })
+  write(strip, strip.x, strip.y, caps(cutText(name, 26)), { size: T.body, bold: true })
   strip.y -= 3.4
   rule(strip, W.cutLight)
   strip.y -= 5
@@ -142,11 +143,11 @@ function metaRows(strip: Strip, rows: readonly StripField[][]): void {
 }
 
 function subjectAndProject(strip: Strip, subject: string, project: string): void {
-  write(strip, strip.x, strip.y, fit(subject, 30), { size: T.body })
+  write(strip, strip.x, strip.y, cutText(subject, 30), { size: T.body })
   strip.y -= 4.6
   write(strip, strip.x, strip.y, 'UNIT / PLAN', SMALL_DIM)
   strip.y -= 7
-  write(strip, strip.x, strip.y, fit(project, 26), { size: T.title, bold: true })
+  write(strip, strip.x, strip.y, cutText(project, 26), { size: T.title, bold: true })
   strip.y -= 4.6
   write(strip, strip.x, strip.y, 'PROJECT', SMALL_DIM)
   strip.y -= 5

@@ -49,7 +49,7 @@ function frameRows(timber: HouseFrameDesign, steel: HouseFrameDesign): Row[] {
     row('Frame metres', (design) => `${metres(design)} m`),
     row('Frame weight', ({ weights }) => `${Math.round(weights.totalKg)} kg`),
     row('Heaviest panel', heaviest),
-    row('Trusses', (design) => `${design.trusses.placements.length} (${design === timber ? 'truss plant' : supply})`),
+    ['Trusses', `${timber.trusses.placements.length} (truss plant)`, `${steel.trusses.placements.length} (${supply})`],
     row('Bracing walls', ({ bracing }) => bracing.elements.length),
     row('Wind', ({ wind }) => wind.windClass),
     row('Failing checks', ({ checks }) => checks.filter(({ status }) => status === 'fail').length),

@@ -19,8 +19,8 @@ const COUNT = area.x + 92
 const FASTENERS = area.x + 110
 const FLAGGED = area.x + 196
 const LINE_STEP = 2.6
-/** Between the last line of a row and the capitals of the next. */
-const ROW_RULE = 2.2
+/** From the rule over a row down to its first line: the capitals have to clear it. */
+const ROW_RULE = 1.6
 
 const SMALL = { size: T.small }
 const SMALL_DIM = { size: T.small, fill: DIM }
@@ -81,7 +81,6 @@ function fastenerRows(page: Page, fasteners: readonly FastenerLine[]): void {
   for (const { qty, kind, spec } of sorted) {
     if (page.y > FOOT - 20) {
       rows.push(txt(area.x, page.y, `+ ${fasteners.length} ROWS IN ALL — SEE THE DESIGNER`, SMALL_DIM))
-      page.y += 2.8
       break
     }
     const text = `${String(qty).padStart(6)}  ${caps(kind).padEnd(10)} ${fit(caps(spec), 80)}`

@@ -49,16 +49,28 @@ describe('a wall panel', () => {
     expect(words).toContain('Anchors ▲: 2 × Our anchor at ≤ 900 crs (1.7 kN/m uplift).')
   })
 
-  test('like members are one row, the longest first, and linings are none', () => {
-    const panel = panelOf('G.w3')
-    panel.parts.push({ ...(panel.parts[0] as FramePanel['parts'][0]), label: 'Plasterboard', role: 'lining', h: 2700 })
-    const rows = sheetTexts(panelElevationSvg(panel, META)).filter(({ text }) => /^\d+× {2}/.test(text))
+  test('its length stands under the openings, and higher where a short panel would put it on the heading', () => {
+    const lineOf = (length: number) =>
+      sheetTexts(panelElevationSvg({ ...panelOf('w2'), length }, META)).find(({ text }) => text === `${length}`)?.y
+    expect([lineOf(3000), lineOf(1000)]).toEqual([243.8, 239.8])
+  })
+
+  test('a lining is listed, and does not hide the frame', () => {
+    const panel = panelOf('w2')
+    const [plate] = panel.parts as [FramePanel['parts'][0]]
+    const lining = { ...plate, label: 'Lining A', role: 'lining', material: 'plasterboard-13', h: 2700 }
+    const svg = panelElevationSvg({ ...panel, parts: [...panel.parts, lining] }, META)
+    expect(wordsOn(svg)).toContain(`1×  ${plate.w}  plasterboard-13  LINING A`)
+    expect(svg.match(/<rect/g)).toHaveLength(panelElevationSvg(panel, META).match(/<rect/g)?.length ?? 0)
+  })
+
+  test('like members are one row, the longest first', () => {
+    const rows = sheetTexts(panelElevationSvg(panelOf('G.w3'), META)).filter(({ text }) => /^\d+× {2}/.test(text))
     expect(rows.slice(0, 3).map(({ text }) => text)).toEqual([
       '1×  6090  MGP10 90×45  BOTTOM PLATE',
       '1×  6090  MGP10 90×45  TOP PLATE',
       expect.stringMatching(/^\d\d× {2}2610 {2}MGP10 90×45 {2}STUD$/),
     ])
-    expect(rows.some(({ text }) => text.includes('PLASTERBOARD'))).toBe(false)
   })
 
   test('steel is listed as long as it is cut', () => {

@@ -125,7 +125,7 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     ...bearers.map((bearer) => bearerLabel(bearer, view, write)),
     ...transfers.map((beam) => transferLabel(beam, view, write)),
     ...strip(meta, `Floor framing ${storeyName(design, level) ?? level}`, drawingNo, view.scale, [
-      ...wholeNote(joistNote(members)),
+      joistNote(members),
       `Storey FFL ${Math.round(storey?.baseY ?? 0) + 0} (floor zone ${storey?.floorDepth ?? 0}).`,
       ...wholeNote(supportNote(bearers)),
       ...(transfers.length > 0 ? wholeNote(transferNote(transfers)) : []),

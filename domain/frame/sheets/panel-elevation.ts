@@ -1,6 +1,7 @@
 import {
   box,
   caps,
+  clearOf,
   DIM,
   dimH,
   dimV,
@@ -11,6 +12,7 @@ import {
   pickScale,
   pointList,
   T,
+  textBox,
   txt,
   W,
 } from '@/domain/drawing/drawing-kit'
@@ -40,14 +42,14 @@ export interface PanelExtras {
 const { area } = PAGE
 const DRAWING = { x: area.x + 14, y: area.y + 16, w: area.w - 28, h: area.h - 70 }
 const FOOT = DRAWING.y + DRAWING.h
-/** Between the heights of one opening and the next, right of the panel. */
-const HEIGHTS_STEP = 11
-const HEIGHTS_GAP = 6
-/** From a sill's height to its head's, whose figure has to clear the sill's extension line. */
-const HEAD_GAP = 5.5
 
-/** Of the overall length: between the chain of the openings and the heading of the schedule. */
-const LENGTH_DOWN = 12
+/** Right of the panel stand the heights of its openings, each sill's before its head's. */
+const HEIGHTS_GAP = 6
+const HEIGHTS_STEP = 11
+const HEAD_GAP = 5
+/** From a dimension to the end of its extension lines. */
+const EXTENSION = 2.4
+const RIGHT_OF_DRAWING = area.x + area.w - DRAWING.x - DRAWING.w
 
 interface PanelView {
   k: number
@@ -67,8 +69,8 @@ const openingsOf = ({ params }: FramePanel) => params.openings ?? []
 /** The heights of many openings take room that the panel can't have. */
 function panelView(panel: FramePanel): PanelView {
   const { length, height } = panel
-  const heights = HEIGHTS_GAP + HEIGHTS_STEP * openingsOf(panel).length - 5
-  const room = { w: DRAWING.w - Math.max(0, heights - 14), h: DRAWING.h }
+  const heights = HEIGHTS_GAP + HEIGHTS_STEP * (openingsOf(panel).length - 1) + HEAD_GAP + EXTENSION
+  const room = { w: DRAWING.w - Math.max(0, heights - RIGHT_OF_DRAWING), h: DRAWING.h }
   const { k, label } = pickScale(JOINERY_SCALES, { w: length, h: height }, room)
   const isTurned = startsAtRight(panel)
   const x = (along: number) => DRAWING.x + (isTurned ? length - along : along) * k
@@ -136,10 +138,7 @@ function openingCross({ x0, x1, foot, head }: ShownOpening, { x, y }: PanelView)
 function sheetBracing(left: number, right: number, top: number): string[] {
   const lean = 0.3 * (FOOT - top)
   const hatch: string[] = []
-  for (let x = left + 4; x < right; x += 4) {
-    const part = Math.min(1, (x - left) / lean) // a line near the left side ends there
-    hatch.push(ln(x, top, x - lean * part, top + (FOOT - top) * part, W.hair, DIM))
-  }
+  for (let x = left + 4; x < right; x += 4) hatch.push(ln(x, top, Math.max(left, x - lean), FOOT, W.hair, DIM))
   const outline = { fill: 'none', stroke: INK, 'stroke-width': W.cutLight, 'stroke-dasharray': '3 1' }
   return [box(left, top, right - left, FOOT - top, outline), ...hatch]
 }
@@ -166,6 +165,20 @@ function anchorMark(x: number): string {
 }
 
 // Dimensions
+
+const SCHEDULE_HEADING = 'MEMBER SCHEDULE'
+const ROWS_TOP = PAGE.h - PAGE.margin - 40
+
+const LENGTH_DOWN = 16
+/** On a short panel the figure would lie on the heading of the schedule. */
+const SHORT_LENGTH_DOWN = 12
+
+function overallLength({ length }: FramePanel, { right }: PanelView): string {
+  const text = `${Math.round(length)}`
+  const heading = textBox(DRAWING.x, ROWS_TOP - 5, SCHEDULE_HEADING, T.body, 'start', true)
+  const figure = textBox((DRAWING.x + right) / 2, FOOT + LENGTH_DOWN - 1.2, text, T.body, 'middle')
+  return dimH(DRAWING.x, right, FOOT + (clearOf(figure, [heading]) ? LENGTH_DOWN : SHORT_LENGTH_DOWN), text)
+}
 
 function openingChain(openings: readonly ShownOpening[], { length }: FramePanel, { x }: PanelView): string[] {
   if (openings.length === 0) return []
@@ -198,14 +211,13 @@ interface ScheduleRow {
 }
 
 const MOST_ROWS = 24
-const ROWS_TOP = PAGE.h - PAGE.margin - 40
 
-function scheduleRows(panel: FramePanel, parts: readonly FramePart[]): ScheduleRow[] {
+function scheduleRows(panel: FramePanel): ScheduleRow[] {
   const orientations = panelSteelSections(panel)
   const rows = new Map<string, ScheduleRow>()
-  for (const part of parts) {
+  for (const [index, part] of panel.parts.entries()) {
     const label = part.label.replace(/ — opening \d+$/, '').replace(/ \d+$/, '')
-    const length = Math.round(partCutLength(part, orientations.get(panel.parts.indexOf(part))))
+    const length = Math.round(partCutLength(part, orientations.get(index)))
     const key = JSON.stringify([label, part.material, length])
     const row = rows.get(key)
     if (row) row.count += 1
@@ -217,7 +229,7 @@ function scheduleRows(panel: FramePanel, parts: readonly FramePart[]): ScheduleR
 function memberSchedule(rows: readonly ScheduleRow[]): string[] {
   const rest = rows.length - MOST_ROWS
   return [
-    txt(DRAWING.x, ROWS_TOP - 5, 'MEMBER SCHEDULE', { size: T.body, bold: true }),
+    txt(DRAWING.x, ROWS_TOP - 5, SCHEDULE_HEADING, { size: T.body, bold: true }),
     ...rows.slice(0, MOST_ROWS).map(({ label, section, length, count }, index) => {
       const text = `${count}×  ${length}  ${fit(section, 16)}  ${fit(caps(label), 14)}`
       return txt(DRAWING.x + Math.floor(index / 8) * 64, ROWS_TOP + (index % 8) * 3.4, text, {
@@ -260,9 +272,9 @@ export function panelElevationSvg(
   drawingNo = '—',
   extras: PanelExtras = {},
 ): string {
-  const { label, external, length, height } = panel
+  const { label, external, height } = panel
   const view = panelView(panel)
-  const members = panel.parts.filter(({ role }) => role !== 'lining') // they would hide the frame
+  const members = panel.parts.filter(({ role }) => role !== 'lining') // linings would hide the frame
   const openings = shownOpenings(panel)
   const side = external ? 'OUTSIDE' : 'FACE A'
   return close([
@@ -272,11 +284,11 @@ export function panelElevationSvg(
     ...openings.flatMap((opening) => openingCross(opening, view)),
     ...(extras.bracing ?? []).flatMap((element) => bracingParts(element, view)),
     ...(extras.anchors?.positions ?? []).map((position) => anchorMark(view.x(position))),
-    dimH(DRAWING.x, view.right, FOOT + LENGTH_DOWN, `${Math.round(length)}`),
+    overallLength(panel, view),
     dimV(DRAWING.x - 10, view.top, FOOT, `${Math.round(height)}`),
     ...openingChain(openings, panel, view),
     ...openingHeights(openings, view),
-    ...memberSchedule(scheduleRows(panel, members)),
+    ...memberSchedule(scheduleRows(panel)),
     ...strip(meta, `Wall panel ${label}`, drawingNo, view.scale, notesOf(panel, extras)),
   ])
 }

@@ -18,18 +18,17 @@ export interface PlanView {
   scale: string
 }
 
-/** What stands outside of the walls, such as a verandah's posts, needs less room around it. */
+/** Around what stands farther out than the walls' border, such as the posts of a deep verandah. */
 const OUTLYING_BORDER = 300
 
 /** All points, with a border around them, at the largest scale that has room. */
 export function planView(points: readonly PlanPoint[], border: number, outlying: readonly PlanPoint[] = []): PlanView {
   const ends = (axis: 0 | 1): [number, number] => {
-    const inner = points.map((point) => point[axis])
-    const outer = outlying.map((point) => point[axis])
-    return [
-      Math.min(Math.min(...inner) - border, Math.min(...outer) - OUTLYING_BORDER),
-      Math.max(Math.max(...inner) + border, Math.max(...outer) + OUTLYING_BORDER),
-    ]
+    const along = points.map((point) => point[axis])
+    const [from, to] = [Math.min(...along) - border, Math.max(...along) + border]
+    const past = outlying.map((point) => point[axis])
+    const [first, last] = [Math.min(...past), Math.max(...past)]
+    return [first < from ? first - OUTLYING_BORDER : from, last > to ? last + OUTLYING_BORDER : to]
   }
   const [left, right] = ends(0)
   const [top, foot] = ends(1)
