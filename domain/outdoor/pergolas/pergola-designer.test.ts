@@ -236,6 +236,16 @@ test.each([
     line: /^The end beams in front/,
   },
   {
+    name: 'footings that the roof past the end posts overloads',
+    brief: { length: 3500, overhang: { sides: 500 }, site: { windClass: 'N3' } },
+    line: /^The roof reaches 500 past the end posts.*: P1, P2 may bring 3\.3 kN of uplift/,
+  },
+  {
+    name: 'purlins far past the end rafters',
+    brief: { form: 'gable', overhang: { front: 900 } },
+    line: /^The purlins reach 900 past/,
+  },
+  {
     name: "a dutch gable's ridge",
     brief: { form: 'dutch-gable' },
     line: /^Dutch gable: the list of members has no ridge/,

@@ -28,6 +28,7 @@ import {
 } from '@/domain/outdoor/pergolas/pergola-texts'
 import { designPier, designSlabBase, type PostFooting } from '@/domain/outdoor/pergolas/post-footings'
 import type { SheetSpan } from '@/domain/outdoor/pergolas/roof-coverings'
+import { roofEndItems } from '@/domain/outdoor/pergolas/roof-ends'
 import { roundTo } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
@@ -262,6 +263,7 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
       ...terms.engineer,
       ...sheetSpanItems(terms, how),
       ...footingItems(terms, footings),
+      ...roofEndItems(terms, layout, footings),
       ...jointItems,
       ...screwItems(terms, roofing.fasteners),
       ...houseItems(terms, layout),
