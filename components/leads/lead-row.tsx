@@ -1,7 +1,8 @@
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import { followUpLine, type ListedLead, whoLine } from '@/components/leads/leads-list-model'
 import { Badge, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 
@@ -13,7 +14,7 @@ const LARGE_TEXT = 1.3
 export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () => void }) {
   const { lead, place } = listed
   const followUp = followUpLine(listed)
-  const isLarge = useWindowDimensions().fontScale > LARGE_TEXT
+  const isLarge = useTextScale() > LARGE_TEXT
   return (
     <Press
       role="button"

@@ -16,6 +16,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { onBackButton } from '@/client/platform/back-button'
 import { Button, IconButton, Notice } from '@/components/ui'
 import type { ButtonProps } from '@/components/ui/controls'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useKeyboardInside } from '@/components/ui/use-keyboard-inside'
 
@@ -39,9 +40,9 @@ export const Sheet = ({ visible, ...sheet }: SheetProps) => (visible ? <OpenShee
 
 /** Two of them share the footer, and stand below each other where the text is large. */
 export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'style'> & { wide?: boolean }) {
-  const { fontScale } = useWindowDimensions()
+  const textScale = useTextScale()
   const [share, width] = wide ? [2, 180] : [1, 110]
-  return <Button {...button} style={{ flexGrow: share, flexShrink: 1, flexBasis: width * fontScale }} />
+  return <Button {...button} style={{ flexGrow: share, flexShrink: 1, flexBasis: width * textScale }} />
 }
 
 const SLIDE_MS = 220

@@ -1,7 +1,8 @@
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import { Num, Rule } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import type { SheetStage } from '@/domain/crm/lead-payloads'
 import type { PipelineStage } from '@/domain/crm/pipeline-stages'
@@ -32,7 +33,7 @@ export const StageRows = ({ rows, disabled, onPress }: StageRowsProps) => (
 
 function StageRow({ row, disabled, onPress }: { row: SheetStage; disabled: boolean; onPress: () => void }) {
   const { stage, current, help } = row
-  const { fontScale } = useWindowDimensions()
+  const textScale = useTextScale()
   return (
     <Press
       role="button"
@@ -54,7 +55,7 @@ function StageRow({ row, disabled, onPress }: { row: SheetStage; disabled: boole
       <View style={styles.texts}>
         <Text style={[type.title, current && { color: colors.accent }]}>{stage.name}</Text>
         {help ? (
-          <Text numberOfLines={Math.ceil(2 * fontScale)} style={type.caption}>
+          <Text numberOfLines={Math.ceil(2 * textScale)} style={type.caption}>
             {help}
           </Text>
         ) : null}

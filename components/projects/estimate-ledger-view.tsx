@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { Badge, Eyebrow, GlassPane, Num, Rule } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import {
   type EstimateItem,
@@ -148,6 +149,7 @@ export interface SectionHeadProps {
 }
 
 export const SectionHead = ({ section, isOpen, incGst, onPress }: SectionHeadProps) => {
+  const textScale = useTextScale()
   const { sigil, name, sell, contingency, provisional, pending, lowConfidence } = section
   return (
     <Press
@@ -160,7 +162,10 @@ export const SectionHead = ({ section, isOpen, incGst, onPress }: SectionHeadPro
         <View style={styles.sigil}>
           <Text style={styles.sigilText}>{sigil}</Text>
         </View>
-        <Text numberOfLines={2} style={[type.title, styles.name]}>
+        <Text
+          numberOfLines={Math.ceil(2 * textScale)}
+          style={[type.title, styles.name, { flexBasis: 130 * textScale }]}
+        >
           {name}
         </Text>
         <View style={styles.sell}>
@@ -201,6 +206,7 @@ export interface LineRowProps {
 
 export const LineRow = memo(({ item, incGst, scale }: LineRowProps) => {
   const [isFull, setFull] = useState(false)
+  const textScale = useTextScale()
   const provisional = isProvisional(item)
   const pending = item.approval_status === 'pending'
   const tint = provisional ? colors.tagAmberBg : pending ? colors.tagBlueBg : undefined
@@ -212,10 +218,13 @@ export const LineRow = memo(({ item, incGst, scale }: LineRowProps) => {
       onPress={() => setFull(!isFull)}
       style={({ pressed }) => [styles.item, { backgroundColor: pressed ? glass.card.pressed : tint }]}
     >
-      <View style={styles.words}>
+      <View style={[styles.words, { flexBasis: 180 * textScale }]}>
         <View style={styles.described}>
           {pending && <View accessible role="img" aria-label="Waiting for review" style={styles.dot} />}
-          <Text numberOfLines={isFull ? undefined : 3} style={[type.bodySmall, styles.description]}>
+          <Text
+            numberOfLines={isFull ? undefined : Math.ceil(3 * textScale)}
+            style={[type.bodySmall, styles.description]}
+          >
             {item.description}
           </Text>
           {item.confidence === 'low' && (
@@ -312,7 +321,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.bgActive,
   },
   sigilText: { fontFamily: fonts.monoMedium, fontSize: 12, color: colors.textMuted },
-  name: { flexGrow: 1, flexShrink: 1, flexBasis: 130 },
+  name: { flexGrow: 1, flexShrink: 1 },
   sell: { alignItems: 'flex-end', marginLeft: 'auto' },
   amount: { fontFamily: fonts.monoMedium, fontSize: 15, lineHeight: 20 },
   facts: { flexDirection: 'row', gap: 6 },
@@ -329,7 +338,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 14,
     paddingVertical: 10,
   },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: 180, gap: 3 },
+  words: { flexGrow: 1, flexShrink: 1, gap: 3 },
   described: { flexDirection: 'row', gap: 6 },
   description: { flexShrink: 1, color: colors.textBody },
   dot: { width: 7, height: 7, marginTop: 6, borderRadius: 4, backgroundColor: colors.infoFg },

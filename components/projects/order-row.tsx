@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import type { Order } from '@/client/orders-api'
 import { Badge, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 import { orderBadge, orderDate, whyOnWeb } from './orders-model'
@@ -27,7 +28,7 @@ export function OrderRow({ order, onPress }: OrderRowProps) {
         <Num color={colors.textPrimary}>{money(order.value)}</Num>
       </View>
       <View>
-        <Text numberOfLines={2} style={type.title}>
+        <Text numberOfLines={Math.ceil(2 * useTextScale())} style={type.title}>
           {order.section || 'Order'}
         </Text>
         {order.assignee_name ? <Text style={type.bodySmall}>{order.assignee_name}</Text> : null}

@@ -3,6 +3,7 @@ import type { OrderLine } from '@/client/orders-api'
 import type { PhotoFile } from '@/client/photos'
 import { Button, Card, Eyebrow, Field, FilterPills, IconButton, Num, Rule } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import {
@@ -124,40 +125,45 @@ interface LinesProps extends Pick<ReceiveFormProps, 'lines' | 'sending' | 'onQua
   quantities: Quantities
 }
 
-const Lines = ({ lines, quantities, sending, onQuantity }: LinesProps) => (
-  <View>
-    {lines.map((line) => {
-      const status = lineStatus(line)
-      const isFixed = isAdjustment(line)
-      return (
-        <View key={line.id} style={isFixed && styles.dimmed}>
-          <Rule />
-          <View style={styles.line}>
-            <View style={styles.words}>
-              <Text numberOfLines={2} style={styles.description}>
-                {`${line.description ?? ''}${isFixed ? ' (adjustment)' : ''}`}
-              </Text>
-              <Num color={status.color} style={styles.status}>
-                {status.text}
-              </Num>
+function Lines({ lines, quantities, sending, onQuantity }: LinesProps) {
+  const textScale = useTextScale()
+  return (
+    <View>
+      {lines.map((line) => {
+        const status = lineStatus(line)
+        const isFixed = isAdjustment(line)
+        return (
+          <View key={line.id} style={isFixed && styles.dimmed}>
+            <Rule />
+            <View style={styles.line}>
+              <View style={[styles.words, { flexBasis: 170 * textScale }]}>
+                <Text numberOfLines={Math.ceil(2 * textScale)} style={styles.description}>
+                  {`${line.description ?? ''}${isFixed ? ' (adjustment)' : ''}`}
+                </Text>
+                <Num color={status.color} style={styles.status}>
+                  {status.text}
+                </Num>
+              </View>
+              <View style={styles.right}>
+                <Field
+                  aria-label={`Quantity of ${line.description ?? ''} received now`}
+                  placeholder="0"
+                  keyboardType="decimal-pad"
+                  selectTextOnFocus
+                  editable={!isFixed && !sending}
+                  value={quantities[line.id] ?? ''}
+                  onChangeText={(typed) => onQuantity(line.id, typed)}
+                  style={[styles.quantity, { width: 92 * textScale }]}
+                />
+              </View>
             </View>
-            <Field
-              aria-label={`Quantity of ${line.description ?? ''} received now`}
-              placeholder="0"
-              keyboardType="decimal-pad"
-              selectTextOnFocus
-              editable={!isFixed && !sending}
-              value={quantities[line.id] ?? ''}
-              onChangeText={(typed) => onQuantity(line.id, typed)}
-              style={styles.quantity}
-            />
           </View>
-        </View>
-      )
-    })}
-    <Rule />
-  </View>
-)
+        )
+      })}
+      <Rule />
+    </View>
+  )
+}
 
 interface DocketPhotoProps {
   photo: PhotoFile
@@ -186,12 +192,11 @@ const styles = StyleSheet.create({
   dimmed: { opacity: 0.6 },
   // Large text takes a line of its own above the field.
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 6, paddingVertical: 10 },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: 170, gap: 2 },
+  words: { flexGrow: 1, flexShrink: 1, gap: 2 },
   description: { ...type.bodySmall, fontFamily: fonts.sansSemi, color: colors.textBody },
   status: { fontSize: 12 },
+  right: { marginLeft: 'auto' },
   quantity: {
-    width: 92,
-    marginLeft: 'auto',
     paddingVertical: 8,
     fontFamily: fonts.monoMedium,
     fontSize: 16,

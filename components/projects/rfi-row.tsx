@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import type { Rfi } from '@/client/rfis-api'
 import { Badge, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { RFI_STATUS_TONE, rfiDueLine } from '@/domain/projects/rfi-due-line'
 import { normaliseRfiStatus, RFI_STATUS_LABELS } from '@/domain/projects/rfis'
@@ -36,7 +37,7 @@ export const RfiRow = ({ rfi, today, onPress }: RfiRowProps) => (
     style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
   >
     <Num color={colors.textFaint}>{rfi.rfi_number || 'RFI'}</Num>
-    <Text numberOfLines={2} style={type.title}>
+    <Text numberOfLines={Math.ceil(2 * useTextScale())} style={type.title}>
       {rfi.subject}
     </Text>
     <RfiState rfi={rfi} today={today} />

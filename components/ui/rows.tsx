@@ -7,6 +7,7 @@ import { Icon, type IconName } from './icon'
 import { Press } from './press'
 import { sectionHeading } from './screen-reader'
 import { Eyebrow, Num } from './text'
+import { useTextScale } from './text-scale'
 import { colors, fonts, glass, radius, spacing, type as textStyles } from './theme'
 
 function goBack() {
@@ -47,7 +48,11 @@ export const Header = ({
     <View style={styles.headerTexts}>
       {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
       {eyebrow ? <Eyebrow>{eyebrow}</Eyebrow> : null}
-      <Text role="heading" numberOfLines={titleLines} style={back ? textStyles.headline : styles.largeTitle}>
+      <Text
+        role="heading"
+        numberOfLines={Math.max(titleLines, Math.ceil(useTextScale()))}
+        style={back ? textStyles.headline : styles.largeTitle}
+      >
         {title}
       </Text>
       {subtitle ? (

@@ -1,5 +1,6 @@
 import { Children, type ReactNode, useState } from 'react'
-import { type LayoutChangeEvent, type StyleProp, Text, type TextStyle } from 'react-native'
+import { type StyleProp, Text, type TextStyle } from 'react-native'
+import { useTextScale } from './text-scale'
 import { type as textStyles } from './theme'
 
 /** The kit's small mono labels are written in lower case. */
@@ -33,30 +34,17 @@ const SMALLEST = 0.6
 /**
  * A figure. Where its lines are limited it shrinks before it is cut off: half an amount is a wrong amount. Phones do that
  * by themselves; for browsers the size follows from the room and the number of characters, which are all equally wide.
- * A browser doesn't say how much larger its person has made all text: it shows when a figure is wider than it should be.
  */
 export function Num({ children, size = 'md', color, numberOfLines, style }: NumProps) {
-  const [{ room, enlarged }, setMeasured] = useState({ room: 0, enlarged: 1 })
+  const [room, setRoom] = useState(0)
+  const textScale = useTextScale()
   const { fontSize, letterSpacing = 0 } = numerals[size] as { fontSize: number; letterSpacing?: number }
   const shrinks = process.env.EXPO_OS === 'web' && numberOfLines === 1
   const { length } = Children.toArray(children).join('')
-  const usual = length * (fontSize * DIGIT_WIDTH + letterSpacing)
-  const needed = usual * enlarged
-  const scale = shrinks && room > 0 && needed > room ? Math.max(SMALLEST / enlarged, room / needed) : 1
-
-  const measure = ({ nativeEvent }: LayoutChangeEvent) => {
-    const { target, layout } = nativeEvent as typeof nativeEvent & { target: HTMLElement }
-    const { scrollWidth, clientWidth } = target
-    const isCut = scrollWidth > clientWidth + 1
-    setMeasured((known) => ({
-      room: Math.max(known.room, layout.width),
-      enlarged: isCut ? Math.max(known.enlarged, scrollWidth / (usual * scale)) : known.enlarged,
-    }))
-  }
+  const needed = length * (fontSize * DIGIT_WIDTH * textScale + letterSpacing)
+  const scale = shrinks && room > 0 && needed > room ? Math.max(SMALLEST / textScale, room / needed) : 1
   return (
     <Text
-      // Measured anew when there is more to show in the same room.
-      key={shrinks ? length : undefined}
       style={[
         numerals[size],
         color !== undefined && { color },
@@ -66,7 +54,7 @@ export function Num({ children, size = 'md', color, numberOfLines, style }: NumP
       numberOfLines={numberOfLines}
       adjustsFontSizeToFit={numberOfLines !== undefined}
       minimumFontScale={SMALLEST}
-      onLayout={shrinks ? measure : undefined}
+      onLayout={shrinks ? (event) => setRoom((known) => Math.max(known, event.nativeEvent.layout.width)) : undefined}
     >
       {children}
     </Text>

@@ -1,6 +1,7 @@
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 import { Button, Field, SectionLabel } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius } from '@/components/ui/theme'
 import { SCAN_WORDS, wordOf } from '@/domain/workshop/label-words'
 
@@ -17,7 +18,7 @@ export interface StationButtonsProps {
 
 /** What can be recorded on a label with one tap. */
 export function StationButtons({ actions, busy, onScan, issue, onIssueChange, onReport }: StationButtonsProps) {
-  const { fontScale } = useWindowDimensions()
+  const textScale = useTextScale()
   if (actions.length === 0) return null
   const isReporting = busy === 'scan:issue'
   const scans = actions.filter((action) => action !== 'issue')
@@ -39,7 +40,7 @@ export function StationButtons({ actions, busy, onScan, issue, onIssueChange, on
       )}
       {actions.includes('issue') && (
         <View style={[styles.issue, scans.length > 0 && { marginTop: 12 }]}>
-          <View style={[styles.text, { flexBasis: 190 * fontScale }]}>
+          <View style={[styles.text, { flexBasis: 190 * textScale }]}>
             <Field
               placeholder="Something wrong with it?"
               editable={!isReporting}

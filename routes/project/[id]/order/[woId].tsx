@@ -158,7 +158,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
         back
         eyebrow="receive"
         title={[view?.order.po_number, supplier].filter(Boolean).join(' · ') || 'Purchase order'}
-        titleLines={2}
+        titleLines={3}
         subtitle={view && [view.order.section, name].filter(Boolean).join(' · ')}
       />
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>

@@ -1,0 +1,38 @@
+import { useSyncExternalStore } from 'react'
+
+/** A browser doesn't say how large its person has made all text. A letter that nobody sees shows it. */
+
+const USUAL_HEIGHT = 20
+
+let scale = 1
+const listeners = new Set<() => void>()
+
+function watch(): void {
+  const letter = document.createElement('div')
+  letter.textContent = '0'
+  letter.ariaHidden = 'true'
+  letter.style.cssText = `position: absolute; top: 0; visibility: hidden; font-size: ${USUAL_HEIGHT}px; line-height: 1`
+  document.body.append(letter)
+  new ResizeObserver(() => {
+    const now = letter.offsetHeight / USUAL_HEIGHT || 1
+    if (now === scale) return
+    scale = now
+    for (const tell of listeners) tell()
+  }).observe(letter)
+}
+
+let isWatched = false
+
+function subscribe(listener: () => void): () => void {
+  if (!isWatched && typeof ResizeObserver !== 'undefined') watch()
+  isWatched = true
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export const useTextScale = (): number =>
+  useSyncExternalStore(
+    subscribe,
+    () => scale,
+    () => 1,
+  )
