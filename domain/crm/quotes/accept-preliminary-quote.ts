@@ -20,11 +20,12 @@ import { failureText } from '@/domain/shared/refusals'
  * stage, and that is all: it supersedes no other version and wins nothing.
  */
 
+/** Null when another attempt has done it all. */
 export async function finishPreliminary(
   context: AcceptContext,
   acceptance: Acceptance,
   notes: string[],
-): Promise<QuoteAccepted> {
+): Promise<QuoteAccepted | null> {
   const { version, lead, price, name, method } = acceptance
   const events: string[] = []
   const failed = new Set<AcceptanceStep>()
@@ -38,7 +39,7 @@ export async function finishPreliminary(
     }
   }
   const quote = ['the preliminary quote', version.revision].filter(Boolean).join(' ')
-  await endAcceptance(
+  const isOurs = await endAcceptance(
     context,
     acceptance,
     {
@@ -54,6 +55,7 @@ export async function finishPreliminary(
     },
     { events, notes },
   )
+  if (!isOurs) return null
   return {
     ok: true,
     already_accepted: false,

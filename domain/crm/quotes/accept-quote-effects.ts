@@ -71,11 +71,12 @@ interface Report {
   failed: Set<AcceptanceStep>
 }
 
+/** Null when another attempt has done it all. */
 export async function finishContract(
   context: AcceptContext,
   acceptance: Acceptance,
   notes: string[],
-): Promise<QuoteAccepted> {
+): Promise<QuoteAccepted | null> {
   const { db } = context
   const { version, lead, price, name, method, skipped, skipReason } = acceptance
   const entry = acceptance.unfinished?.entry
@@ -92,7 +93,7 @@ export async function finishContract(
     ? await awardProject(context, acceptance, report)
     : await jobAsItIs(db, acceptance)
   const { project } = award
-  await endAcceptance(
+  const isOurs = await endAcceptance(
     context,
     acceptance,
     {
@@ -118,6 +119,7 @@ export async function finishContract(
     },
     { events, notes },
   )
+  if (!isOurs) return null
   return {
     ok: true,
     already_accepted: false,
@@ -350,8 +352,8 @@ async function keepWonJob(context: AcceptContext, acceptance: Acceptance, job: J
 }
 
 /** Whether the job was won after the quote was accepted; one without a time is being won, or was not set up. */
-async function isWonSince(db: Database, { version }: Acceptance, { id }: Job): Promise<boolean> {
-  const { data } = await db.from('projects').select('won_at').eq('id', id).maybeSingle()
+async function isWonSince(db: Database, { orgId, version }: Acceptance, { id }: Job): Promise<boolean> {
+  const { data } = await db.from('projects').select('won_at').eq('id', id).eq('organisation_id', orgId).maybeSingle()
   return !data?.won_at || Date.parse(data.won_at) >= Date.parse(version.accepted_at ?? '')
 }
 

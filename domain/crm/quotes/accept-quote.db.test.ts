@@ -360,6 +360,28 @@ describe('at the same moment', () => {
     expect([state.entries.length, state.events.length, state.audit.length]).toEqual([1, 1, 1])
     expect(state.entries[0]?.content).toMatch(/The lead is won\. Project 1042 House moved/)
   })
+
+  test('also where the lead and the job were won before', async () => {
+    const before = '2026-02-01T00:00:00+00:00'
+    const lead = await addLead(
+      { stage: 'won', stage_entered_at: before },
+      { status: 'pre-construction', won_at: before },
+    )
+    const quote = await addQuote(lead.id)
+    let second: ReturnType<typeof accept> | undefined
+    const slow = client(async (request, send) => {
+      const answer = await send()
+      if (request.startsWith('POST rpc/accept_quote')) second ??= accept(quote.id)
+      await second
+      return answer
+    })
+    await accept(quote.id, {}, slow)
+    const { entries, project } = await stateOf(lead)
+    expect(project).toMatchObject({ won_at: before, contract_sum: 12_500 })
+    expect(entries.map(({ content }) => content)).toEqual([
+      'Robin Hale accepted Rev B ($12,500 ex GST) on the client portal. The lead was already won.',
+    ])
+  })
 })
 
 /** The manager's client with something between it and the database. */

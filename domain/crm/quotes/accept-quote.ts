@@ -118,7 +118,7 @@ export async function acceptQuoteVersion(
     stampsStored: written.stamps_stored,
     unfinished: null,
   }
-  return isContract ? finishContract(context, acceptance, notes) : finishPreliminary(context, acceptance, notes)
+  return finish(context, acceptance, notes)
 }
 
 function refusalOfVersion(version: LeadQuoteVersion, method: QuoteDecisionMethod, today: string): Refusal | null {
@@ -237,5 +237,11 @@ async function acceptAgain(
     stampsStored: true,
     unfinished,
   }
-  return isContract ? finishContract(context, acceptance, []) : finishPreliminary(context, acceptance, [])
+  return finish(context, acceptance, [])
+}
+
+async function finish(context: AcceptContext, acceptance: Acceptance, notes: string[]): Promise<QuoteAccepted> {
+  const { version } = acceptance
+  const finishKind = quoteKindOf(version) === 'contract' ? finishContract : finishPreliminary
+  return (await finishKind(context, acceptance, notes)) ?? alreadyAccepted(version)
 }

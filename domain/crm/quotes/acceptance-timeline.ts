@@ -92,13 +92,16 @@ export interface AcceptanceEnd {
   failed: ReadonlySet<AcceptanceStep>
 }
 
-/** Writes the entry, raises the event and keeps what is left to do. */
+/**
+ * Writes the entry, raises the event and keeps what is left to do. False when there was nothing to add: another attempt has
+ * done it all, perhaps at the same moment.
+ */
 export async function endAcceptance(
   context: Pick<DomainContext, 'db' | 'emit'>,
   acceptance: Acceptance,
   end: AcceptanceEnd,
   { events, notes }: { events: string[]; notes: string[] },
-): Promise<void> {
+): Promise<boolean> {
   const { version, lead, price, method, name, userId, unfinished } = acceptance
   const said = unfinished?.entry?.content ?? end.opening
   const content = [said, ...end.sentences.filter((sentence) => sentence && !said.includes(sentence))].join(' ')
@@ -113,7 +116,7 @@ export async function endAcceptance(
     ...end.metadata,
   } as Tables['lead_activities']['Insert']['metadata']
   const entry = { id: entryIdOf(version), lead_id: lead.id, type: end.type, created_by: userId, content, metadata }
-  const isLogged = unfinished?.entry
+  const logged = unfinished?.entry
     ? await changeEntry(context.db, entry, notes)
     : await logLeadActivity(context.db, entry, notes)
 
@@ -145,7 +148,8 @@ export async function endAcceptance(
     if (!isRaised && context.emit) left.add('event')
   }
   // The next attempt finds out once more what there is to say.
-  if (isLogged) await keepLeft(context.db, version, left)
+  if (logged !== 'failed') await keepLeft(context.db, version, left)
+  return logged !== 'there' && !(unfinished?.entry && brokeOff(acceptance) && content === said)
 }
 
 export const acceptanceKey = ({ id }: Pick<LeadQuoteVersion, 'id'>): string => `quote_accepted:${id}`
@@ -154,10 +158,11 @@ async function changeEntry(
   db: Database,
   { id, content, metadata }: Tables['lead_activities']['Update'] & { id: string },
   notes: string[],
-): Promise<boolean> {
+): Promise<'logged' | 'failed'> {
   const { error } = await db.from('lead_activities').update({ content, metadata }).eq('id', id)
-  if (error) notes.push(`Activity not logged: ${error.message}`)
-  return !error
+  if (!error) return 'logged'
+  notes.push(`Activity not logged: ${error.message}`)
+  return 'failed'
 }
 
 async function keepLeft(db: Database, { id }: LeadQuoteVersion, left: ReadonlySet<AcceptanceStep>): Promise<void> {

@@ -151,18 +151,19 @@ export const emitOnce =
 
 const UNIQUE_VIOLATION = '23505'
 
-/** Whether the entry is on the timeline. One whose id is there already is the same entry. */
+/** An entry whose id is there already is the same entry. */
 export async function logLeadActivity(
   db: Database,
   row: Tables['lead_activities']['Insert'],
   notes: string[],
-): Promise<boolean> {
+): Promise<'logged' | 'there' | 'failed'> {
   try {
     const { error } = await db.from('lead_activities').insert(row)
-    if (error && error.code !== UNIQUE_VIOLATION) throw new Error(error.message)
-    return true
+    if (error?.code === UNIQUE_VIOLATION) return 'there'
+    if (error) throw new Error(error.message)
+    return 'logged'
   } catch (failure) {
     notes.push(`Activity not logged: ${failureText(failure)}`)
-    return false
+    return 'failed'
   }
 }
