@@ -41,7 +41,7 @@ const FIXED = { member_grants: '42501', key_detail_changes: '42501' }
 const asService = <T>(text: string, values?: unknown[]) =>
   firm.backend.asService(async (sql) => (await sql.query<T>(text, values)).rows)
 
-type Rights = Pick<Claims, 'aal'> & { role?: Claims['role'] }
+type Rights = Partial<Pick<Claims, 'aal' | 'role' | 'money'>>
 
 /** What a statement of the services did for a person: the rows it read or wrote, or the code of its refusal. */
 async function attempt(
@@ -50,7 +50,7 @@ async function attempt(
   values?: unknown[],
   rights: Rights = {},
 ): Promise<number | string> {
-  const claims: Claims = { sub: firm.people[name], role: 'firm_service', exp: 4e9, ...rights }
+  const claims: Claims = { sub: firm.people[name], role: 'firm_service', money: true, exp: 4e9, ...rights }
   try {
     return await firm.backend.asCaller(claims, async (sql) => {
       const { rows, affectedRows } = await sql.query(text, values)
@@ -248,6 +248,45 @@ test('the client opens no side door to another firm', async () => {
   expect(own.data).toEqual([{ id: firm.other.id, projects: [], profiles: [{ id: firm.people.outsider }] }])
   expect((await db.rpc('next_org_number', { p_org: firm.id })).error?.code).toBe('P0002')
   expect((await firm.admin.from('projects').select('name')).data).toEqual([{ name: 'Ours' }])
+})
+
+test('the functions that write do nothing for another firm, and phones can’t call them', async () => {
+  await fillEveryTable()
+  // Every row of the firm has its id.
+  const calls = [
+    [
+      `record_delivery(jsonb_build_object('organisation_id', $1::uuid, 'work_order_id', $1, 'lines', '[]'::jsonb))`,
+      '55000',
+    ],
+    [`joinery_stage_act($1, $1, 'cnc', 'start')`, 'P0002'],
+    [`accept_quote_version(jsonb_build_object('id', $1::uuid, 'lead_id', $1), array['x'])`, false],
+  ] as const
+  const before = await contents(['work_order_deliveries', 'joinery_stage_actions', 'lead_quote_versions'])
+  for (const [call, refusal] of calls) {
+    const claims = { sub: firm.people.outsider, exp: 4e9 }
+    const as = (role: 'firm_service' | 'authenticated') =>
+      firm.backend
+        .asCaller({ ...claims, role }, (sql) => sql.query<{ done: unknown }>(`select ${call} as done`, [firm.id]))
+        .then(
+          ({ rows }) => rows[0]?.done,
+          (error: { code: string }) => error.code,
+        )
+    expect(await as('firm_service'), call).toBe(refusal)
+    expect(await as('authenticated'), call).toBe('42501')
+  }
+  expect(await contents(Object.keys(before))).toEqual(before)
+})
+
+test('costs are written through the client for money alone, and follow when their order goes', async () => {
+  const job = await firm.add('projects')
+  const order = await firm.add('work_orders', { project_id: job.id, status: 'draft' })
+  const { db, moneyDb } = firm.as('manager')
+  const cost = { project_id: job.id, work_order_id: order.id, amount: 5 }
+  expect((await db.from('cost_entries').insert(cost)).error?.code).toBe('42501')
+  expect((await moneyDb.from('cost_entries').insert(cost)).error).toBeNull()
+  expect((await db.from('cost_entries').update({ amount: 1 }).eq('project_id', job.id)).error?.code).toBe('42501')
+  expect((await db.from('cost_entries').delete().eq('project_id', job.id)).error?.code).toBe('42501')
+  expect((await db.from('cost_entries').select('amount')).data).toEqual([{ amount: 5 }])
 })
 
 test('nobody gives themselves more rights', async () => {

@@ -87,7 +87,8 @@ test('an RFI raises its events when it is raised and at each answer', async () =
 
 test('a cost that only names its job belongs to the job’s organisation', async () => {
   const job = await firm.add('projects')
-  const { data } = await firm.as('manager').db.from('cost_entries').insert({ project_id: job.id, amount: 5 }).select()
+  const { moneyDb } = firm.as('manager')
+  const { data } = await moneyDb.from('cost_entries').insert({ project_id: job.id, amount: 5 }).select()
   expect(data?.[0]?.organisation_id).toBe(firm.id)
 })
 

@@ -26,5 +26,7 @@ export interface Claims {
   aal?: 'aal1' | 'aal2'
   amr?: { method: string; timestamp: number }[]
   session_id?: string
+  /** Of the services' own tokens: this one may write costs. */
+  money?: true
   exp: number
 }

@@ -108,7 +108,7 @@ async function open() {
   const publicKey = await anonKey(backend)
   const tokens = new Map<PersonName, string>()
   const phoneTokens = new Map<PersonName, string>()
-  const contexts = new Map<PersonName, DomainContext & { userId: string }>()
+  const contexts = new Map<PersonName, DomainContext & { userId: string; moneyDb: Database }>()
   for (const name of NAMES) {
     const { id: userId, firm } = PEOPLE[name]
     const claims = { sub: userId, email: emailOf(name), aal: 'aal1' } as const
@@ -118,6 +118,7 @@ async function open() {
     phoneTokens.set(name, await signToken(backend, { ...claims, role: 'authenticated' }))
     contexts.set(name, {
       db,
+      moneyDb: clientFor(backend, publicKey, await serviceToken(backend, { ...claims, money: true })),
       orgId: firm,
       userId,
       timeZone: 'Australia/Brisbane',

@@ -292,7 +292,7 @@ const addLeadDocuments = forFirm('POST /api/crm/leads/:id/documents', async (cal
 
 /** Names a document of the job as the paper that the client signed. */
 const fileWinPaper = forFirm('POST /api/projects/:id/win-paperwork', async (call) => {
-  demand(call, 'crm.edit', 'projects.edit')
+  demand(call, 'projects.edit')
   const { context, params, json } = call
   const { document_id: documentId } = await json({ document_id: id })
   await demandJob(call, params.id)

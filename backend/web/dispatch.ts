@@ -68,6 +68,7 @@ async function prepare(backend: Backend, request: Request, { route, params }: Fo
   if (route.access === 'admins' && !person.isAdmin) return NOT_AN_ADMIN
   const context = {
     db: signedIn.db,
+    moneyDb: clientWith(backend, await serviceToken(backend, { ...claims, money: true })),
     orgId: person.orgId,
     userId: person.id,
     timeZone: person.timeZone,

@@ -90,7 +90,7 @@ function invoiceOf({ form, values }: CheckedPaper): SupplierInvoice {
 
 async function recordCost(paper: CheckedPaper): Promise<string> {
   const { call, form, projectId, document, values } = paper
-  const { db, orgId, now } = call.context
+  const { db, moneyDb, orgId, now } = call.context
   const isReceipt = form.kind === 'receipt'
   const invoice = invoiceOf(paper)
   const [order, budgetLineId, supplier] = await Promise.all([
@@ -113,7 +113,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     file_url: document?.file_path ?? null,
     created_at: now().toISOString(),
   }
-  wrote(await db.from('cost_entries').insert(cost))
+  wrote(await moneyDb.from('cost_entries').insert(cost))
   await afterCostChange(call.context, [cost])
   const total = money(Number(values.total_inc_gst), { cents: true })
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`

@@ -145,11 +145,13 @@ async function stagesOf(call: SignedInCall, label: Label, unit: Unit): Promise<T
     stages: stages.map((stage) => {
       const own = photos.filter(({ stage_id }) => stage_id === stage.id)
       const lines = checks.filter(({ stage_id }) => stage_id === stage.id)
+      // Whoever holds the label sees how far it is, not the hours that it takes.
+      const { id, stage: name, seq, state, blocked_reason } = stage
       return {
-        ...stage,
-        ...people.get(stage.id),
+        ...{ id, stage: name, seq, state, blocked_reason },
+        ...people.get(id),
         checks: lines as LabelCheck[],
-        photos: own,
+        photos: own.map((photo) => ({ id: photo.id, stage_id: photo.stage_id })),
         photo_owed: stagePhotoOwed(stage, own.length, PRODUCTION_RULES, lines.filter(lacksPhoto).length),
         start_blockers: stageStartBlockers({ stage, rules: PRODUCTION_RULES }),
         done_blockers: stageDoneBlockers({ stage, checks, photos, rules: PRODUCTION_RULES }),

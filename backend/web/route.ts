@@ -54,7 +54,11 @@ export interface SignedInCall<Path extends string = string> extends Call<Path> {
 
 export interface FirmCall<Path extends string = string> extends SignedInCall<Path> {
   person: Person
-  context: DomainContext & Required<Pick<DomainContext, 'userId' | 'timeZone' | 'now' | 'emit'>>
+  context: DomainContext &
+    Required<Pick<DomainContext, 'userId' | 'timeZone' | 'now' | 'emit'>> & {
+      /** Like `db`, and it alone writes costs. */
+      moneyDb: Database
+    }
 }
 
 export type Access = 'anyone' | 'signing-in' | 'signed-in' | 'firm' | 'admins'
