@@ -62,3 +62,13 @@ test('a transaction holds whole or not at all, and says so', async () => {
   await expect(nested).rejects.toThrow('open here already')
   expect((await admin.from('crm_pipelines').select()).data).toEqual([])
 })
+
+test('a database without room says so once and refuses the rest, instead of hanging', async () => {
+  const told: unknown[] = []
+  const backend = await openBackend({ gaveUp: (why) => told.push(why) })
+  const write = () => backend.asService((sql) => sql.query(`do $$ begin raise sqlstate '53100'; end $$`))
+  await expect(write()).rejects.toMatchObject({ code: '53100' })
+  await expect(backend.asService((sql) => sql.query('select 1'))).rejects.toMatchObject({ code: '53100' })
+  expect(told).toHaveLength(1)
+  await backend.close()
+})

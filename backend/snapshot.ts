@@ -21,9 +21,15 @@ export async function startPglite(dataDir?: string, files = schemaFiles()): Prom
   if (!dataDir || !isNew) return PGlite.create({ dataDir, loadDataDir, extensions: { pgcrypto } })
   // Unpacked beside its place and moved there when whole, so that a start that was cut short leaves nothing half done.
   const draft = `${dataDir}.new`
-  await rm(draft, { recursive: true, force: true })
-  const unpacked = await PGlite.create({ dataDir: draft, loadDataDir, extensions: { pgcrypto } })
-  await unpacked.close()
+  const clear = () => rm(draft, { recursive: true, force: true })
+  await clear()
+  try {
+    const unpacked = await PGlite.create({ dataDir: draft, loadDataDir, extensions: { pgcrypto } })
+    await unpacked.close()
+  } catch (error) {
+    await clear()
+    throw error
+  }
   await rm(dataDir, { recursive: true, force: true })
   await rename(draft, dataDir)
   return PGlite.create({ dataDir, extensions: { pgcrypto } })

@@ -20,8 +20,12 @@ function memoryOf(backend: Backend) {
 export async function keepBytes(backend: Backend, bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   const version = randomUUID()
   if (backend.files) {
+    const file = join(backend.files, version)
     await mkdir(backend.files, { recursive: true })
-    await writeFile(join(backend.files, version), bytes, { flag: 'wx' })
+    await writeFile(file, bytes, { flag: 'wx' }).catch(async (error: unknown) => {
+      await rm(file, { force: true })
+      throw error
+    })
   } else memoryOf(backend).set(version, bytes)
   return version
 }
