@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { parseArgs } from 'node:util'
 import { openBackend } from '@/backend/backend'
 import { handle } from '@/backend/handle'
+import { brokeOff, passOver, receivedBody } from '@/backend/received-body'
 import type { Backend } from '@/backend/services'
 import { anonKey } from '@/backend/token'
 import { isWebPath } from '@/backend/web'
@@ -68,7 +69,7 @@ function requestFrom(message: IncomingMessage, address: string, gone: AbortSigna
       method,
       headers,
       signal: gone,
-      ...(hasBody && { body: Readable.toWeb(message) as ReadableStream, duplex: 'half' }),
+      ...(hasBody && { body: receivedBody(message), duplex: 'half' }),
     } as RequestInit)
   } catch {
     return null
@@ -114,7 +115,14 @@ async function listen(server: Server, first: number): Promise<number> {
 export async function serve(options: ServeOptions = {}): Promise<Serving> {
   const { port = FIRST_PORT, data = '.data', demo, app = 'dist', built } = options
   built?.catch(() => {}) // it may fail before it is awaited below
-  const backend = await openBackend({ folder: resolve(data), databaseUrl: process.env.DATABASE_URL || undefined })
+  const backend = await openBackend({
+    folder: resolve(data),
+    databaseUrl: process.env.DATABASE_URL || undefined,
+    gaveUp: (why) => {
+      console.error(why instanceof Error ? why.message : why)
+      process.exit(1)
+    },
+  })
   try {
     await demo?.(backend)
     const publicKey = await anonKey(backend)
@@ -135,6 +143,7 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
     }
 
     const server = createServer(async (message, response) => {
+      const asked = `${message.method} ${message.url?.split('?')[0]}`
       const gone = new AbortController()
       response.on('close', () => gone.abort())
       try {
@@ -145,9 +154,12 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
         await send(await answer(request, isService), response, isService ? message.headers.origin : undefined)
       } catch (error) {
         if (gone.signal.aborted) return
-        console.error(`[server] ${message.method} ${message.url?.split('?')[0]} failed`, error)
+        console.error(`[server] ${asked} failed`, error)
         if (response.headersSent) response.destroy()
         else response.writeHead(500).end()
+      } finally {
+        if (brokeOff(message)) console.error(`[server] ${asked} broke off before all of it had come`)
+        passOver(message)
       }
     })
     await built
