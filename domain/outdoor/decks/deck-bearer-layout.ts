@@ -1,7 +1,7 @@
 import { POST_COST, WALL_POST_OFFSET } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import { clipLine, spacedAt, withoutStretch } from '@/domain/outdoor/decks/deck-geometry'
-import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
+import { checkFloorMember, type FloorMemberCheck, spanTest } from '@/domain/outdoor/decks/deck-member-checks'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
 import { type DeckSection, deckSection } from '@/domain/outdoor/decks/deck-sections'
 import { proxy } from '@/domain/outdoor/decks/deck-stage-rules'
@@ -60,31 +60,32 @@ export interface BearerCase {
   continuous: boolean
 }
 
-export const checkBearer = (
+const bearerMember = (
   { g, q, restraint, pinned }: BearerTerms,
-  { id = '', subject = '', section, span, flw, continuous }: BearerCase,
-): DesignCheck =>
-  checkFloorMember({
-    id,
-    subject,
-    role: 'bearer',
-    section,
-    span,
-    loadWidth: flw,
-    g,
-    q,
-    P: POINT_LOAD,
-    continuous,
-    restraint,
-    pinned,
-  })
+  { id = '', subject = '', section, flw, continuous }: Omit<BearerCase, 'span'>,
+): Omit<FloorMemberCheck, 'span'> => ({
+  id,
+  subject,
+  role: 'bearer',
+  section,
+  loadWidth: flw,
+  g,
+  q,
+  P: POINT_LOAD,
+  continuous,
+  restraint,
+  pinned,
+})
+
+export const checkBearer = (terms: BearerTerms, bearer: BearerCase): DesignCheck =>
+  checkFloorMember({ ...bearerMember(terms, bearer), span: bearer.span })
 
 const LEAST_SPACING = 600
 const MOST_SPACING = 6000
 const SPACING_STEP = 50
 
 function findSpacing(terms: BearerTerms, bearer: Omit<BearerCase, 'span'>): number {
-  const holds = (span: number): boolean => checkBearer(terms, { ...bearer, span }).status === 'pass'
+  const holds = spanTest(bearerMember(terms, bearer))
   if (!holds(LEAST_SPACING)) return 0
   if (holds(MOST_SPACING)) return MOST_SPACING
   let [passes, fails] = [LEAST_SPACING, MOST_SPACING]

@@ -64,11 +64,11 @@ interface Demand {
   P: number
 }
 
-/** One way to fail, and the line that shows how it was worked out. */
+/** One way to fail, and the line that shows how it was worked out. Few of them are ever read. */
 interface Action {
   name: string
   ratio: number
-  line: string
+  line: () => string
 }
 
 const USUAL_RESTRAINT = 450
@@ -110,7 +110,8 @@ function bending(member: TimberFloorMember, { L, G, Q, P }: Demand): Action {
   return {
     name: `bending ${name}`,
     ratio,
-    line: `Bending ${percent(ratio)}: M* ${kNm(M)} kNm (${name}) vs φk1k9k12f'bZ ${kNm(capacity)} kNm (φ ${phi}, k9 ${k9}, k12 ${k12.toFixed(2)}, f'b ${section.fb} MPa)`,
+    line: () =>
+      `Bending ${percent(ratio)}: M* ${kNm(M)} kNm (${name}) vs φk1k9k12f'bZ ${kNm(capacity)} kNm (φ ${phi}, k9 ${k9}, k12 ${k12.toFixed(2)}, f'b ${section.fb} MPa)`,
   }
 }
 
@@ -119,7 +120,7 @@ function shear({ section, continuous }: TimberFloorMember, { L, G, Q, P }: Deman
   const V = Math.max((1.2 * G + 1.5 * Q) * L * share, 1.2 * G * L * share + 1.5 * P)
   const capacity = phiTimber(section) * K1_BY_DURATION.imposed * section.fs * (2 / 3) * section.d * section.b
   const ratio = V / capacity
-  return { name: 'shear', ratio, line: `Shear ${percent(ratio)}: V* ${kN(V)} kN vs ${kN(capacity)} kN` }
+  return { name: 'shear', ratio, line: () => `Shear ${percent(ratio)}: V* ${kN(V)} kN vs ${kN(capacity)} kN` }
 }
 
 function deflection({ role, section, continuous }: FloorMember, { L, G, Q }: Demand): Action {
@@ -132,7 +133,8 @@ function deflection({ role, section, continuous }: FloorMember, { L, G, Q }: Dem
   return {
     name: 'deflection',
     ratio,
-    line: `Deflection ${percent(ratio)}: j2·δG + 0.7·δQ = ${sag.toFixed(1)} mm vs ${limit.toFixed(1)} mm (span/300, ≤ ${most})`,
+    line: () =>
+      `Deflection ${percent(ratio)}: j2·δG + 0.7·δQ = ${sag.toFixed(1)} mm vs ${limit.toFixed(1)} mm (span/300, ≤ ${most})`,
   }
 }
 
@@ -140,6 +142,12 @@ function loadsLine({ role, loadWidth, q, P }: FloorMember, { G, Q, selfWeight }:
   const share = role === 'joist' ? ` (${JOIST_SHARE} P per joist)` : ''
   return `Loads: G ${G.toFixed(2)} kN/m (incl. self ${selfWeight.toFixed(2)}), Q ${q} kPa × ${Math.round(loadWidth)} = ${Q.toFixed(2)} kN/m, P ${P} kN${share}`
 }
+
+const actionsOn = (member: TimberFloorMember, demand: Demand): Action[] => [
+  bending(member, demand),
+  shear(member, demand),
+  deflection(member, demand),
+]
 
 export function floorCalc(member: FloorMember): FloorResult {
   const { section } = member
@@ -150,14 +158,13 @@ export function floorCalc(member: FloorMember): FloorResult {
       detail: [`${section.label} is not timber — this calculation does not cover it; the engineer sizes it.`],
     }
   }
-  const timber = { ...member, section }
   const demand = demandOn(member)
-  const actions = [bending(timber, demand), shear(timber, demand), deflection(timber, demand)]
+  const actions = actionsOn({ ...member, section }, demand)
   const { name, ratio } = largestBy(actions, (action) => action.ratio)
   return {
     ratio: roundTo(ratio, 2),
     governing: name,
-    detail: [...actions.map((action) => action.line), loadsLine(member, demand)],
+    detail: [...actions.map((action) => action.line()), loadsLine(member, demand)],
   }
 }
 
@@ -175,7 +182,7 @@ export interface FloorMemberCheck extends FloorMember {
 /** A heavier floor, under a spa or tiles, is outside all tables. */
 const MOST_TABLE_KPA = 2
 
-function floorTableLimit(member: FloorMemberCheck): DeckSpanLimit | null {
+function floorTableLimit(member: Omit<FloorMemberCheck, 'span'>): DeckSpanLimit | null {
   const { role, section, loadWidth, spacing = loadWidth, q, continuous } = member
   if (q > MOST_TABLE_KPA) return null
   return role === 'joist'
@@ -185,8 +192,11 @@ function floorTableLimit(member: FloorMemberCheck): DeckSpanLimit | null {
 
 type Verdict = Pick<DesignCheck, 'status' | 'ratio' | 'governing' | 'basis' | 'source' | 'calcRatio' | 'detail'>
 
-function tableVerdict(span: number, { maxSpan, source, row }: DeckSpanLimit): Verdict {
-  const ratio = roundTo(span / maxSpan, 2)
+const tableRatio = (span: number, { maxSpan }: DeckSpanLimit): number => roundTo(span / maxSpan, 2)
+
+function tableVerdict(span: number, limit: DeckSpanLimit): Verdict {
+  const { maxSpan, source, row } = limit
+  const ratio = tableRatio(span, limit)
   return {
     status: statusOf(ratio),
     ratio,
@@ -226,6 +236,21 @@ function floorVerdict(member: FloorMemberCheck): Verdict {
     basis: 'calc',
     source: 'AS 1720.1 — indicative calculation',
     detail: ['No published table covers this case — AS 1720.1, indicative', ...detail],
+  }
+}
+
+/**
+ * Whether a member passes its check at one span or another, without the texts: the search for the cheapest frame asks it
+ * thousands of times.
+ */
+export function spanTest(member: Omit<FloorMemberCheck, 'span'>): (span: number) => boolean {
+  const limit = floorTableLimit(member)
+  if (limit) return (span) => tableRatio(span, limit) <= 1
+  const { section } = member
+  if (section.tableOnly || section.family !== 'timber') return () => false
+  return (span) => {
+    const timber = { ...member, section, span }
+    return actionsOn(timber, demandOn(timber)).every(({ ratio }) => roundTo(ratio, 2) <= 1)
   }
 }
 
