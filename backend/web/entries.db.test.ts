@@ -120,7 +120,7 @@ test('a docket is booked once, and never against nothing', async () => {
 
   await expect(save({ lines: [{ description: 'Pegs', quantity: 20 }] })).rejects.toMatchObject({
     status: 400,
-    message: 'Check the form: Items need the names that PO-1 gives them: Steel pegs.',
+    message: 'Check the form: Name the items as PO-1 does (Steel pegs), or receive them under Purchase orders.',
   })
   expect(await received()).toEqual({ received_qty: 4 })
 

@@ -150,7 +150,9 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
   const name = order.po_number ?? 'the order'
   if (lines.length === 0 && ordered.length > 0 && !isAllIn) {
     const names = cutWithEllipsis(ordered.map(({ description }) => description).join(', '), LONGEST_LIST)
-    throw new BadRequest(`Check the form: Items need the names that ${name} gives them: ${names}.`)
+    throw new BadRequest(
+      `Check the form: Name the items as ${name} does (${names}), or receive them under Purchase orders.`,
+    )
   }
   const saveId = saveIdOf(call.request)
   await receiveGoods(call, {

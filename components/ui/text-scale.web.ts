@@ -10,7 +10,6 @@ const listeners = new Set<() => void>()
 function watch(): void {
   const letter = document.createElement('div')
   letter.textContent = '0'
-  letter.ariaHidden = 'true'
   letter.style.cssText = `position: absolute; top: 0; visibility: hidden; font-size: ${USUAL_HEIGHT}px; line-height: 1`
   document.body.append(letter)
   new ResizeObserver(() => {
