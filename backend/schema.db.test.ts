@@ -133,3 +133,16 @@ test('the making stages move with their unit', async () => {
   expect(await act('qa', 'paint')).toMatch(/^22023 stage: /)
   expect(await act('qa', 'done', { p_org: firm.other.id })).toMatch(/^P0002/)
 })
+
+test.each([
+  ['Australia/Lord_Howe', null],
+  ['UTC', null],
+  [null, null],
+  ['Brisbane', '23514'],
+  ['Australia/Nowhere', '22023'],
+  ['Brisbane-10', '23514'],
+  ['', '23514'],
+])('a firm in the time zone %s', async (timezone, refusal) => {
+  const { error } = await firm.admin.from('organisations').update({ timezone }).eq('id', firm.id)
+  expect(error?.code ?? null).toBe(refusal)
+})
