@@ -22,10 +22,13 @@ interface Wishes {
   returnRows: boolean
   useDefaults: boolean
   duplicates: 'merge' | 'ignore' | null
+  /** A change of more rows than this is not to happen. */
+  mostAffected: number | null
 }
 
 function wishesOf(request: Request): Wishes {
   const prefer = request.headers.get('prefer') ?? ''
+  const most = prefer.includes('handling=strict') ? /max-affected=(\d+)/.exec(prefer)?.[1] : undefined
   return {
     count: /count=(exact|planned|estimated)/.test(prefer),
     single: (request.headers.get('accept') ?? '').includes('vnd.pgrst.object'),
@@ -36,6 +39,7 @@ function wishesOf(request: Request): Wishes {
       : prefer.includes('resolution=ignore-duplicates')
         ? 'ignore'
         : null,
+    mostAffected: most === undefined ? null : Number(most),
   }
 }
 
@@ -71,6 +75,13 @@ function answerRows(found: Found, status: number, offset = 0): Response {
     status: partly ? 206 : status,
     headers: { 'content-type': 'application/json; charset=utf-8', 'content-range': range },
   })
+}
+
+/** Thrown inside the transaction, so that nothing of the change stays. */
+function refuseTooMany(affected: number, { mostAffected }: Wishes): void {
+  if (mostAffected === null || affected <= mostAffected) return
+  const details = `The query affects ${affected} rows`
+  throw new RestError(400, 'PGRST124', 'Query result exceeds max-affected preference constraint', details)
 }
 
 /** Runs a read; `before` is a statement that writes the rows it reads. */
@@ -131,17 +142,19 @@ async function writeTable(call: Call, table: Table): Promise<Response> {
   return backend.asCaller(claims, async (sql) => {
     if (!wishes.returnRows) {
       const { affectedRows = 0 } = await sql.query(write, values.list)
+      refuseTooMany(affectedRows, wishes)
       const headers = { 'content-range': `*/${wishes.count ? affectedRows : '*'}` }
       return new Response(null, { status: created ? 201 : 204, headers })
     }
     const { rows } = readSql(catalogue, table, { ...node, where: [] }, values, { source: 'written' })
     const found = await fetchRows(
       sql,
-      { rows, count: null },
+      { rows, count: 'select count(*) from written' },
       values,
       wishes,
       `with written as (${write} returning t.*)`,
     )
+    refuseTooMany(found.total ?? 0, wishes)
     return answerRows({ ...found, total: wishes.count ? found.page : null }, created ? 201 : 200)
   })
 }
@@ -167,6 +180,8 @@ async function readText(request: Request): Promise<string> {
 
 async function callProcedure(call: Call, name: string): Promise<Response> {
   const { backend, claims, catalogue, request, params, wishes } = call
+  if (wishes.mostAffected !== null)
+    throw new RestError(501, null, "The local backend can't limit how much a procedure changes.")
   const reads = request.method !== 'POST'
   const filters = new URLSearchParams(params)
   let args: Record<string, unknown> = {}

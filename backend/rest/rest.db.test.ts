@@ -294,6 +294,20 @@ describe('writing', () => {
     expect((await db.from('projects').select('id').eq('status', 'done')).data).toEqual([])
   })
 
+  test.each(['', '*'])('more rows than the caller allows are left alone (select "%s")', async (columns) => {
+    await addJobs()
+    const finish = (most: number) => {
+      const change = db.from('projects').update({ status: 'done' }).eq('status', 'won')
+      const asked = (columns ? change.select(columns) : change) as unknown as {
+        maxAffected(rows: number): typeof change
+      }
+      return asked.maxAffected(most)
+    }
+    expect((await finish(1)).error).toMatchObject({ code: 'PGRST124', details: 'The query affects 2 rows' })
+    expect((await db.from('projects').select('id').eq('status', 'done')).data).toEqual([])
+    expect((await finish(2)).error).toBeNull()
+  })
+
   test('a procedure', async () => {
     await addJobs()
     const next = () => db.rpc('next_project_number', { p_project: id(11), p_kind: 'po' })
