@@ -20,10 +20,17 @@ async function keyRefusal(backend: Backend, request: Request, url: URL): Promise
   return typeof claims === 'string' ? Response.json({ message: 'Invalid API key' }, { status: 401 }) : null
 }
 
+/** No text of the database has this character. The services have names of their own for a refusal's words. */
+function badAddress(): Response {
+  const message = 'The address has a character that no text can have.'
+  return Response.json({ statusCode: '400', error: message, message }, { status: 400 })
+}
+
 /** The one entry: the server listens with it, and tests hand it to the client as `fetch`. */
 export async function handle(backend: Backend, request: Request): Promise<Response> {
   const url = new URL(request.url)
   const [, service, version] = url.pathname.split('/')
+  if (service !== 'rest' && request.url.includes('%00')) return badAddress()
   if (version !== 'v1') return handleWeb(backend, request)
   if (service === 'storage') return handleStorage(backend, request)
   if (service !== 'rest' && service !== 'auth') return handleWeb(backend, request)

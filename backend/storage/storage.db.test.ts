@@ -73,3 +73,24 @@ test.each([`${'%2e%2e%2f'.repeat(3)}etc/passwd`, 'a//b', 'a/%00', `${'x'.repeat(
     expect([400, 403]).toContain(answer.status)
   },
 )
+
+const JSON_TYPE = { 'content-type': 'application/json' }
+function formWith(kind: string): FormData {
+  const form = new FormData()
+  form.set('kind', kind)
+  return form
+}
+
+test.each<[string, string, string, RequestInit['body']]>([
+  ['the address of a file', 'GET', '/storage/v1/object/documents/a%00b', undefined],
+  ['a folder to list', 'POST', '/storage/v1/object/list/documents', '{"prefix": "a\\u0000"}'],
+  ['the name of a field', 'POST', '/api/comms/sms', '{"to": "0400 000 000", "body": "x", "a\\u0000": 1}'],
+  ['a field', 'POST', '/api/comms/sms', '{"to": "0400 000 000", "body": "a\\u0000"}'],
+  ['the address of a route', 'POST', '/api/projects/a%00/defects', '{}'],
+  ['a form', 'POST', '/api/entries/upload', formWith('a\0')],
+])('the character NUL in %s is refused in words', async (_name, method, path, body) => {
+  const headers = { authorization: `Bearer ${firm.token('owner')}`, ...(typeof body === 'string' && JSON_TYPE) }
+  const answer = await firm.fetch(path, { method, headers, body })
+  expect(answer.status).toBe(400)
+  expect(await answer.json()).toMatchObject({ error: expect.any(String) })
+})

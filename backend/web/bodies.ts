@@ -90,6 +90,22 @@ export function fieldsOf<F extends Fields>(body: Record<string, unknown>, fields
 export const countIn = (query: URLSearchParams, name: string, usual: number, most: number): number =>
   Math.min(Math.max(Number.parseInt(query.get(name) ?? '', 10) || usual, 1), most)
 
+/** The database takes no text with this character, and a good request has none. */
+const NUL = '\0'
+const refuseNul = (text: string): void => {
+  if (text.includes(NUL)) throw new BadRequest('The request has a character that no text can have.', 400, 'bad_text')
+}
+
+/** JSON can spell it out in any text and any name. */
+function refuseNulIn(source: string): void {
+  if (!source.includes('\\u0000')) return
+  JSON.parse(source, (name, value) => {
+    refuseNul(name)
+    if (typeof value === 'string') refuseNul(value)
+    return value
+  })
+}
+
 /** A JSON body, which must be a record; no body at all is an empty one. */
 export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Record<string, unknown>> {
   const source = new TextDecoder().decode(await readBytes(request, limit))
@@ -101,6 +117,7 @@ export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Re
     throw new BadRequest('The request is not valid JSON.', 400, 'bad_json')
   }
   if (!isRecord(body)) throw new BadRequest('The request must be a JSON record.', 400, 'bad_json')
+  refuseNulIn(source)
   return body
 }
 
@@ -125,6 +142,7 @@ export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Fo
   } catch {
     throw new BadRequest('The form could not be read.')
   }
+  for (const value of form.values()) refuseNul(typeof value === 'string' ? value : value.name)
   return {
     text: (name) => {
       const value = form.get(name)
