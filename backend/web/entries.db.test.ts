@@ -66,6 +66,24 @@ test('a bill is read by its file name, and becomes one cost of the job, also whe
   expect(document.data?.type).toBe('Invoice')
 })
 
+test('of one invoice photographed by two people at once, the second is held, also on another job', async () => {
+  const [pier, wharf] = [await firm.add('projects', { name: 'Pier' }), await firm.add('projects', { name: 'Wharf' })]
+  const photo = 'invoice Boreal B4471.jpg'
+  const saved = await Promise.all([
+    record('supplier_invoice', pier.id, photo, { supplier_name: 'Boreal Electrical' }),
+    record('supplier_invoice', wharf.id, photo, { supplier_name: 'BOREAL Electrical Pty Ltd' }),
+  ])
+  const { data } = await firm.admin.from('cost_entries').select('id, duplicate_of, hold_reason, project_id')
+  const first = data?.find((bill) => !bill.duplicate_of)
+  const copy = data?.find((bill) => bill.duplicate_of)
+  expect([data?.length, copy?.duplicate_of]).toEqual([2, first?.id])
+  expect(copy?.hold_reason).toMatch(
+    /^Possible duplicate: Boreal .* is already recorded on (Pier|Wharf), with the same/i,
+  )
+  const told = saved.map(({ saved: { message } }) => message).sort((one, other) => one.length - other.length)
+  expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/the copy was held/)])
+})
+
 test('a receipt is paid, and may have no photo', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const state = blankEntry('receipt')

@@ -1,6 +1,8 @@
 import { BadRequest } from '@/backend/web/bodies'
 import { receiveGoods } from '@/backend/web/deliveries'
 import { checked } from '@/backend/web/firm-data'
+import { holdFor } from '@/backend/web/held-copies'
+import { inTurn } from '@/backend/web/in-turn'
 import type { FirmCall } from '@/backend/web/route'
 import { saveIdOf } from '@/backend/web/save-once'
 import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
@@ -113,8 +115,13 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     file_url: document?.file_path ?? null,
     created_at: now().toISOString(),
   }
-  wrote(await moneyDb.from('cost_entries').insert(cost))
+  const held = await inTurn(call.backend, `bills ${orgId}`, async () => {
+    const hold = await holdFor(call.context, cost)
+    wrote(await moneyDb.from('cost_entries').insert({ ...cost, ...hold?.columns }))
+    return hold
+  })
   await afterCostChange(call.context, [cost])
+  if (held) return held.message
   const total = money(Number(values.total_inc_gst), { cents: true })
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
 }

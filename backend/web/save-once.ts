@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import type { Backend } from '@/backend/services'
 import { callerOf } from '@/backend/token'
 import { readBytes } from '@/backend/web/bodies'
+import { inTurn } from '@/backend/web/in-turn'
 
 /**
  * A phone gives each thing that it saves an id, and sends it again under the same one when the answer was lost. It is
@@ -38,9 +39,6 @@ const CHANGED = {
 const respond = ({ status, answer }: Saved): Response =>
   new Response(answer || null, { status, headers: answer ? { 'content-type': 'application/json' } : {} })
 
-/** The saves that run now: a second one waits for the answer of the first. */
-const running = new WeakMap<Backend, Map<string, Promise<unknown>>>()
-
 export async function saveOnce(backend: Backend, request: Request, save: () => Promise<Response>): Promise<Response> {
   const id = request.method === 'GET' ? null : saveIdOf(request)
   if (!id || id.length > LONGEST_ID) return save()
@@ -48,6 +46,7 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
   if (!caller || typeof caller === 'string' || !caller.sub) return save()
 
   const asked = await whatIsAsked(request)
+  // A second one waits for the answer of the first.
   const run = async (): Promise<Response> => {
     const { rows } = await backend.asService((sql) =>
       sql.query<Saved>('select asked, status, answer from platform.saves where user_id = $1 and save_id = $2', [
@@ -69,14 +68,5 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
     return respond(saved)
   }
 
-  const saves = running.get(backend) ?? new Map<string, Promise<unknown>>()
-  running.set(backend, saves)
-  const key = `${caller.sub} ${id}`
-  const mine = (saves.get(key) ?? Promise.resolve()).then(run, run)
-  saves.set(key, mine)
-  try {
-    return await mine
-  } finally {
-    if (saves.get(key) === mine) saves.delete(key)
-  }
+  return inTurn(backend, `save ${caller.sub} ${id}`, run)
 }

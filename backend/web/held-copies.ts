@@ -1,0 +1,50 @@
+import { checked } from '@/backend/web/firm-data'
+import type { FirmCall } from '@/backend/web/route'
+import {
+  type BillRow,
+  doorWords,
+  likelyDuplicate,
+  possibleDuplicateHold,
+  possibleDuplicateItemCopy,
+} from '@/domain/finance/possible-duplicates'
+import { pagedById } from '@/domain/shared/paged-reads'
+import type { Tables } from '@/domain/shared/tables'
+
+/**
+ * One paper bill is photographed by two people, or twice by one. The second copy is held until somebody keeps one of the
+ * two. Ask and save in one turn of the firm (`inTurn`), else two copies at once don't see each other.
+ */
+
+interface Hold {
+  columns: Pick<Tables['cost_entries']['Insert'], 'duplicate_of' | 'hold_reason'>
+  /** For the person who records the copy. */
+  message: string
+}
+
+export async function holdFor({ db, orgId }: FirmCall['context'], bill: BillRow): Promise<Hold | null> {
+  const recorded = checked(
+    await pagedById(() =>
+      db
+        .from('cost_entries')
+        .select(
+          `id, type, amount, supplier_name, company_id, invoice_number, invoice_date, file_url, xero_bill_id, voided_at,
+           duplicate_of, hold_reason, created_at, project_id`,
+        )
+        .eq('organisation_id', orgId)
+        .is('voided_at', null)
+        .gt('amount', 0),
+    ),
+  )
+  const found = likelyDuplicate(
+    bill,
+    recorded.sort((one, other) => one.created_at.localeCompare(other.created_at)),
+  )
+  if (!found) return null
+  const { of, why } = found
+  const job = checked(await db.from('projects').select('name').eq('id', of.project_id).maybeSingle())
+  const told = possibleDuplicateItemCopy(bill, why, doorWords(bill.source))
+  return {
+    columns: { duplicate_of: of.id, hold_reason: possibleDuplicateHold(of, why, { jobName: job?.name }) },
+    message: `${told.title}. ${told.why}`,
+  }
+}
