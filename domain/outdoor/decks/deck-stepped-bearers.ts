@@ -7,8 +7,8 @@ import {
   maxSpanFor,
   postsBetween,
 } from '@/domain/outdoor/decks/deck-bearer-layout'
-import { addEngineer, type DeckDraft, type JoistPiece } from '@/domain/outdoor/decks/deck-draft'
-import { ledgerRuns } from '@/domain/outdoor/decks/deck-ledgers'
+import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
+import { FREE_OVERHANG, heldPieces, isHeldTwice } from '@/domain/outdoor/decks/deck-held-joists'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
 import type { LaidOutZone } from '@/domain/outdoor/decks/deck-zone-frame'
 import { counted } from '@/domain/shared/texts'
@@ -35,65 +35,11 @@ interface FreeEnd {
 
 // Ends without support
 
-const FREE_OVERHANG = 150
-
-interface Support {
-  u: number
-  covers: readonly Stretch[]
-}
-
-function bearerSupports(zone: LaidOutZone): Support[] {
-  return zone.lines
-    .map(({ u, ranges }) => {
-      const chord = ranges ? null : bearerChord(zone, u)
-      return { u, covers: ranges ?? (chord ? [chord] : []) }
-    })
-    .sort((one, other) => one.u - other.u)
-}
-
-const reaches = ({ covers }: Support, v: number): boolean => covers.some(([s, e]) => v >= s - 1 && v <= e + 1)
-
-function supportsOf(
-  zone: LaidOutZone,
-  lines: readonly Support[],
-  ledger: Support | null,
-  v: number,
-  piece: JoistPiece,
-) {
-  const bearing = zone.bearer.b / 2 - 10
-  const under = lines.filter((line) => line.u >= piece.ua + bearing && line.u <= piece.ub - bearing && reaches(line, v))
-  const isOnLedger = ledger && Math.abs(piece.ua) <= 1 && reaches(ledger, v)
-  return [...(isOnLedger ? [0] : []), ...under.map(({ u }) => u)]
-}
-
-interface HeldPiece {
-  /** Of the joist line. */
-  index: number
-  v: number
-  piece: JoistPiece
-  /** Positions of the bearers and the plate under it. */
-  supports: number[]
-}
-
-function heldPieces(zone: LaidOutZone): HeldPiece[] {
-  const { houseSupport, vOf } = zone
-  const lines = bearerSupports(zone)
-  const runs = houseSupport === 'ledger' ? ledgerRuns(zone) : null
-  const ledger = runs && { u: 0, covers: runs.map(({ a, b }): Stretch => [vOf(a), vOf(b)]) }
-  return zone.joistLines.flatMap((v, index) =>
-    zone.joistPieces(v).map((piece) => ({ index, v, piece, supports: supportsOf(zone, lines, ledger, v, piece) })),
-  )
-}
-
-/** On one it would tip. */
-const isHeldTwice = ({ piece: { hA, hB }, supports }: HeldPiece, more = 0): boolean =>
-  supports.length + Number(hA) + Number(hB) + more >= 2
-
 function freeEnds(zone: LaidOutZone): FreeEnd[] {
   const { L, b0, bN, houseSupport } = zone
   const frontAllowance = Math.max(FREE_OVERHANG, L - bN) + 1
   const backAllowance = houseSupport === 'ledger' ? FREE_OVERHANG : Math.max(FREE_OVERHANG, b0) + 1
-  return heldPieces(zone).flatMap((held): FreeEnd[] => {
+  return heldPieces(zone, zone.joistLines).flatMap((held): FreeEnd[] => {
     const { index, v, piece, supports } = held
     const { ua, ub, hA, hB, atOutlineA, atOutlineB } = piece
     const [first, last] = [supports[0], supports.at(-1)]
@@ -212,7 +158,7 @@ function leftShortBy({ arc, openings }: LaidOutZone): string {
  * may end short of them.
  */
 function reportUnheld(draft: DeckDraft, zone: LaidOutZone, unplaced: readonly FreeEnd[]): void {
-  const tipping = heldPieces(zone).filter((held) => !isHeldTwice(held))
+  const tipping = heldPieces(zone, zone.joistLines).filter((held) => !isHeldTwice(held))
   const count = new Set([...unplaced, ...tipping].map(({ index }) => index)).size
   if (count === 0) return
   addEngineer(
