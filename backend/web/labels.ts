@@ -20,11 +20,12 @@ import { flag, number, oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 import { advanceCrateUnitsOnDispatch } from '@/domain/workshop/crate-dispatch'
 import { applyInstallOutcome } from '@/domain/workshop/install-outcome'
-import { copiesOf, installProgress, installRound } from '@/domain/workshop/install-progress'
+import { copiesOf, type InstallEntry, installProgress, installRound } from '@/domain/workshop/install-progress'
 import { NOTE_KIND_WORDS, type NoteKind, SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
 import { loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
 import { stepOfScan } from '@/domain/workshop/scan-step'
 import { actOnStage, STATE_OF_BUTTON } from '@/domain/workshop/stage-actions'
+import { CLOSED_STATUSES } from '@/domain/workshop/station-rules'
 
 /** What is read and recorded on a printed label. Who may do which is in `label-access.ts`. */
 
@@ -303,6 +304,15 @@ async function demandInstaller(call: SignedInCall, label: Label, pin?: string | 
   throw new BadRequest('You are not on this job’s crew. Ask the site manager to add you.', 403, 'not_on_job')
 }
 
+/** What needs rework is the workshop's until its unit is dispatched again. A screen on site may be older than that. */
+async function demandOnSite(call: SignedInCall, label: Label, entries: readonly InstallEntry[], copy: number | null) {
+  if (installRound(entries, copy) === 0) return
+  const unit = await loadUnit(call, label)
+  if (CLOSED_STATUSES.has(unit?.production_status ?? '')) return
+  const what = copy && copiesOf(unit?.qty) > 1 ? `Copy ${copy}` : 'This'
+  throw new BadRequest(`${what} has gone back to the workshop for rework.`, 409, 'stale')
+}
+
 const entriesOf = ({ backend }: SignedInCall, label: Label) =>
   backend.asService((sql) => installEntries(sql, unitOf(label)))
 
@@ -312,6 +322,7 @@ const arrived = forSignedIn('POST /api/q/:token/arrived', async (call) => {
   const actor = await demandInstaller(call, label, pin)
   const entries = await entriesOf(call, label)
   if (installProgress(entries, null, copy ?? null).arrived_at) return { repeat: true }
+  await demandOnSite(call, label, entries, copy ?? null)
   const round = installRound(entries, copy ?? null)
   return { repeat: !(await keep(call, label, actor, { action: 'arrived', copy: copy ?? 0, round })) }
 })
@@ -345,6 +356,7 @@ const install = forSignedIn('POST /api/q/:token/install', async (call) => {
   if (!copy) return refuse(400, 'Say which copy it is.')
   const logged = refuse(409, `${isOnlyOne ? 'This' : `Copy ${copy}`} has been logged already.`, 'stale')
   if (!open.includes(copy)) return logged
+  await demandOnSite(call, label, entries, copy)
 
   await keepPhotos(call, label, form.files('photo'), 'Install')
   const round = installRound(entries, copy)
