@@ -230,6 +230,24 @@ describe('with the first pipeline', () => {
     })
   })
 
+  test('no lead of an archived pipeline ends up in no column', async () => {
+    await savePipeline(db, context, asInput(sales, 'Site visit', 'Quote submitted', 'Negotiation'))
+    const installed = await installPipelineTemplate(db, context, { key: 'commercial_fitout' })
+    const pipeline_id = (installed.ok && installed.pipeline_id) || ''
+    for (const stage of ['enquiry', 'site_visit', 'negotiation', 'lost'])
+      await firm.add('leads', { stage, pipeline_id })
+    expect(await archivePipeline(db, context, pipeline_id)).toMatchObject({ ok: true, leads_moved: 4 })
+    const { data } = await db.from('leads').select('stage, pipeline_id, pipeline_stage_id').order('created_at')
+    const { pipelines } = await setup()
+    const places = data?.map((lead) => [lead.stage, stageOfLead(lead, pipelineOfLead(lead, pipelines))?.name])
+    expect(places).toEqual([
+      ['enquiry', 'Enquiry'],
+      ['estimating', 'Estimating'],
+      ['estimating', 'Estimating'],
+      ['lost', 'Lost'],
+    ])
+  })
+
   test('a field keeps its key, and its type as long as leads use it', async () => {
     const field = { label: 'Block size (m²)', field_type: 'number' }
     const saved = await saveCustomField(db, context, field)

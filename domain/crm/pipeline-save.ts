@@ -8,7 +8,14 @@ import {
   refuseChange,
   type SetupRefusal,
 } from '@/domain/crm/pipeline-setup'
-import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
+import {
+  defaultPipeline,
+  livePipelines,
+  liveStages,
+  matchPipeline,
+  nearestStageFor,
+  type Pipeline,
+} from '@/domain/crm/pipeline-stages'
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
 import { countLeadsOn, moveLeadsOff, type PipelinePlace } from '@/domain/crm/stage-leads'
@@ -20,8 +27,10 @@ import {
   stageOrderWarnings,
   validateStages,
 } from '@/domain/crm/stage-list'
+import { OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Tables } from '@/domain/shared/tables'
@@ -364,7 +373,10 @@ export interface PipelineArchived {
   dry_run: boolean
 }
 
-/** Its leads go to another pipeline, where each stands on the stage that behaves like its own. */
+/**
+ * Its leads go to another pipeline, where each stands on the stage that behaves like its own. Those that are worked on
+ * and find none there go on to the nearest one, or they would be in no column.
+ */
 export async function archivePipeline(
   db: Database,
   context: Context,
@@ -391,12 +403,8 @@ export async function archivePipeline(
   if (dry_run) return archived
 
   if (archived.leads_moved > 0) {
-    const moved = await db
-      .from('leads')
-      .update({ pipeline_id: receiver.id, pipeline_stage_id: null })
-      .eq('organisation_id', context.orgId)
-      .eq('pipeline_id', pipelineId)
-    if (moved.error) return reject(`The leads did not move: ${moved.error.message}. Nothing was archived.`)
+    const failed = await moveLeadsOver(db, context.orgId, pipelineId, receiver)
+    if (failed) return reject(`The leads did not move: ${failed.message}. Nothing was archived.`)
   }
   const { error: failure } = await db
     .from('crm_pipelines')
@@ -404,6 +412,27 @@ export async function archivePipeline(
     .eq('organisation_id', context.orgId)
     .eq('id', pipelineId)
   return failure ? reject(failure.message) : archived
+}
+
+async function moveLeadsOver(
+  db: Database,
+  orgId: string,
+  pipelineId: string,
+  receiver: Pipeline,
+): Promise<ReadError | null> {
+  const move = (values: Tables['leads']['Update']) =>
+    db
+      .from('leads')
+      .update({ pipeline_id: receiver.id, ...values })
+      .eq('organisation_id', orgId)
+      .eq('pipeline_id', pipelineId)
+  for (const behaviour of OPEN_BEHAVIOURS) {
+    const near = nearestStageFor(receiver, behaviour)
+    if (!near || near.behaves_like === behaviour) continue
+    const { error } = await move({ pipeline_stage_id: near.id, stage: near.behaves_like }).eq('stage', behaviour)
+    if (error) return error
+  }
+  return (await move({ pipeline_stage_id: null })).error
 }
 
 // Templates
