@@ -93,8 +93,8 @@ const SERVICES: [string, (backend: Backend, request: Request) => Promise<Respons
 ]
 
 /** The client that the phone uses too, answered in this process. */
-export function clientWith(backend: Backend, token: string): Database {
-  return createClient<Schema>('http://local.backend', token, {
+export function clientWith(backend: Backend, token: string | Promise<string>): Database {
+  return createClient<Schema>('http://local.backend', 'in this process', {
     accessToken: async () => token,
     global: {
       fetch: async (input, init) => {
