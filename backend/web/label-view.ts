@@ -4,13 +4,7 @@ import { type Label, memberAt } from '@/backend/web/label-access'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import type { SignedInCall } from '@/backend/web/route'
 import type { Row } from '@/domain/shared/tables'
-import {
-  copiesOf,
-  INSTALL_STEPS,
-  type InstallEntry,
-  installProgress,
-  installRound,
-} from '@/domain/workshop/install-progress'
+import { copiesOf, INSTALL_STEPS, type InstallEntry, installProgress } from '@/domain/workshop/install-progress'
 import type {
   LabelCare,
   LabelCheck,
@@ -48,11 +42,24 @@ function viewOf(unit: Unit | null, asked: string | null): TaggedItem['view'] {
   return status === 'complete' ? 'care' : 'workshop'
 }
 
-/** While the workshop repairs one copy, the others are still to be installed. */
-async function isLeftOnSite({ backend }: SignedInCall, unit: Unit | null, copy: number | null): Promise<boolean> {
+/** While the workshop repairs one copy, the others are still to be installed, also those that have come back from there. */
+export async function isLeftOnSite(
+  { backend }: SignedInCall,
+  unit: Unit | null,
+  copy: number | null,
+): Promise<boolean> {
   if (!unit || !copy || copiesOf(unit.qty) === 1) return false
-  const entries = await backend.asService((sql) => installEntries(sql, unit.id))
-  return installRound(entries, null) > 0 && installRound(entries, copy) === 0
+  return backend.asService(async (sql) => {
+    const reworks = (await installEntries(sql, unit.id)).filter(({ action }) => action === 'requires_rework')
+    const own = reworks.findLast((entry) => entry.copy === copy)
+    if (!own) return reworks.length > 0
+    const { rows } = await sql.query(
+      `select from joinery_crate_units packed join joinery_crates crate on crate.id = packed.crate_id
+       where packed.unit_id = $1 and crate.deleted_at is null and crate.dispatched_at > $2 limit 1`,
+      [unit.id, own.at],
+    )
+    return rows.length > 0
+  })
 }
 
 function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {

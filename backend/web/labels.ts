@@ -12,7 +12,7 @@ import {
   memberAt,
   unitOf,
 } from '@/backend/web/label-access'
-import { installEntries, labelTag, loadUnit, unitNotes } from '@/backend/web/label-view'
+import { installEntries, isLeftOnSite, labelTag, loadUnit, unitNotes } from '@/backend/web/label-view'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/route'
 import { refuse } from '@/domain/shared/refusals'
@@ -308,7 +308,7 @@ async function demandInstaller(call: SignedInCall, label: Label, pin?: string | 
 async function demandOnSite(call: SignedInCall, label: Label, entries: readonly InstallEntry[], copy: number | null) {
   if (installRound(entries, copy) === 0) return
   const unit = await loadUnit(call, label)
-  if (CLOSED_STATUSES.has(unit?.production_status ?? '')) return
+  if (CLOSED_STATUSES.has(unit?.production_status ?? '') || (await isLeftOnSite(call, unit, copy))) return
   const what = copy && copiesOf(unit?.qty) > 1 ? `Copy ${copy}` : 'This'
   throw new BadRequest(`${what} has gone back to the workshop for rework.`, 409, 'stale')
 }
