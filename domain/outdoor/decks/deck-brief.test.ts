@@ -64,6 +64,12 @@ describe('what it says of words that it replaces', () => {
   })
 })
 
+test('a limit on the posts that was given in metres is told, and not used', () => {
+  const { brief, warnings } = settle({ maxPostSpacing: 1.8 })
+  expect([brief.maxPostSpacing, warnings]).toEqual([null, [expect.stringMatching(/^Posts cannot stand 1\.8 mm apart/)]])
+  expect(settle({ maxPostSpacing: 500 })).toMatchObject({ brief: { maxPostSpacing: 500 }, warnings: [] })
+})
+
 describe('joist spacing', () => {
   const bounce = (spacing: number, board: string, limit: string) =>
     `Joists at ${spacing} exceed ${board}'s ${limit} — the boards will bounce and the warranty is void.`

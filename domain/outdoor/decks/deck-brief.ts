@@ -127,7 +127,7 @@ export interface DeckBrief {
   zones?: ZoneBrief[] | null
   direction?: string | null
   overhang?: number | null
-  /** At least 1 where the stages see it. */
+  /** At least the breadth of a post where the stages see it. */
   maxPostSpacing?: number | null
   /** By key, label or designation. */
   sections?: { joist?: string | null; bearer?: string | null; post?: string | null } | null
@@ -283,6 +283,20 @@ function settleJoistSpacing(
   return printed
 }
 
+// Posts
+
+export const USUAL_POST_BREADTH = 90
+
+/** Posts can't stand closer than they are wide: such a cap caps nothing. It was probably given in metres. */
+function settlePostSpacing({ maxPostSpacing }: DeckBrief, { warnings }: Messages): number | null {
+  if (typeof maxPostSpacing !== 'number' || maxPostSpacing <= 0) return null
+  if (maxPostSpacing >= USUAL_POST_BREADTH) return maxPostSpacing
+  warnings.push(
+    `Posts cannot stand ${maxPostSpacing} mm apart — the limit on their spacing is not used; give it in mm.`,
+  )
+  return null
+}
+
 // Zones
 
 const MOST_ZONES = 8
@@ -373,11 +387,12 @@ export function settleDeck(brief: DeckBrief): DeckTerms {
   const use = settleUse(brief)
   const spanLimit = spanLimitOf(board, pattern, use)
   const joistSpacing = settleJoistSpacing(brief, { board, pattern, subframe, spanLimit }, messages)
+  const maxPostSpacing = settlePostSpacing(brief, messages)
   const pitch = board.width + board.gap
   const settledZones = normaliseZones(brief, messages.warnings)
   warnOfOverlaps(settledZones, messages)
   return {
-    brief,
+    brief: { ...brief, maxPostSpacing },
     board,
     foundation,
     subframe,

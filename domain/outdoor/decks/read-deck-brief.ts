@@ -93,7 +93,6 @@ function readBalustrade({ type, edges }: Fields): DeckBrief['balustrade'] {
 export function readDeckBrief(stored: unknown): DeckBrief {
   const brief = asRecord(stored)
   const sections = asRecord(brief.sections)
-  const maxPostSpacing = numberIn(brief.maxPostSpacing)
   return {
     board: textIn(brief.board),
     foundation: textIn(brief.foundation),
@@ -117,8 +116,7 @@ export function readDeckBrief(stored: unknown): DeckBrief {
     zones: recordsIn(brief.zones)?.map(readZone) ?? null,
     direction: textIn(brief.direction),
     overhang: numberIn(brief.overhang),
-    // No posts can stand 0 apart, nor a hair: such a cap caps nothing
-    maxPostSpacing: maxPostSpacing !== null && maxPostSpacing >= 1 ? maxPostSpacing : null,
+    maxPostSpacing: numberIn(brief.maxPostSpacing),
     sections: { joist: textIn(sections.joist), bearer: textIn(sections.bearer), post: textIn(sections.post) },
     stairs: recordsIn(brief.stairs)?.map(readStair) ?? null,
     balustrade: readBalustrade(asRecord(brief.balustrade)),
