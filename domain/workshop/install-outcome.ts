@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
 import { unitStatusAfterInstall } from '@/domain/workshop/crate-dispatch'
 import { completeInstallTaskIfJobInstalled } from '@/domain/workshop/joinery-programme'
 import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
@@ -44,23 +44,31 @@ export async function applyInstallOutcome(
   const needsRework = outcome === 'requires_rework'
   if (from === 'complete' || (openCopies > 0 && !needsRework)) return { ok: true, unit_status: from }
 
-  const to = unitStatusAfterInstall(outcome, from)
-  if (to) {
+  const move = (status: string | null, next: string | null) => {
     const change = db
       .from('joinery_units')
-      .update({ production_status: to, updated_at: new Date().toISOString() })
+      .update({ production_status: next, updated_at: new Date().toISOString() })
       .eq('id', unitId)
       .eq('organisation_id', orgId)
-    const moved = await (from === null
-      ? change.is('production_status', null)
-      : change.eq('production_status', from)
-    ).select('id')
+    const moving = status === null ? change.is('production_status', null) : change.eq('production_status', status)
+    return moving.select('id')
+  }
+  const to = unitStatusAfterInstall(outcome, from)
+  if (to) {
+    const moved = await move(from, to)
     if (moved.error) return refuse(500, moved.error.message, 'failed')
     if (moved.data.length === 0) {
       return refuse(409, 'Someone already moved the unit. Refresh and try again.', 'stale')
     }
   }
-  if (needsRework) return reopenMaking(db, install, rules)
+  if (needsRework) {
+    const reopened = await reopenMaking(db, install, rules).catch((failure) =>
+      refuse(500, failureText(failure), 'failed'),
+    )
+    // Still on site, its label lets the installer try again.
+    if (!reopened.ok && to) await move(to, from)
+    return reopened
+  }
   if (unit.job_id) await completeInstallTaskIfJobInstalled(db, { jobId: unit.job_id, orgId })
   return { ok: true, unit_status: to ?? from }
 }

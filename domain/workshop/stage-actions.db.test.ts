@@ -170,14 +170,23 @@ test('a copy that needs rework takes its unit back to the workshop, which is ins
   const { unit, states } = await unitAt('ready_to_dispatch')
   const setStatus = (production_status: string) =>
     firm.admin.from('joinery_units').update({ production_status }).eq('id', unit.id)
-  const log = (outcome: string, openCopies: number) =>
+  const log = (outcome: string, openCopies: number, client = db) =>
     applyInstallOutcome(
-      db,
+      client,
       { orgId: firm.id, unitId: unit.id, outcome, openCopies, note: 'Drawer front chipped' },
       { rules },
     )
   await setStatus('dispatched')
   expect(await log('installed', 1)).toEqual({ ok: true, unit_status: 'dispatched' })
+  // As long as the workshop doesn't have it, it is on site, and can be logged again.
+  for (const request of ['POST rpc/joinery_stage_act', 'GET joinery_unit_stages']) {
+    expect(await log('requires_rework', 1, await failingClient(firm, request))).toMatchObject({
+      ok: false,
+      status: 500,
+    })
+    const { data } = await firm.admin.from('joinery_units').select('production_status').eq('id', unit.id).single()
+    expect(data).toEqual({ production_status: 'dispatched' })
+  }
   expect(await log('requires_rework', 1)).toMatchObject({ ok: true, unit_status: 'machining' })
   expect(await states()).toBe('in_progress done done not_started')
   const { data: lines } = await firm.admin.from('joinery_stage_checks').select('label')
