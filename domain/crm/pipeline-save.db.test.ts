@@ -242,8 +242,8 @@ describe('with the first pipeline', () => {
     const places = data?.map((lead) => [lead.stage, stageOfLead(lead, pipelineOfLead(lead, pipelines))?.name])
     expect(places).toEqual([
       ['enquiry', 'Enquiry'],
-      ['estimating', 'Estimating'],
-      ['estimating', 'Estimating'],
+      ['site_visit', 'Estimating'],
+      ['negotiation', 'Estimating'],
       ['lost', 'Lost'],
     ])
   })

@@ -375,7 +375,7 @@ export interface PipelineArchived {
 
 /**
  * Its leads go to another pipeline, where each stands on the stage that behaves like its own. Those that are worked on
- * and find none there go on to the nearest one, or they would be in no column.
+ * and find none there stand on the nearest one, or they would be in no column.
  */
 export async function archivePipeline(
   db: Database,
@@ -429,7 +429,7 @@ async function moveLeadsOver(
   for (const behaviour of OPEN_BEHAVIOURS) {
     const near = nearestStageFor(receiver, behaviour)
     if (!near || near.behaves_like === behaviour) continue
-    const { error } = await move({ pipeline_stage_id: near.id, stage: near.behaves_like }).eq('stage', behaviour)
+    const { error } = await move({ pipeline_stage_id: near.id }).eq('stage', behaviour)
     if (error) return error
   }
   return (await move({ pipeline_stage_id: null })).error
