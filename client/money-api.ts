@@ -1,6 +1,8 @@
-import { apiClient, unwrap } from '@/client/api'
+import { api, apiClient, unwrap } from '@/client/api'
+import { stepOf } from '@/client/save-id'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
+import { isRecord } from '@/domain/shared/schema'
 
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
@@ -15,13 +17,18 @@ export const moneyApi = {
   /** Those that wait on the signed-in person, in figures. */
   pending: (): Promise<PendingSummary> => unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending')),
 
-  approve: (id: string, reason?: string): Promise<unknown> =>
-    unwrap(
-      apiClient.POST('/money/proposals/{id}/approve', { params: { path: { id } }, body: reason ? { reason } : {} }),
-    ),
+  approve: (id: string, reason?: string): Promise<unknown> => decide(id, 'approve', reason ? { reason } : {}),
 
-  reject: (id: string, reason: string): Promise<unknown> =>
-    unwrap(apiClient.POST('/money/proposals/{id}/reject', { params: { path: { id } }, body: { reason } })),
+  reject: (id: string, reason: string): Promise<unknown> => decide(id, 'reject', { reason }),
+}
+
+/** A proposal is decided once, so its own id says what is sent again. */
+const decide = (id: string, decision: 'approve' | 'reject', body: object): Promise<unknown> =>
+  api(`/money/proposals/${encodeURIComponent(id)}/${decision}`, { method: 'POST', body, saveId: stepOf(id, decision) })
+
+/** What could not be done after it was approved, as it stands now; null for what is done or on its way. */
+export function failedProposal(answer: unknown): MoneyProposal | null {
+  return isRecord(answer) && answer.status === 'failed' ? (answer as unknown as MoneyProposal) : null
 }
 
 /** A newer server may send kinds that this app doesn't know. */

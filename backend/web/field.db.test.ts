@@ -50,12 +50,15 @@ async function propose(values: Record<string, unknown>): Promise<string> {
   return rows[0]?.id ?? ''
 }
 
-test('a decision is made once, by somebody who may make it', async () => {
-  const bill = await propose({})
+test('a decision is made once, by somebody who may make it, and is carried out', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Roofing', estimated_cost: 900 })
+  const cost = { project_id: job.id, budget_line_id: line.id, amount: 950.5, source: 'ai', approved: false }
+  const bill = await propose({ subject_id: (await firm.add('cost_entries', cost)).id })
   const late = await propose({ expires_at: '2026-03-09T00:00:00Z' })
   const foreign = await propose({ organisation_id: firm.other.id })
   expect(await moneyApi.pending()).toEqual({ waiting: 1, amount: 950.5, oldest_days: 2, urgent: 0 })
-  expect(await needsYouApi.list()).toMatchObject([{ key: 'decisions', count: 1 }])
+  expect(await needsYouApi.list()).toMatchObject([{ key: 'decisions', count: 1 }, { key: 'bills' }])
   expect(await moneyApi.open()).toMatchObject([{ id: bill, status: 'proposed', decision_gate: null }])
 
   signIn('manager')
@@ -65,11 +68,16 @@ test('a decision is made once, by somebody who may make it', async () => {
   await expect(moneyApi.approve(bill)).rejects.toMatchObject({ status: 403 })
 
   signIn('owner')
-  await moneyApi.approve(bill)
-  await expect(moneyApi.approve(bill)).rejects.toMatchObject({ status: 409, code: 'already_decided' })
+  const answer = await moneyApi.approve(bill)
+  expect(answer).toMatchObject({ status: 'applied', decided_by_name: 'Olive Owner' })
+  // The answer may have been lost: the next tap gets it again.
+  expect(await moneyApi.approve(bill)).toEqual(answer)
+  await expect(moneyApi.reject(bill, 'No')).rejects.toMatchObject({ status: 409, code: 'already_decided' })
+  expect((await firm.admin.from('cost_entries').select('approved')).data).toEqual([{ approved: true }])
+  expect((await firm.admin.from('budget_lines').select('actual_cost')).data).toEqual([{ actual_cost: 950.5 }])
   await expect(moneyApi.reject(late, 'No')).rejects.toMatchObject({ status: 409 })
   await expect(moneyApi.approve(foreign)).rejects.toMatchObject({ status: 404 })
-  expect(await moneyApi.open()).toMatchObject([{ id: bill, status: 'approved', decided_by_name: 'Olive Owner' }])
+  expect(await moneyApi.open()).toEqual([])
   expect((await moneyApi.pending()).waiting).toBe(0)
 })
 

@@ -1,6 +1,7 @@
 import type { Sql } from '@/backend/services'
 import { BadRequest, countIn, maybe } from '@/backend/web/bodies'
 import { todayOf } from '@/backend/web/firm-data'
+import { carryOut } from '@/backend/web/money-actions'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
@@ -17,19 +18,20 @@ import {
 } from '@/domain/inbox/money-proposal-kinds'
 import { pendingProposalSummary, submissionStatus } from '@/domain/inbox/money-proposal-summaries'
 import { needsYouLines } from '@/domain/inbox/needs-you'
+import { HOUR_MS } from '@/domain/shared/days'
 import { refuse } from '@/domain/shared/refusals'
 import { text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
-/**
- * What waits on a person: money proposals, and the lines of Today. A decision is kept with who made it; carrying an
- * approved proposal out is the hosted service's work, so here it stays approved.
- */
+/** What waits on a person: money proposals, and the lines of Today. A decision is kept with who made it. */
 
 type Stored = Omit<MoneyProposal, 'created_at' | 'expires_at'> & { created_at: Date; expires_at: Date }
 
 const MOST_PROPOSALS = 200
+/** Carrying one out takes seconds. After this long the backend was stopped in the middle. */
+const LONGEST_APPLYING_MS = HOUR_MS / 6
+const BROKE_OFF = 'It broke off. Look whether it was done, and hand it in again if not.'
 
 async function readProposals(sql: Sql, call: FirmCall, where: string, values: unknown[]): Promise<Stored[]> {
   const { orgId, now } = call.context
@@ -37,6 +39,11 @@ async function readProposals(sql: Sql, call: FirmCall, where: string, values: un
     `update platform.money_proposals set status = 'expired'
      where organisation_id = $1 and status = 'proposed' and expires_at <= $2`,
     [orgId, now()],
+  )
+  await sql.query(
+    `update platform.money_proposals set status = 'failed', error = $3
+     where organisation_id = $1 and status in ('approved', 'applying') and decided_at < $2`,
+    [orgId, new Date(now().getTime() - LONGEST_APPLYING_MS), BROKE_OFF],
   )
   const { rows } = await sql.query<Stored>(
     `select proposal.id, kind, project_id, subject_id, payload, amount, summary, reasoning, evidence, source_event_id,
@@ -56,7 +63,10 @@ function isVisible(permissions: ReadonlySet<string>, { kind }: Pick<MoneyProposa
 }
 
 function gateOf(permissions: ReadonlySet<string>, proposal: Stored): string | null {
-  if (proposal.status !== 'proposed') return `${submissionStatus(proposal).label}.`
+  if (proposal.status !== 'proposed') {
+    const { label, detail } = submissionStatus(proposal)
+    return detail ? `${label}: ${detail}` : `${label}.`
+  }
   const { permission } = MONEY_PROPOSAL_SPECS[proposal.kind]
   return can(permissions, permission) ? null : permissionRefusal(permission)
 }
@@ -108,7 +118,7 @@ async function loadPending(call: FirmCall, permissions: ReadonlySet<string>) {
 
 const pendingProposals = forFirm('GET /money/proposals/pending', (call) => loadPending(call, moneyPermissions(call)))
 
-async function decide(call: FirmCall, id: string, status: 'approved' | 'rejected') {
+async function decide(call: FirmCall, id: string, decision: 'approved' | 'rejected') {
   const { backend, context, person, session, json } = call
   const { reason } = await json({ reason: maybe(text()) })
   const permissions = moneyPermissions(call)
@@ -117,7 +127,7 @@ async function decide(call: FirmCall, id: string, status: 'approved' | 'rejected
   const [proposal] = await read()
   if (!proposal || !isVisible(permissions, proposal)) return refuse(404, 'This decision is not here any more.')
   demand(call, MONEY_PROPOSAL_SPECS[proposal.kind].permission as PermissionKey)
-  if (status === 'approved' && isTwoStepKind(proposal.kind)) {
+  if (decision === 'approved' && isTwoStepKind(proposal.kind)) {
     const setting = await loadOrgTwoStep(call.admin, context.orgId)
     if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
     const { aal, amr } = session
@@ -135,9 +145,26 @@ async function decide(call: FirmCall, id: string, status: 'approved' | 'rejected
     sql.query(
       `update platform.money_proposals set status = $3, decided_by = $4, decided_at = $5, decision_reason = $6
        where organisation_id = $1 and id = $2 and status = 'proposed'`,
-      [context.orgId, proposal.id, status, context.userId, context.now(), reason?.trim() || null],
+      [
+        context.orgId,
+        proposal.id,
+        decision === 'approved' ? 'applying' : decision,
+        context.userId,
+        context.now(),
+        reason?.trim() || null,
+      ],
     ),
   )
+  if (affectedRows && decision === 'approved') {
+    const error = await carryOut(call, proposal)
+    await backend.asService((sql) =>
+      sql.query('update platform.money_proposals set status = $2, error = $3 where id = $1', [
+        proposal.id,
+        error === null ? 'applied' : 'failed',
+        error,
+      ]),
+    )
+  }
   const [decided = proposal] = await read()
   if (affectedRows) return sent(permissions, decided)
   return refuse(409, `This has been decided already: ${submissionStatus(decided).label}.`, 'already_decided')

@@ -2,10 +2,10 @@ import { id, maybe } from '@/backend/web/bodies'
 import { checked, demandJob } from '@/backend/web/firm-data'
 import { mailContext } from '@/backend/web/mails'
 import { demand, permissionsOf } from '@/backend/web/permissions'
-import { forFirm, type Route } from '@/backend/web/route'
-import { issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { type IssueInput, type IssueResult, issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
 import { pageAll } from '@/domain/shared/paged-reads'
-import { refuse } from '@/domain/shared/refusals'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
 
 /** Purchase orders and invitations to tender that go out. */
@@ -27,6 +27,22 @@ const ATTACHMENT = record({ document_id: text(), name: words, type: words, pages
 const OVERRIDE_STATUS = { override_denied: 403, override_reason_required: 422, override_unrecordable: 503 }
 
 /** Sends an order to a company, or an invitation to tender to several. */
+export async function issuePackage(
+  call: FirmCall,
+  input: IssueInput,
+  overrideReason?: string | null,
+): Promise<IssueResult | Refusal> {
+  const priceOverride = { allowed: permissionsOf(call).has('subcontractors.price_override'), reason: overrideReason }
+  try {
+    return await issueWorkOrderOrTender({ ...mailContext(call), svc: call.admin, priceOverride }, input)
+  } catch (error) {
+    if (error instanceof PriceOverrideError) return refuse(OVERRIDE_STATUS[error.code], error.message, error.code)
+    // A plain error is a finished sentence for the person; any other is a fault, or has a status of its own.
+    if (error instanceof Error && error.constructor === Error) return refuse(400, error.message)
+    throw error
+  }
+}
+
 const issue = forFirm('POST /api/projects/:id/sends', async (call) => {
   demand(call, 'subcontractors.invite')
   const { price_override_reason, ...input } = await call.json({
@@ -52,19 +68,7 @@ const issue = forFirm('POST /api/projects/:id/sends', async (call) => {
     subject: words,
     price_override_reason: words,
   })
-  const priceOverride = {
-    allowed: permissionsOf(call).has('subcontractors.price_override'),
-    reason: price_override_reason,
-  }
-  const context = { ...mailContext(call), svc: call.admin, priceOverride }
-  try {
-    return await issueWorkOrderOrTender(context, { ...input, project_id: call.params.id })
-  } catch (error) {
-    if (error instanceof PriceOverrideError) return refuse(OVERRIDE_STATUS[error.code], error.message, error.code)
-    // A plain error is a finished sentence for the person; any other is a fault, or has a status of its own.
-    if (error instanceof Error && error.constructor === Error) return refuse(400, error.message)
-    throw error
-  }
+  return issuePackage(call, { ...input, project_id: call.params.id }, price_override_reason)
 })
 
 const listOrders = forFirm('GET /api/projects/:id/work-orders', async (call) => {

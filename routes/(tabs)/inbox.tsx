@@ -98,10 +98,10 @@ export default function InboxScreen() {
     }
     follow(notice)
   }
-  const onDecided = (id: string) =>
+  const onDecided = (id: string, failed: MoneyProposal | null) =>
     decisions.show(({ proposals, gate } = { proposals: [], gate: null }) => ({
       gate,
-      proposals: proposals.filter((proposal) => proposal.id !== id),
+      proposals: proposals.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)),
     }))
 
   const sections: { side: Side; data: Item[] }[] = [

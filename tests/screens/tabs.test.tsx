@@ -6,17 +6,23 @@ import { currentFirm } from '@/tests/screens/requests'
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const NOW = '2026-03-10T00:00:00Z'
 
-/** Money decisions of the firm; each has the sentence that a person decides on. */
+/** Bills that wait for a decision; each has the sentence that a person decides on. */
 async function propose(...summaries: string[]): Promise<void> {
   const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Pier' })
+  const bills = await Promise.all(
+    summaries.map((_, at) =>
+      firm.add('cost_entries', { project_id: job.id, amount: 100 * (at + 1), approved: false, source: 'ai' }),
+    ),
+  )
   await firm.backend.asService(async (sql) => {
     for (const [at, summary] of summaries.entries()) {
       await sql.query(
         `insert into platform.money_proposals
            (organisation_id, kind, subject_id, amount, summary, reasoning, evidence, proposed_by, created_at, expires_at)
-         values ($1, 'approve_cost_entry', gen_random_uuid(), $2, $3, 'It matches the order.',
+         values ($1, 'approve_cost_entry', $5, $2, $3, 'It matches the order.',
            '[{"label": "Order", "value": 17}]', 'agent', $4, '2026-03-16T00:00:00Z')`,
-        [firm.id, 100 * (at + 1), summary, NOW],
+        [firm.id, 100 * (at + 1), summary, NOW, bills[at]?.id],
       )
     }
   })
@@ -77,7 +83,7 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
     sql.query('select status, decision_reason from platform.money_proposals order by status'),
   )
   expect(rows).toEqual([
-    { status: 'approved', decision_reason: null },
+    { status: 'applied', decision_reason: null },
     { status: 'rejected', decision_reason: 'Rejected on mobile' },
   ])
 
@@ -87,6 +93,17 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
     const { data } = await currentFirm().admin.from('user_notifications').select('id').is('read_at', null)
     expect(data).toEqual([])
   })
+})
+
+test('the inbox: what could not be done after it was approved says why, and waits for nobody', async () => {
+  await propose('Approve the bill of Marlin')
+  await currentFirm().admin.from('cost_entries').update({ voided_at: NOW }).gt('amount', 0)
+  await openApp('/inbox', { as: 'owner' })
+  await screen.findByText('decide · 1')
+  press('Approve')
+  await screen.findByText('Approved by Olive Owner, but it could not be done: This bill is not here any more.')
+  screen.getByText('decide · 0')
+  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
 })
 
 test('the inbox: a failure is no empty inbox, and another side still works', async () => {

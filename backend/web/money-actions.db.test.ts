@@ -1,0 +1,116 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { moneyApi } from '@/client/money-api'
+import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
+import { testFirm } from '@/tests/firm'
+import { signedInPhone } from '@/tests/phone'
+
+/** Proposals are approved on the phone, and what they stand for is there afterwards. */
+
+const firm = await testFirm()
+signedInPhone(firm, 'owner')
+beforeEach(() => {
+  // The backend prints what it would send.
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+})
+
+async function approve(proposal: Partial<MoneyProposal>) {
+  const row = { organisation_id: firm.id, summary: 'x', expires_at: '2026-03-20T00:00:00Z', ...proposal }
+  const { rows } = await firm.backend.asService((sql) =>
+    sql.query<{ id: string }>(
+      `insert into platform.money_proposals (${Object.keys(row).join(', ')})
+       select ${Object.keys(row).join(', ')} from json_populate_record(null::platform.money_proposals, $1) returning id`,
+      [JSON.stringify(row)],
+    ),
+  )
+  const { status, error } = (await moneyApi.approve(rows[0]?.id ?? '')) as MoneyProposal
+  return error ?? status
+}
+
+async function aJob() {
+  const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
+  const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Roofing', estimated_cost: 900 })
+  const company = await firm.add('companies', { name: 'Skylark', roles: ['subcontractor'], email: 'a@skylark.example' })
+  const order = (values: object) =>
+    firm.add('work_orders', {
+      project_id: job.id,
+      budget_line_id: line.id,
+      assignee_type: 'subcontractor',
+      assignee_id: company.id,
+      section: 'Roofing',
+      scope: 'Sheets and flashings',
+      value: 500,
+      ...values,
+    })
+  const bill = { project_id: job.id, amount: 300, source: 'ai', approved: false, type: 'supplier_invoice' }
+  return { job, line, company, order, bill }
+}
+
+test('a bill is matched to its order, and approved unless it is a second copy', async () => {
+  const { line, order, bill } = await aJob()
+  const { id: work_order_id } = await order({ status: 'issued' })
+  const { id } = await firm.add('cost_entries', bill)
+  const copy = await firm.add('cost_entries', { ...bill, duplicate_of: id })
+  const payload = { work_order_id }
+  expect(await approve({ kind: 'match_bill_to_order', subject_id: id, payload })).toBe('applied')
+  expect(await approve({ kind: 'approve_cost_entry', subject_id: id })).toBe('applied')
+  expect(await approve({ kind: 'approve_cost_entry', subject_id: copy.id })).toMatch(
+    /^This bill is marked as a possible/,
+  )
+  const { data } = await firm.admin.from('cost_entries').select('approved, work_order_id, budget_line_id').eq('id', id)
+  expect(data).toEqual([{ approved: true, work_order_id, budget_line_id: line.id }])
+  expect((await firm.admin.from('budget_lines').select('actual_cost')).data).toEqual([{ actual_cost: 300 }])
+})
+
+test('an order is raised, sent, and varied', async () => {
+  const { job, company, order } = await aJob()
+  const payload = { supplier_id: company.id, section: 'Roofing', scope: 'Screws', value: 80 }
+  expect(await approve({ kind: 'raise_purchase_order', project_id: job.id, payload })).toBe('applied')
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
+  expect(await approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })).toBe(
+    'This order has gone out already.',
+  )
+  const variation = await firm.add('work_order_variations', {
+    project_id: job.id,
+    work_order_id: id,
+    status: 'proposed',
+    reason: 'scope_change',
+    description: 'Whirlybirds',
+    amount: 120,
+  })
+  expect(await approve({ kind: 'approve_work_order_variation', subject_id: variation.id })).toBe('applied')
+  const { data } = await firm.admin.from('work_orders').select('status, value').order('value')
+  expect(data).toEqual([
+    { status: 'draft', value: 80 },
+    { status: 'issued', value: 620 },
+  ])
+})
+
+test('what is still to come on a budget line is set, and set back', async () => {
+  const { line } = await aJob()
+  const forecast = async (payload: object) => {
+    expect(await approve({ kind: 'adjust_forecast', subject_id: line.id, payload: { ...payload } })).toBe('applied')
+    return (await firm.admin.from('budget_lines').select('forecast_cost, forecast_basis').single()).data
+  }
+  expect(await forecast({ cost_to_complete: 1200 })).toEqual({ forecast_cost: 1200, forecast_basis: 'manual' })
+  expect(await forecast({ reset: true })).toMatchObject({ forecast_cost: 900 })
+})
+
+test("a client's claim moves by its own rules", async () => {
+  const { job } = await aJob()
+  const claim = { project_id: job.id, claim_number: 3, claimed_amount: 1000, total: 1100, status: 'submitted' }
+  const { id } = await firm.add('progress_claims', claim)
+  const move = (payload: object) => approve({ kind: 'update_claim_status', subject_id: id, payload: { ...payload } })
+  expect(await move({ amount_paid: 300 })).toBe('applied')
+  expect(await move({ status: 'draft' })).toMatch(/cannot be marked draft/)
+  expect(await move({ status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 })).toBe('applied')
+  const { data } = await firm.admin.from('progress_claims').select('status, amount_paid')
+  expect(data).toEqual([{ status: 'paid', amount_paid: 1100 }])
+})
+
+test('what this backend has no way to do says so', async () => {
+  expect(await approve({ kind: 'approve_payment_run' })).toBe(
+    'The local backend has no way to do this: approve a payment run. Nothing has changed.',
+  )
+})

@@ -1,0 +1,226 @@
+import { BadRequest } from '@/backend/web/bodies'
+import { checked, todayOf } from '@/backend/web/firm-data'
+import { issuePackage } from '@/backend/web/orders'
+import type { FirmCall } from '@/backend/web/route'
+import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
+import { claimStatusPayload, planClaimPartPayment, planClaimTransition } from '@/domain/finance/claim-transitions'
+import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-duplicates'
+import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
+import {
+  afterCostChange,
+  approveWorkOrderVariation,
+  createWorkOrder,
+  transitionWorkOrder,
+  type WorkOrderLineInput,
+} from '@/domain/orders'
+import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
+import { loadWorkOrder } from '@/domain/orders/work-order-record'
+import { raiseEvent } from '@/domain/shared/events'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { textOf } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
+
+/**
+ * An approved proposal is carried out by the same operations of the domain as when a person does it by hand. What the
+ * domain has no operation for is the hosted service's work: then the proposal says that it could not be done.
+ */
+
+type Proposal = Pick<MoneyProposal, 'kind' | 'project_id' | 'subject_id' | 'payload'>
+/** Throws a sentence for the person when it can't be done. */
+type Action = (call: FirmCall, subjectId: string, proposal: Proposal) => Promise<unknown>
+
+const idsIn = (value: unknown): string[] => (Array.isArray(value) ? value.filter(isId) : [])
+
+async function loadBill({ context }: FirmCall, id: string) {
+  const bill = checked(
+    await context.db
+      .from('cost_entries')
+      .select('*')
+      .eq('organisation_id', context.orgId)
+      .eq('id', id)
+      .is('voided_at', null)
+      .maybeSingle(),
+  )
+  if (bill) return bill
+  throw new BadRequest('This bill is not here any more.')
+}
+
+const approveBill: Action = async (call, billId) => {
+  const { db, moneyDb, orgId } = call.context
+  const bill = await loadBill(call, billId)
+  const held = possibleDuplicateApprovalRefusal(bill)
+  if (held) throw new BadRequest(held)
+  const links = await billLinksOrRefuse(db, orgId, bill)
+  checked(
+    await moneyDb
+      .from('cost_entries')
+      .update({ ...links, approved: true })
+      .eq('organisation_id', orgId)
+      .eq('id', billId)
+      .is('voided_at', null),
+  )
+  await afterCostChange(call.context, [bill, { ...bill, ...links }])
+}
+
+const matchBill: Action = async (call, billId, { payload }) => {
+  const { moneyDb, orgId } = call.context
+  const bill = await loadBill(call, billId)
+  const order = await loadWorkOrder(call.context, textOf(payload.work_order_id), bill.project_id)
+  const links = { work_order_id: order.id, budget_line_id: bill.budget_line_id ?? order.budget_line_id }
+  checked(await moneyDb.from('cost_entries').update(links).eq('organisation_id', orgId).eq('id', billId))
+  await afterCostChange(call.context, [bill, links])
+}
+
+const adjustForecast: Action = async (call, lineId, { payload }) => {
+  const { db, orgId, now, userId } = call.context
+  const left = numberOrNull(payload.cost_to_complete)
+  const done = numberOrNull(payload.pct_complete)
+  const isSet = payload.reset !== true && left !== null
+  const line = checked(
+    await db
+      .from('budget_lines')
+      .update({
+        ...((isSet || payload.reset === true) && {
+          cost_to_complete: isSet ? left : null,
+          forecast_basis: isSet ? 'manual' : 'auto',
+          forecast_set_at: now().toISOString(),
+          forecast_set_by: userId,
+          forecast_note: textOf(payload.note) || null,
+        }),
+        ...(done !== null && {
+          pct_complete: done,
+          pct_complete_method: textOf(payload.pct_complete_method) || 'manual',
+        }),
+      })
+      .eq('organisation_id', orgId)
+      .eq('id', lineId)
+      .select('id')
+      .maybeSingle(),
+  )
+  if (!line) throw new BadRequest('This budget line is not here any more.')
+  await rollupBudgetLine(db, lineId)
+}
+
+const raiseOrder: Action = async (call, _subject, { project_id, payload }) => {
+  if (payload.unit_material_ids !== undefined) {
+    throw new BadRequest("The local backend can't order the material of joinery units yet.")
+  }
+  const words = (name: string) => textOf(payload[name]) || null
+  const { row } = await createWorkOrder(call.context, {
+    project_id: project_id ?? '',
+    assignee_type: 'supplier',
+    assignee_id: words('supplier_id') ?? words('assignee_id') ?? '',
+    section: words('section'),
+    scope: words('scope'),
+    due_date: words('due_date'),
+    need_by_date: words('need_by_date'),
+    programme_task_id: words('programme_task_id'),
+    budget_line_id: words('budget_line_id'),
+    estimate_section_id: words('estimate_section_id'),
+    value: numberOrNull(payload.value),
+    lines: Array.isArray(payload.lines) ? (payload.lines as WorkOrderLineInput[]) : null,
+    created_by: call.person.id,
+  })
+  if (payload.issue !== true) return
+  try {
+    await issueOrder(call, row.id, { kind: 'issue_order', project_id, subject_id: row.id, payload: {} })
+  } catch (failure) {
+    throw new BadRequest(`${row.po_number ?? 'The order'} is drafted, but did not go out: ${reasonOf(failure)}`)
+  }
+}
+
+const issueOrder: Action = async (call, orderId, { payload }) => {
+  const order = await loadWorkOrder(call.context, orderId)
+  if (payload.record_only === true) {
+    const status = textOf(payload.status) || 'issued'
+    const { changed } = await transitionWorkOrder(call.context, orderId, status, { from: ['draft'] })
+    if (!changed) throw new BadRequest('This order has gone out already.')
+    return
+  }
+  const issued = await issuePackage(call, {
+    project_id: order.project_id,
+    work_order_id: order.id,
+    assignee_type: order.assignee_type,
+    section: order.section,
+    scope: order.scope,
+    recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
+    subject: textOf(payload.subject) || null,
+    notes: textOf(payload.message) || null,
+    attachment_document_ids: idsIn(payload.attachment_document_ids),
+  })
+  if ('error' in issued) throw new BadRequest(issued.error)
+  if (!issued.ok) throw new BadRequest(issued.results[0]?.error ?? 'The order could not be sent.')
+}
+
+const changeClaim: Action = async (call, claimId, { payload }) => {
+  const { db, orgId, now } = call.context
+  const claim = checked(
+    await db
+      .from('progress_claims')
+      .select('*, projects!inner (organisation_id)')
+      .eq('projects.organisation_id', orgId)
+      .eq('id', claimId)
+      .maybeSingle(),
+  )
+  if (!claim) throw new BadRequest('This claim is not here any more.')
+  const { projects: _, ...before } = claim
+  const to = textOf(payload.status)
+  const plan = to
+    ? planClaimTransition(before, { ...payload, to }, { today: todayOf(call), nowIso: now().toISOString() })
+    : planClaimPartPayment(before, payload.amount_paid)
+  if (!plan.ok) throw new BadRequest(plan.error)
+  if (Object.keys(plan.patch).length === 0) return
+  const change = db.from('progress_claims').update(plan.patch).eq('id', claimId)
+  const after = checked(
+    await (before.status === null ? change.is('status', null) : change.eq('status', before.status))
+      .select('*')
+      .maybeSingle(),
+  )
+  if (!after) throw new BadRequest('Somebody else has just changed this claim.')
+  if (!plan.event) return
+  await raiseEvent(call.context, {
+    type: plan.event,
+    orgId,
+    actorUserId: call.person.id,
+    subjectType: 'progress_claim',
+    subjectId: claimId,
+    payload: { ...claimStatusPayload(before, after) },
+  })
+}
+
+const approveVariation: Action = (call, variationId, { project_id }) =>
+  approveWorkOrderVariation(call.context, variationId, { approved_by: call.person.id, projectId: project_id })
+
+const ACTIONS: Partial<Record<MoneyProposalKind, Action>> = {
+  approve_cost_entry: approveBill,
+  match_bill_to_order: matchBill,
+  adjust_forecast: adjustForecast,
+  raise_purchase_order: raiseOrder,
+  issue_order: issueOrder,
+  approve_work_order_variation: approveVariation,
+  update_claim_status: changeClaim,
+}
+
+/** A refusal of the domain is a sentence for the person, whichever of its errors carries it. */
+function reasonOf(failure: unknown): string {
+  const { status, httpStatus } = Object(failure) as { status?: unknown; httpStatus?: unknown }
+  const told = Number(status ?? httpStatus)
+  if (failure instanceof Error && told >= 400 && told < 500) return failure.message
+  console.error('[money] an approved proposal was not carried out', failure)
+  return 'Something went wrong on our side. Hand it in again.'
+}
+
+/** Null once it is done, or why it could not be. */
+export async function carryOut(call: FirmCall, proposal: Proposal): Promise<string | null> {
+  const act = ACTIONS[proposal.kind]
+  if (!act) {
+    const { label } = MONEY_PROPOSAL_SPECS[proposal.kind]
+    return `The local backend has no way to do this: ${label.toLowerCase()}. Nothing has changed.`
+  }
+  try {
+    await act(call, proposal.subject_id ?? '', proposal)
+    return null
+  } catch (failure) {
+    return reasonOf(failure)
+  }
+}
