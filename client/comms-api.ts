@@ -84,8 +84,8 @@ export const cachedComms = (projectId: string | null = null): CommsList | null =
 /** Calls the listener after each load, until the function it gives back is called. */
 export const onCommsChange = loads.add
 
-const changeDraft = ({ projectId, taskId }: DraftReply, change: object): Promise<unknown> =>
-  changeTask({ id: taskId, projectId }, change)
+const changeDraft = ({ projectId, taskId }: DraftReply, change: object, saveId?: string): Promise<unknown> =>
+  changeTask({ id: taskId, projectId }, change, saveId)
 
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
@@ -114,14 +114,24 @@ export const commsApi = {
       body: { kind: kind === 'email' ? 'email' : 'sms', id, project_id: projectId },
     }),
 
-  saveDraft: (draft: DraftReply, { subject, body }: { subject: string; body: string }): Promise<unknown> =>
-    changeDraft(draft, {
-      draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
-      attachment_document_ids: draft.attachmentDocumentIds,
-    }),
+  saveDraft: (
+    draft: DraftReply,
+    { subject, body }: { subject: string; body: string },
+    saveId?: string,
+  ): Promise<unknown> =>
+    changeDraft(
+      draft,
+      {
+        draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
+        attachment_document_ids: draft.attachmentDocumentIds,
+      },
+      saveId,
+    ),
 
   /** The backend then sends the reply. */
-  approveDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
+  approveDraft: (draft: DraftReply, saveId?: string): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'approved' }, saveId),
 
-  discardDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
+  discardDraft: (draft: DraftReply, saveId?: string): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'discarded' }, saveId),
 }

@@ -3,16 +3,18 @@ import { changeTask } from '@/client/change-task'
 
 /** What a person does with a message that the assistant drafted on a task. The web app sends it once it is approved. */
 
-const changeDraft = ({ taskId, projectId, leadId }: CardDraft, change: object): Promise<unknown> =>
-  changeTask({ id: taskId, projectId, leadId }, change)
+const changeDraft = ({ taskId, projectId, leadId }: CardDraft, change: object, saveId?: string): Promise<unknown> =>
+  changeTask({ id: taskId, projectId, leadId }, change, saveId)
 
 export const draftsApi = {
   /** Only an e-mail has a subject. */
-  save: (draft: CardDraft, edits: { subject?: string | null; body: string }): Promise<unknown> => {
+  save: (draft: CardDraft, edits: { subject?: string | null; body: string }, saveId?: string): Promise<unknown> => {
     const { kind, to } = draft
     const subject = kind === 'email' ? { subject: edits.subject ?? draft.subject } : {}
-    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } })
+    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } }, saveId)
   },
-  approve: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
-  discard: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
+  approve: (draft: CardDraft, saveId?: string): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'approved' }, saveId),
+  discard: (draft: CardDraft, saveId?: string): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'discarded' }, saveId),
 }

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
+import { stepOf } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
@@ -36,18 +37,21 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
   const run = async (action: Action) => {
     setRunning(action)
     try {
-      if (action === 'save' || (action === 'approve' && isChanged)) await commsApi.saveDraft(draft, { subject, body })
-      if (action === 'approve') {
-        await commsApi.approveDraft(draft)
-        setStatus('sending')
-      }
-      if (action === 'discard') {
-        await commsApi.discardDraft(draft)
-        setStatus('discarded')
-      }
-      setEditing(false)
-      await onChange()
-      form.clear()
+      await form.send(async (saveId) => {
+        if (action === 'save' || (action === 'approve' && isChanged)) {
+          await commsApi.saveDraft(draft, { subject, body }, stepOf(saveId, 'words'))
+        }
+        if (action === 'approve') {
+          await commsApi.approveDraft(draft, stepOf(saveId, action))
+          setStatus('sending')
+        }
+        if (action === 'discard') {
+          await commsApi.discardDraft(draft, stepOf(saveId, action))
+          setStatus('discarded')
+        }
+        setEditing(false)
+        await onChange()
+      })
     } catch (failure) {
       showAlert(action === 'approve' ? "Couldn't send it" : "Couldn't save", errorMessage(failure))
     } finally {

@@ -4,8 +4,10 @@ import { errorMessage } from '@/client/api-error'
 import { type CardDraft, cardDraft } from '@/client/card-loaders'
 import { draftsApi } from '@/client/drafts-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
+import { stepOf } from '@/client/save-id'
 import { Eyebrow, LiveCard, Shell } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
+import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import type { IconName } from '@/components/ui/icon'
 import { colors, fonts, type } from '@/components/ui/theme'
@@ -34,7 +36,10 @@ export const DraftCard = ({ id }: { id: string }) => (
 )
 
 function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
-  const [edits, setEdits] = useState<{ subject: string; body: string } | null>(null)
+  const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
+  const [isEditing, setEditing] = useState(false)
+  // Changes that were not saved are there again when the person comes back.
+  const edits = isEditing || !form.isEmpty ? form.values : null
   const [running, setRunning] = useState<Action | null>(null)
   const [settled, setSettled] = useState<'sending' | 'discarded' | null>(null)
   const status = settled ?? draft.status
@@ -45,17 +50,19 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
   const run = async (action: Action) => {
     setRunning(action)
     try {
-      if (action === 'save' && edits) {
-        await draftsApi.save(draft, edits)
-        setEdits(null)
-        reload()
-      } else if (action === 'approve') {
-        await draftsApi.approve(draft)
-        setSettled('sending')
-      } else if (action === 'discard') {
-        await draftsApi.discard(draft)
-        setSettled('discarded')
-      }
+      await form.send(async (saveId) => {
+        if (action === 'save') {
+          await draftsApi.save(draft, form.values, stepOf(saveId, 'words'))
+          setEditing(false)
+          reload()
+        } else if (action === 'approve') {
+          await draftsApi.approve(draft, stepOf(saveId, action))
+          setSettled('sending')
+        } else {
+          await draftsApi.discard(draft, stepOf(saveId, action))
+          setSettled('discarded')
+        }
+      })
     } catch (failure) {
       showAlert(action === 'approve' ? "Couldn't send" : "Couldn't update the draft", errorMessage(failure))
       reload()
@@ -87,17 +94,13 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
       {edits && isOpen ? (
         <>
           {isEmail && (
-            <Field
-              placeholder="Subject"
-              value={edits.subject}
-              onChangeText={(subject) => setEdits({ ...edits, subject })}
-            />
+            <Field placeholder="Subject" value={edits.subject} onChangeText={(subject) => form.change({ subject })} />
           )}
           <Field
             aria-label="Message"
             multiline
             value={edits.body}
-            onChangeText={(body) => setEdits({ ...edits, body })}
+            onChangeText={(body) => form.change({ body })}
             style={styles.bodyInput}
           />
         </>
@@ -127,7 +130,10 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 variant="secondary"
                 label="Cancel"
                 disabled={running !== null}
-                onPress={() => setEdits(null)}
+                onPress={() => {
+                  setEditing(false)
+                  form.clear()
+                }}
                 style={styles.narrow}
               />
             </>
@@ -148,7 +154,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 variant="secondary"
                 label="Edit"
                 disabled={running !== null}
-                onPress={() => setEdits({ subject: draft.subject ?? '', body: draft.body })}
+                onPress={() => setEditing(true)}
                 style={styles.narrow}
               />
               <Button
