@@ -8,7 +8,7 @@ import { useForm } from '@/components/projects/use-kept'
 import { Button, Card, Eyebrow, Header, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
-import { CratePanel } from '@/components/workshop/crate-panel'
+import { CratePanel, type CratePanelProps } from '@/components/workshop/crate-panel'
 import { Assembly, Care, LabelDetails, RecentScans, Superseded } from '@/components/workshop/label-details'
 import {
   asksForPin,
@@ -96,6 +96,13 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
       return { text: done ? 'Ticked.' : 'Unticked.', ok: true, quiet: true }
     })
 
+  const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
+    record(`crate:${move}`, async () => {
+      const send = (id: string) => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, id)
+      // The answer names the units that stayed behind, so a second try has to get it too.
+      return crateText(move, await (saveId ? send(saveId) : once(`crate:${move}`, send)))
+    })
+
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
     await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id })
     photos.remove(id)
@@ -178,20 +185,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                     />
                   )}
                   {tag.crate && (
-                    <CratePanel
-                      token={token}
-                      crate={tag.crate}
-                      busy={busy}
-                      mayRecord={mayRecord}
-                      onMove={(move, receivedBy, delivery, saveId) =>
-                        record(`crate:${move}`, async () =>
-                          crateText(
-                            move,
-                            await labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, saveId),
-                          ),
-                        )
-                      }
-                    />
+                    <CratePanel token={token} crate={tag.crate} busy={busy} mayRecord={mayRecord} onMove={moveCrate} />
                   )}
                   {tag.view === 'care' && tag.care && <Care care={tag.care} onInstall={() => setView('install')} />}
                   {tag.scans && tag.scans.length > 0 && <RecentScans scans={tag.scans} />}

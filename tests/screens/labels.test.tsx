@@ -142,6 +142,30 @@ test("a crate's receiver signs once, also when the delivery has to be sent again
   expect(data).toHaveLength(1)
 })
 
+test('a crate whose dispatch was saved without an answer still tells what stayed behind', async () => {
+  const firm = currentFirm()
+  const unit = await addUnit({ production_status: 'qa' })
+  const crate = await firm.add('joinery_crates', { project_id: unit.project_id, packed_at: '2026-03-09T07:00:00Z' })
+  await firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: unit.id })
+  await addLabel({ crate_id: crate.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  await screen.findByText('Mark dispatched')
+
+  const send = globalThis.fetch
+  let hasSignal = true
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = hasSignal ? await send(input, init) : null
+    if (String(input).includes('/crate')) hasSignal = false
+    if (!hasSignal) throw new TypeError('Failed to fetch')
+    return answer
+  })
+  press('Mark dispatched')
+  await screen.findByText(/^This may have changed since/)
+  vi.stubGlobal('fetch', send)
+  press('Mark dispatched')
+  await screen.findByText('Crate dispatched, but not all of its units are on their way: JU-1 (QA).')
+})
+
 test('on site a PIN stands for the day, and when its pass has run out nothing that was filled in is lost', async () => {
   const firm = currentFirm()
   const query = (sql: string, values: unknown[] = []) => firm.backend.asService((service) => service.query(sql, values))
