@@ -34,7 +34,8 @@ async function readBack(text: string): Promise<string[]> {
 test('a code is read as it was written', async () => {
   vi.stubGlobal('ImageData', Picture)
   vi.stubGlobal('DOMRectReadOnly', class {})
-  prepareZXingModule({ overrides: { wasmBinary: readFileSync('public/zxing_reader.wasm').buffer as ArrayBuffer } })
+  const reader = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm')
+  prepareZXingModule({ overrides: { wasmBinary: reader.buffer as ArrayBuffer } })
   for (const text of ['a', `http://localhost:8787/web/q/${'Ab0_-'.repeat(6)}12?c=3`, 'ä'.repeat(LONGEST_TEXT / 2)]) {
     expect(await readBack(text)).toEqual([text])
   }
