@@ -3,7 +3,7 @@ import { checkPost, largestBy } from '@/domain/outdoor/members/member-checks'
 import type { MemberSection } from '@/domain/outdoor/members/member-sections'
 import { kneeBraceLeg, size } from '@/domain/outdoor/pergolas/member-sizing'
 import { type PergolaJoint, pickDetail } from '@/domain/outdoor/pergolas/pergola-connections'
-import type { PergolaPiece, PergolaPost, PergolaTerms } from '@/domain/outdoor/pergolas/pergola-record'
+import type { PergolaLayout, PergolaPiece, PergolaPost, PergolaTerms } from '@/domain/outdoor/pergolas/pergola-record'
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -12,6 +12,9 @@ import { roundTo } from '@/domain/shared/rounding'
  * that direction share the push. In a frame without braces all posts share it, each fixed in its footing. All posts get
  * the section that the most loaded one needs. Lengths in mm, forces in kN.
  */
+
+/** Loads are told in hundredths, so a check made from them may come out a little higher. */
+const ROUNDING = 0.02
 
 export type SwayDirection = 'x' | 'z'
 /** What the posts take of the wind, without what a house takes. */
@@ -35,6 +38,10 @@ export function shearPerBrace(places: readonly Pick<PostPlace, 'braces'>[], shea
     Math.max(1, places.filter(({ braces }) => braces.includes(direction)).length)
   return { x: shear.x / countIn('x'), z: shear.z / countIn('z') }
 }
+
+/** How high above a post's foot the wind bends it: where its brace begins, or at the top. */
+const windArm = (terms: Pick<PergolaTerms, 'bracing'>, height: number): number =>
+  isKneeBraced(terms) ? Math.max(0, height - kneeBraceLeg(height)) : height
 
 export interface SizedPosts {
   section: MemberSection
@@ -64,7 +71,7 @@ export function sizePosts(
     return {
       place,
       lateral,
-      arm: isBraced ? Math.max(0, height - kneeBraceLeg(height)) : height,
+      arm: windArm(input, height),
       braced: isBraced || (input.attached && lateral === 0),
     }
   })
@@ -99,6 +106,37 @@ export function sizePosts(
     }),
   )
   return { section, check, posts, governing }
+}
+
+/**
+ * Certificates hold the section that the most loaded post needs. Another one may need more, because it is taller or alone
+ * in the wind.
+ */
+export function weakPostItems(
+  terms: Pick<PergolaTerms, 'bracing'>,
+  { posts, sec, wind, checks }: PergolaLayout,
+): string[] {
+  const sized = checks.find(({ id }) => id === 'post')
+  if (!sized || sized.status === 'fail') return []
+  const known = Math.max(1, sized.calcRatio ?? sized.ratio) + ROUNDING
+  const weak = posts
+    .map((post) => ({
+      ...post,
+      check: checkPost({
+        ...post,
+        id: post.key,
+        subject: post.key,
+        section: sec.post,
+        arm: windArm(terms, post.height),
+        sls: wind.qs / wind.qu,
+      }),
+    }))
+    .filter(({ check }) => check.ratio > known)
+  if (weak.length === 0) return []
+  const { check, height, lateral } = largestBy(weak, (post) => post.check.ratio)
+  return [
+    `Posts ${weak.map(({ key }) => key).join(', ')}: ${check.sectionLabel} is sized for the post that carries most; by calculation these reach ${Math.round(check.ratio * 100)}% (${check.governing}; ${height} high, ${lateral.toFixed(2)} kN of wind) — the engineer sizes them`,
+  ]
 }
 
 export const postPieces = (posts: readonly PergolaPost[], section: MemberSection): PergolaPiece[] =>

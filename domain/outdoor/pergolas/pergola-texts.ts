@@ -1,4 +1,5 @@
 import { isGiven, numberOr, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
+import { weakPostItems } from '@/domain/outdoor/pergolas/frame-posts'
 import { kneeBraceLeg } from '@/domain/outdoor/pergolas/member-sizing'
 import { hasFreeEndBeams } from '@/domain/outdoor/pergolas/open-layout-pieces'
 import { PERGOLA_FORM_LABEL } from '@/domain/outdoor/pergolas/pergola-brief'
@@ -120,6 +121,7 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
       ],
     ]),
     ...failureItems(layout),
+    ...weakPostItems(terms, layout),
     ...layout.wind.verify,
     ...(layout.framed ? layout.engineer : []),
     ...applying([
