@@ -4,6 +4,19 @@ import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 import { isRecord } from '@/domain/shared/schema'
 
+let justAsked: Promise<PendingSummary> | null = null
+
+/** The tab bar and Today ask in the same moment, and one answer serves both. A moment later it could be an old one. */
+function askPending(): Promise<PendingSummary> {
+  if (!justAsked) {
+    justAsked = unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending'))
+    setTimeout(() => {
+      justAsked = null
+    }, 0)
+  }
+  return justAsked
+}
+
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
   /** Those of one job, or of the whole firm. */
@@ -15,7 +28,7 @@ export const moneyApi = {
     ),
 
   /** Those that wait on the signed-in person, in figures. */
-  pending: (): Promise<PendingSummary> => unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending')),
+  pending: askPending,
 
   approve: (id: string, reason?: string): Promise<unknown> => decide(id, 'approve', reason ? { reason } : {}),
 

@@ -1,10 +1,11 @@
 import { type Href, router } from 'expo-router'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native'
 import { ApiError } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
 import { moneyApi } from '@/client/money-api'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
+import { fetchOtherScreens } from '@/client/platform/other-screens'
 import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
@@ -112,6 +113,10 @@ export default function HomeScreen() {
 
   const parts = [profile, money, needs, tasks, projects, leads]
   const failure = parts.find(({ error }) => error !== null)?.error
+  const isSettled = parts.every(({ data, error }) => data !== undefined || error !== null)
+  useEffect(() => {
+    if (isSettled) fetchOtherScreens()
+  }, [isSettled])
   const reload = () => {
     for (const part of parts) if (part.error !== null) part.reload()
   }
