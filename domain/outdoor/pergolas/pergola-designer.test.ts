@@ -247,6 +247,11 @@ test.each([
     line: /^Posts P1, P4: SHS 75×75×3 is sized for the post that carries most; .* \(sway H\/150; 3500 high/,
   },
   {
+    name: 'members longer than their stock',
+    brief: { length: 9000 },
+    line: /^Longer than they can be bought: the ledger up to 9000 \(stock 8000\), purlins up to 9300 \(stock 8000\) —/,
+  },
+  {
     name: 'purlins far past the end rafters',
     brief: { form: 'gable', overhang: { front: 900 } },
     line: /^The purlins reach 900 past/,
