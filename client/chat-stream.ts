@@ -19,6 +19,8 @@ export interface ChatAttachment {
 }
 
 export interface ReplyHandlers {
+  /** The service has the message: whatever becomes of the reply, it need not be sent again. */
+  onTaken?: () => void
   /** The next piece of the reply. */
   onText: (text: string) => void
   /** What the assistant is doing. */
@@ -84,6 +86,8 @@ export function sendMessage(
       }),
     )
     if (answer.status >= 400) throw refusal(answer.status, await next(answer.text()).catch(() => ''))
+
+    handlers.onTaken?.()
 
     const events = eventReader(handlers, () => isStopped)
     const decoder = new TextDecoder()

@@ -16,8 +16,6 @@ export interface PickedImage {
   uri: string
   type: string | null
   name: string | null
-  /** Its bytes as Base64 text, only when asked for: large photos are sent from their files. */
-  base64: string | null
 }
 
 export interface PickOptions {
@@ -25,14 +23,12 @@ export interface PickOptions {
   quality: number
   /** From the library; the camera takes one. */
   most?: number
-  base64?: boolean
 }
 
-const imageOf = ({ uri, mimeType, fileName, base64 }: ImagePickerAsset): PickedImage => ({
+const imageOf = ({ uri, mimeType, fileName }: ImagePickerAsset): PickedImage => ({
   uri,
   type: mimeType || null,
   name: fileName || null,
-  base64: base64 ?? null,
 })
 
 export const camera = {
@@ -42,8 +38,8 @@ export const camera = {
   },
 
   /** None when the person cancels. */
-  pick: async (source: PhotoSource, { quality, most = 1, base64 = false }: PickOptions): Promise<PickedImage[]> => {
-    const options: ImagePickerOptions = { mediaTypes: ['images'], quality, base64 }
+  pick: async (source: PhotoSource, { quality, most = 1 }: PickOptions): Promise<PickedImage[]> => {
+    const options: ImagePickerOptions = { mediaTypes: ['images'], quality }
     const picked =
       source === 'camera'
         ? await launchCameraAsync(options)

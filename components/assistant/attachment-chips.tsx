@@ -1,12 +1,12 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import type { ChatAttachment } from '@/client/chat-api'
+import type { FilePart } from '@/client/platform/file-parts'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, radius, type } from '@/components/ui/theme'
 
 export interface AttachmentChipsProps {
-  files: readonly ChatAttachment[]
-  onRemove: (file: ChatAttachment) => void
+  files: readonly FilePart[]
+  onRemove: (file: FilePart) => void
 }
 
 export const AttachmentChips = ({ files, onRemove }: AttachmentChipsProps) => (
@@ -21,16 +21,16 @@ export const AttachmentChips = ({ files, onRemove }: AttachmentChipsProps) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be attached twice
       <View key={index} style={styles.chip}>
         <Icon
-          name={file.mimeType.startsWith('image/') ? 'image-outline' : 'document-outline'}
+          name={file.type.startsWith('image/') ? 'image-outline' : 'document-outline'}
           size={15}
           color={colors.accent}
         />
         <Text numberOfLines={1} style={styles.name}>
-          {file.filename}
+          {file.name}
         </Text>
         <Press
           role="button"
-          aria-label={`Remove ${file.filename}`}
+          aria-label={`Remove ${file.name}`}
           onPress={() => onRemove(file)}
           reach={{ across: 4, down: 8 }}
           style={styles.remove}

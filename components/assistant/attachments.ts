@@ -1,8 +1,7 @@
-import type { ChatAttachment } from '@/client/chat-api'
 import { camera, type PhotoSource } from '@/client/platform/camera'
 import { choose, showAlert } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
 import { pickFiles } from '@/client/platform/file-picker'
-import { readBase64 } from '@/client/platform/files'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 
 /** Photos and files that go out with the next message. Consent is asked then, not when they are picked. */
@@ -21,38 +20,33 @@ const FILE_TYPES = [
   'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
 ]
 
-async function pickImage(source: PhotoSource): Promise<ChatAttachment | null> {
+async function pickImage(source: PhotoSource): Promise<FilePart | null> {
   if (!(await camera.askPermission(source))) {
     showAlert('Permission needed', REFUSED[source])
     return null
   }
-  const [image] = await camera.pick(source, { quality: 0.7, base64: true })
-  if (!image?.base64) return null
-  const mimeType = image.type || 'image/jpeg'
-  return { filename: image.name || `photo.${mimeType.split('/')[1]}`, mimeType, data: image.base64 }
-}
-
-async function pickFile(): Promise<ChatAttachment | null> {
-  const [file] = await pickFiles({ types: FILE_TYPES })
-  return file ? { filename: file.name, mimeType: file.type, data: await readBase64(file.uri) } : null
+  const [image] = await camera.pick(source, { quality: 0.7 })
+  if (!image) return null
+  const type = image.type || 'image/jpeg'
+  return { uri: image.uri, name: image.name || `photo.${type.split('/')[1]}`, type }
 }
 
 const WAYS = [
   { label: 'Take photo', pick: () => pickImage('camera') },
   { label: 'Photo library', pick: () => pickImage('library') },
-  { label: 'File', pick: pickFile },
+  { label: 'File', pick: async () => (await pickFiles({ types: FILE_TYPES }))[0] ?? null },
 ]
 
-export interface Attachments extends LiveState<{ files: readonly ChatAttachment[] }> {
+export interface Attachments extends LiveState<{ files: readonly FilePart[] }> {
   /** Asks for one more. */
   attach: () => Promise<void>
-  remove: (file: ChatAttachment) => void
+  remove: (file: FilePart) => void
   /** Gives them out, and keeps none. */
-  take: () => readonly ChatAttachment[]
+  take: () => readonly FilePart[]
 }
 
 export function attachments(): Attachments {
-  const state = liveState<{ files: readonly ChatAttachment[] }>({ files: [] })
+  const state = liveState<{ files: readonly FilePart[] }>({ files: [] })
   const { now, change } = state
   return {
     ...state,

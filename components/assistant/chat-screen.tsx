@@ -10,6 +10,7 @@ import { warmVocabulary } from '@/client/speech/vocabulary'
 import { type Chat, createChat } from '@/components/assistant/chat'
 import { ChatEmptyState } from '@/components/assistant/chat-empty-state'
 import { Composer } from '@/components/assistant/composer'
+import { keepQuestion } from '@/components/assistant/kept-question'
 import { useLiveState } from '@/components/assistant/live-state'
 import { MessageList } from '@/components/assistant/message-list'
 import { activityOf } from '@/components/assistant/message-model'
@@ -49,7 +50,7 @@ export function ChatScreen() {
 }
 
 /** What goes on while the screen exists, and while it is in sight. */
-function useChatLife({ talk, voice, nudges }: Chat): void {
+function useChatLife({ talk, voice, nudges, files }: Chat): void {
   const { voice: talksAtOnce } = useLocalSearchParams<{ voice?: string }>()
   const mayAsk = useRef(talksAtOnce !== '1')
 
@@ -65,6 +66,7 @@ function useChatLife({ talk, voice, nudges }: Chat): void {
     talk.loadThreads()
     talk.loadModes()
     if (canListen()) warmVocabulary().catch(() => undefined)
+    const leaveQuestion = keepQuestion(talk, files)
     const leaveVoice = voice.follow()
     const leaveFront = onFrontChange((inFront) => {
       if (inFront) nudges.refresh(false)
@@ -73,8 +75,9 @@ function useChatLife({ talk, voice, nudges }: Chat): void {
       leaveVoice()
       leaveFront()
       talk.close()
+      leaveQuestion()
     }
-  }, [talk, voice, nudges])
+  }, [talk, voice, nudges, files])
 }
 
 const REQUEST = ['threadId', 'projectId', 'projectName', 'prompt', 'send', 'voice', 'nonce'] as const

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { NO_CONNECTION } from '@/client/api-error'
-import type { ChatAttachment } from '@/client/chat-api'
 import { audio } from '@/client/platform/audio'
 import { currentDialog } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { type RecogniserEvents, recogniser } from '@/client/platform/recogniser'
 import { supabase } from '@/client/supabase'
@@ -11,6 +11,8 @@ import type { Attachments } from '@/components/assistant/attachments'
 import { type Conversation, conversation } from '@/components/assistant/conversation'
 import { liveState } from '@/components/assistant/live-state'
 import { type VoiceMode, voiceMode } from '@/components/assistant/voice-mode'
+
+vi.mock('@/client/platform/files', () => ({ readBase64: async () => 'AAAA' }))
 
 /** The service as a test wants it: what it answers to a new thread and to a message. */
 let createThread: () => Promise<Response>
@@ -68,7 +70,7 @@ beforeEach(async () => {
     return () => undefined
   })
 
-  const attached = liveState<{ files: readonly ChatAttachment[] }>({ files: [] })
+  const attached = liveState<{ files: readonly FilePart[] }>({ files: [] })
   files = {
     ...attached,
     attach: async () => undefined,
@@ -177,7 +179,7 @@ test('a connection that breaks at any byte leaves what has come, once, and the n
 })
 
 test('two taps send once, and all of a message comes back when no thread can be made for it', async () => {
-  const file = (filename: string) => ({ filename, mimeType: 'image/png', data: '' })
+  const file = (name: string) => ({ uri: 'data:image/png;base64,AAAA', name, type: 'image/png' })
   const answer = { question: 'Which job?', selected: ['Kedron'] }
   createThread = async () => {
     files.change({ files: [file('added meanwhile')] })
@@ -190,7 +192,7 @@ test('two taps send once, and all of a message comes back when no thread can be 
   expect(requests.filter((call) => call === 'POST /chat/threads')).toHaveLength(1)
   expect([talk.now().text, shown(), talk.now().reply]).toEqual(['Hello', [], null])
   expect([...talk.now().answers.values()]).toEqual([answer])
-  expect(files.now().files.map(({ filename }) => filename)).toEqual(['plan', 'added meanwhile'])
+  expect(files.now().files.map(({ name }) => name)).toEqual(['plan', 'added meanwhile'])
   expect(currentDialog()).toMatchObject({ title: "Couldn't start a conversation", message: 'Full.' })
 })
 

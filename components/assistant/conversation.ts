@@ -11,9 +11,12 @@ import {
 } from '@/client/chat-api'
 import type { NearestJob } from '@/client/nearest-job'
 import { showAlert } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
+import { readBase64 } from '@/client/platform/files'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import type { Attachments } from '@/components/assistant/attachments'
 import { framed } from '@/components/assistant/framed'
+import { joined, type Question } from '@/components/assistant/kept-question'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 import { shownBlocks } from '@/components/assistant/message-model'
 import type { VoiceMode } from '@/components/assistant/voice-mode'
@@ -44,6 +47,8 @@ export interface ConversationState {
   startedAt: number
   /** What stands in the composer. */
   text: string
+  /** A message that has left the composer, while the service doesn't have it yet. */
+  unsent: Question | null
   /** Answers to the assistant's questions that go out with the next message, by the question's id. */
   answers: ReadonlyMap<string, ChoiceAnswer>
   mode: string
@@ -55,7 +60,7 @@ export interface ConversationState {
   isDrawerOpen: boolean
 }
 
-type Taken = Pick<ConversationState, 'text' | 'answers'> & { files: readonly ChatAttachment[] }
+type Taken = Question & Pick<ConversationState, 'answers'>
 
 /** A message on its way. */
 interface Send {
@@ -105,6 +110,12 @@ const quietly = (request: Promise<unknown>): void => {
 const messagesOf = (messages: readonly ChatMessage[]): Message[] =>
   messages.flatMap(({ role, content }) => (role === 'user' || role === 'assistant' ? [{ role, content }] : []))
 
+const readAttachment = async ({ uri, name, type }: FilePart): Promise<ChatAttachment> => ({
+  filename: name,
+  mimeType: type,
+  data: await readBase64(uri),
+})
+
 const LOOK_AGAIN_MS = 3_000
 const LONGEST_ANSWER_MS = 600_000
 
@@ -119,6 +130,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     phase: null,
     startedAt: 0,
     text: '',
+    unsent: null,
     answers: new Map(),
     mode: 'chat',
     modes: [...CHAT_MODES],
@@ -150,20 +162,24 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     running = null
     if (!left || left.isOver) return
     left.abort()
-    if (left.isSent) settle(...assistant(withoutHalfTag(left.reply)))
-    else if (left.taken) takeBack(left.taken)
+    if (left.isSent) {
+      change({ unsent: null })
+      settle(...assistant(withoutHalfTag(left.reply)))
+    } else if (left.taken) takeBack(left.taken)
   }
 
   /** What was written, answered or attached meanwhile stays too. */
   function takeBack(taken: Taken): void {
     const { messages, text, answers } = now()
+    const back = joined(taken, { text, files: files.now().files })
+    files.change({ files: back.files })
     change({
       messages: messages.slice(0, -1),
       reply: null,
-      text: [taken.text, text].filter(Boolean).join('\n\n'),
+      text: back.text,
+      unsent: null,
       answers: new Map([...taken.answers, ...answers]),
     })
-    files.change({ files: [...taken.files, ...files.now().files] })
   }
 
   function newChat(): void {
@@ -223,6 +239,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       if (!opened) continue
       const messages = messagesOf(opened.messages)
       if (!messages.some(({ role, content }) => role === 'user' && content === question)) return
+      change({ unsent: null })
       if (opened.thread.running || messages.at(-1)?.role !== 'assistant') continue
       change({ messages })
       quietly(chatApi.markRead(threadId))
@@ -255,9 +272,23 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       phase: null,
       startedAt: Date.now(),
       answers: new Map(),
+      unsent: { text: content, files: taken.files },
       ...(spoken === undefined && suggestion === undefined && { text: '' }),
     })
     voice.beginReply()
+
+    let attachments: ChatAttachment[]
+    try {
+      attachments = await Promise.all(taken.files.map(readAttachment))
+    } catch {
+      if (!isMine()) return
+      running = null
+      takeBack(taken)
+      voice.rest()
+      showAlert("Couldn't attach it", 'A file is not on this phone any more. Take it out, and add it again.')
+      return
+    }
+    if (!isMine()) return
 
     let thread = current
     if (!thread) {
@@ -284,6 +315,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       thread.id,
       content || '(attachment)',
       {
+        onTaken: () => change({ unsent: null }),
         onText: (text) => {
           mine.reply += text
           drawing.soon()
@@ -291,7 +323,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
         onPhase: ({ label }) => change({ phase: label || null }),
       },
       {
-        attachments: taken.files,
+        attachments,
         projectId: project?.id ?? thread.project_id ?? undefined,
         voiceMode: spoken !== undefined || voice.now().on,
         onSite: site ? { projectId: site.project.id, distanceM: site.distanceM } : undefined,

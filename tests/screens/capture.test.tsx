@@ -25,7 +25,7 @@ beforeEach(async () => {
   pick.mockImplementation(async (_source, { most }) =>
     Array.from({ length: most === 1 ? 1 : 2 }, () => {
       const name = `IMG_${++photos}.jpg`
-      return { uri: `blob:${name}`, type: 'image/jpeg', name, base64: null }
+      return { uri: `blob:${name}`, type: 'image/jpeg', name }
     }),
   )
   vi.spyOn(camera, 'pick').mockImplementation(pick)
@@ -127,9 +127,7 @@ test('what fails after one has left waits with the job', async () => {
 
 test('a receipt: photographed, read, checked, corrected and saved', async () => {
   const job = await addJob('Pier')
-  pick.mockResolvedValue([
-    { uri: 'blob:r', type: 'image/png', name: 'receipt Stringybark 880214 PO-9.png', base64: null },
-  ])
+  pick.mockResolvedValue([{ uri: 'blob:r', type: 'image/png', name: 'receipt Stringybark 880214 PO-9.png' }])
   await openFor(job, '&kind=receipt&shoot=1')
   await screen.findByLabelText('Remove this photo')
   failNext('/api/entries/upload', 0)
@@ -190,7 +188,7 @@ test('photos: refused, cancelled, and those that the phone gives no name', async
   expect(await chosen).toEqual([])
   expect(pick).not.toHaveBeenCalled()
 
-  const unnamed = { uri: 'blob:1', type: null, name: null, base64: null }
+  const unnamed = { uri: 'blob:1', type: null, name: null }
   pick.mockResolvedValueOnce([unnamed, { ...unnamed, type: 'image/png' }])
   const named = await pickFromLibrary()
   expect(named.map(({ type, name }) => [type, name.replace(String(Date.now()), 'now')])).toEqual([

@@ -21,7 +21,7 @@ beforeEach(async () => {
   let photos = 0
   vi.spyOn(camera, 'pick').mockImplementation(async () => {
     const name = `IMG_${++photos}.jpg`
-    return [{ uri: `blob:${name}`, type: 'image/jpeg', name, base64: null }]
+    return [{ uri: `blob:${name}`, type: 'image/jpeg', name }]
   })
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
     async ({ name, type }) => new File(['picture'], name, { type }),

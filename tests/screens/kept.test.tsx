@@ -28,7 +28,7 @@ beforeEach(async () => {
   let photos = 0
   vi.spyOn(camera, 'pick').mockImplementation(async () => {
     const name = `IMG_${++photos}.jpg`
-    return [{ uri: `blob:${name}`, type: 'image/jpeg', name, base64: null }]
+    return [{ uri: `blob:${name}`, type: 'image/jpeg', name }]
   })
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
     async ({ name, type }) => new File(['picture'], name, { type }),
@@ -93,6 +93,40 @@ test('a half-written note is there for the person who wrote it, and for nobody e
   expect(screen.queryByRole('textbox', { name: 'Note' })).toBeNull()
   await comeBack(diary)
   await screen.findByDisplayValue('Slab pou')
+})
+
+test('a question for the assistant waits with its photo, half-typed or without a signal, until it has arrived', {
+  timeout: 40_000,
+}, async () => {
+  await addJob()
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:slab', type: 'image/jpeg', name: 'slab.jpg' }])
+  const box = () => screen.findByRole('textbox', { name: 'Ask Tarnel anything…' })
+  const ask = async (value: string) => fireEvent.change(await box(), { target: { value } })
+  await openApp('/chat', { as: 'owner' })
+  await ask('Is this slab')
+  press('Attach a photo or file')
+  fireEvent.click(await screen.findByRole('button', { name: 'Photo library' }))
+  await screen.findByRole('button', { name: 'Remove slab.jpg' })
+  const kept = () => keyValueStore.getItem(`tarnel.kept.${currentFirm().people.owner}.question`)
+  await waitFor(async () => expect(await kept()).toContain('slab.jpg'))
+
+  await comeBack('/chat')
+  await waitFor(async () => expect(await box()).toHaveProperty('value', 'Is this slab'))
+  press('Remove slab.jpg')
+  await ask('Hello')
+  press('Send')
+  await screen.findByRole('radio', { name: 'Write to somebody' })
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Stop' })).toBeNull())
+  failNext('/chat/threads/', 0)
+  await ask('How does Pier stand?')
+  press('Send')
+  await screen.findByText('Network error — check your connection.')
+
+  await comeBack('/chat')
+  await waitFor(async () => expect(await box()).toHaveProperty('value', 'How does Pier stand?'))
+  press('Send')
+  await screen.findByText('Open job')
+  await waitFor(async () => expect(await kept()).toBeNull())
 })
 
 test('a bill whose answer was lost is entered once', async () => {

@@ -22,7 +22,7 @@ beforeEach(async () => {
   const { owner, crew } = currentFirm().people
   const keys = [owner, crew].map((id) => `tarnel.aiConsent.${id}`)
   for (const key of keys) await keyValueStore.setItem(key, AI_CONSENT_VERSION)
-  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg', base64: null }])
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg' }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
     async ({ name, type }) => new File(['picture'], name, { type }),
   )

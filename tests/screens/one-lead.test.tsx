@@ -125,7 +125,7 @@ test('a lost lead has a reason, and its follow-up closes', async () => {
 })
 
 test('a win asks for the signed contract, which is photographed and filed once', async () => {
-  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'signed.jpg', base64: null }])
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'signed.jpg' }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(async ({ name, type }) => new File(['page'], name, { type }))
   const lead = await addLead()
   await openLead(lead)

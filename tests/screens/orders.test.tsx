@@ -45,7 +45,7 @@ test('goods are received against an order, with the photo of their docket', asyn
   const { firm, job, supply } = await addOrder()
   await firm.add('work_orders', { ...supply, po_number: 'PO-2', section: 'Cladding', status: 'draft' })
   await firm.add('work_orders', { ...supply, po_number: 'PO-3', section: 'Slab', delivered_date: '2026-03-02' })
-  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'D1.jpg', base64: null }])
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'D1.jpg' }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(async ({ name, type }) => new File(['docket'], name, { type }))
 
   await openApp(`/project/${job.id}/orders?name=Pier`, { as: 'owner' })

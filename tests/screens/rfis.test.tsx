@@ -16,7 +16,7 @@ const write = (place: string | RegExp, value: string) =>
 beforeEach(async () => {
   const key = `tarnel.aiConsent.${currentFirm().people.owner}`
   await keyValueStore.setItem(key, AI_CONSENT_VERSION)
-  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg', base64: null }])
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg' }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
     async ({ name, type }) => new File(['picture'], name, { type }),
   )
