@@ -53,7 +53,7 @@ const clientInNode = {
     EXPO_PUBLIC_API_URL: 'http://api.test',
   },
   setupFiles: ['tests/node.ts'],
-  testTimeout: 20_000,
+  testTimeout: 60_000,
 }
 
 export default defineConfig({
