@@ -87,6 +87,15 @@ test('an order is raised, sent, and varied', async () => {
   ])
 })
 
+test('an order that is only recorded as issued engages its company, as one that is sent does', async () => {
+  const { job, company, order } = await aJob()
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  expect(await approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })).toBe('applied')
+  const { data } = await firm.admin.from('subcontractor_engagements').select('company_id, quoted_amount')
+  expect(data).toEqual([{ company_id: company.id, quoted_amount: 500 }])
+})
+
 test('what is still to come on a budget line is set, and set back', async () => {
   const { line } = await aJob()
   const forecast = async (payload: object) => {

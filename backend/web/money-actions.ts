@@ -8,6 +8,7 @@ import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-dupl
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
 import {
   afterCostChange,
+  afterWorkOrderStatusChange,
   approveWorkOrderVariation,
   createWorkOrder,
   transitionWorkOrder,
@@ -133,8 +134,9 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
   const order = await loadWorkOrder(call.context, orderId)
   if (payload.record_only === true) {
     const status = textOf(payload.status) || 'issued'
-    const { changed } = await transitionWorkOrder(call.context, orderId, status, { from: ['draft'] })
-    if (!changed) throw new BadRequest('This order has gone out already.')
+    const { row } = await transitionWorkOrder(call.context, orderId, status, { from: ['draft'] })
+    if (!row) throw new BadRequest('This order has gone out already.')
+    await afterWorkOrderStatusChange({ ...call.context, svc: call.admin }, row, true)
     return
   }
   const issued = await issuePackage(call, {
