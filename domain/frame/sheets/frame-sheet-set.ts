@@ -77,15 +77,16 @@ function panelElevations({ panels, bracing, tieDown, spec }: HouseFrameDesign, m
       bracing: bracing.elements.filter((element) => element.panel === label),
       anchors: tieDown.anchors.findLast((anchors) => anchors.panel === label),
       connectors: spec.tieDown?.connectors,
+      sections: spec.sections,
     }
     return single(`panel:${label}`, `Panel ${label}`, (no) => panelElevationSvg(panel, meta, no, extras))
   })
 }
 
-function trussElevations({ trusses }: HouseFrameDesign, meta: SheetMeta): SheetGroup[] {
+function trussElevations({ trusses, spec }: HouseFrameDesign, meta: SheetMeta): SheetGroup[] {
   return trusses.types.map((type) =>
     single(`truss:${type.mark}`, `Truss ${type.mark}`, (no) =>
-      trussElevationSvg(type, meta, no, trusses.kgEach[type.mark]),
+      trussElevationSvg(type, meta, no, trusses.kgEach[type.mark], spec.sections),
     ),
   )
 }

@@ -24,6 +24,7 @@ import type { Connector } from '@/domain/frame/frame-settings'
 import type { BracingElement, PanelAnchors } from '@/domain/frame/house-frame-design'
 import { sectionLabel } from '@/domain/frame/sheets/plan-drawing'
 import { panelSteelSections, partCutLength } from '@/domain/frame/steel-cut-lengths'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { cross } from '@/domain/plans/geometry'
 
 /**
@@ -33,6 +34,8 @@ import { cross } from '@/domain/plans/geometry'
  */
 
 export interface PanelExtras {
+  /** The design's own sections, so that the sheet gives the lengths of the cut list. */
+  sections?: FrameSection[]
   bracing?: readonly BracingElement[]
   anchors?: PanelAnchors
   /** The frame's own, before the built-in ones. */
@@ -212,8 +215,8 @@ interface ScheduleRow {
 
 const MOST_ROWS = 24
 
-function scheduleRows(panel: FramePanel): ScheduleRow[] {
-  const orientations = panelSteelSections(panel)
+function scheduleRows(panel: FramePanel, sections?: FrameSection[]): ScheduleRow[] {
+  const orientations = panelSteelSections(panel, sections)
   const rows = new Map<string, ScheduleRow>()
   for (const [index, part] of panel.parts.entries()) {
     const label = part.label.replace(/ — opening \d+$/, '').replace(/ \d+$/, '')
@@ -288,7 +291,7 @@ export function panelElevationSvg(
     dimV(DRAWING.x - 10, view.top, FOOT, `${Math.round(height)}`),
     ...openingChain(openings, panel, view),
     ...openingHeights(openings, view),
-    ...memberSchedule(scheduleRows(panel)),
+    ...memberSchedule(scheduleRows(panel, extras.sections)),
     ...strip(meta, `Wall panel ${label}`, drawingNo, view.scale, notesOf(panel, extras)),
   ])
 }

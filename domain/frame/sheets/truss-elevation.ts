@@ -4,7 +4,7 @@ import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import type { PlanPoint, TrussRole, TrussType } from '@/domain/frame/frame-records'
 import { sectionLabel } from '@/domain/frame/sheets/plan-drawing'
 import { trussMemberCutLength, trussSteelSections } from '@/domain/frame/steel-cut-lengths'
-import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 
 /** A truss type from the side, with its supports, its dimensions and what its members are cut to. */
 
@@ -73,8 +73,8 @@ const apexOf = ({ profile, span, height }: TrussType): number => {
 
 const ROWS_TOP = PAGE.h - PAGE.margin - 40
 
-function memberList(type: TrussType): string[] {
-  const orientations = trussSteelSections(type)
+function memberList(type: TrussType, sections?: FrameSection[]): string[] {
+  const orientations = trussSteelSections(type, sections)
   const measure = orientations.size > 0 ? 'CUT LENGTH INTO THE CHORD CHANNEL' : 'LENGTH'
   return [
     txt(area.x, ROWS_TOP - 5, `MEMBERS (${measure} / END CUTS OFF SQUARE)`, { size: T.body, bold: true }),
@@ -110,7 +110,13 @@ function notesOf(type: TrussType, tails: readonly [number, number], kg: number |
 }
 
 /** `kg` is the weight of one. */
-export function trussElevationSvg(type: TrussType, meta: SheetMeta, drawingNo = '—', kg?: number): string {
+export function trussElevationSvg(
+  type: TrussType,
+  meta: SheetMeta,
+  drawingNo = '—',
+  kg?: number,
+  sections?: FrameSection[],
+): string {
   const { mark, role = 'common', qty, span, height, pitchDeg, overhang, members } = type
   const [tailL, tailR] = [type.tailL ?? overhang, type.tailR ?? overhang]
   const extent = { w: span + tailL + tailR, h: height + 200 }
@@ -138,7 +144,7 @@ export function trussElevationSvg(type: TrussType, meta: SheetMeta, drawingNo = 
     ...(tailR > 0 ? [dimH(x(span), x(span + tailR), dimensions, `${tailR}`)] : []),
     dimV(x(span + tailR) + 8, top, BEARING, `${height}`),
     txt(x(apexOf(type)), top - 4, `${pitchDeg}° PITCH`, { size: T.body, anchor: 'middle' }),
-    ...memberList(type),
+    ...memberList(type, sections),
     ...strip(meta, `Truss ${mark}`, drawingNo, scale, notesOf(type, [tailL, tailR], kg)),
   ])
 }
