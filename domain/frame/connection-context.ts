@@ -127,31 +127,32 @@ export type JointDraft = Omit<FrameJoint, 'id' | 'detail' | 'fasteners' | Option
   fasteners?: readonly FastenerLine[]
 }
 
-/** Numbers the joint, and leaves out what it doesn't have. */
+/** Numbers the joint, and leaves out what it doesn't have. A house has thousands, so each is filled in without copies. */
 export function addJoint({ joints }: ConnectionContext, draft: JointDraft): void {
   const { kind, detail, level, ref, target, members, memberRefs, at, axis, fasteners = detail.fasteners } = draft
   const { pairs, along, demandKN, capacityKN, basis, status, note, fixings } = draft
-  joints.push({
+  const joint: FrameJoint = {
     id: `j${joints.length + 1}`,
     kind,
     detail: detail.key,
     level,
     ref,
-    ...(target && { target }),
     members,
     memberRefs,
     at,
     axis,
     fasteners: [...fasteners],
-    ...(pairs != null && { pairs }),
-    ...(along && { along }),
-    ...(demandKN != null && { demandKN }),
-    ...(capacityKN != null && { capacityKN }),
-    ...(basis && { basis }),
     status,
-    ...(note && { note }),
     fixings,
-  })
+  }
+  if (target) joint.target = target
+  if (pairs != null) joint.pairs = pairs
+  if (along) joint.along = along
+  if (demandKN != null) joint.demandKN = demandKN
+  if (capacityKN != null) joint.capacityKN = capacityKN
+  if (basis) joint.basis = basis
+  if (note) joint.note = note
+  joints.push(joint)
 }
 
 export const UPRIGHT: FrameJoint['axis'] = [0, 1, 0]

@@ -24,11 +24,21 @@ export const WEB_CRIPPLING = {
 /** Of the chord's compression, what one batten must resist to keep it straight. */
 export const RESTRAINT_FRACTION = 0.025
 
-export const connectionDetail = (key: string): ConnectionDetail | null =>
-  CONNECTION_DETAILS.find((detail) => detail.key === key) ?? null
+const BY_KEY = new Map(CONNECTION_DETAILS.map((detail) => [detail.key, detail]))
+
+export const connectionDetail = (key: string): ConnectionDetail | null => BY_KEY.get(key) ?? null
+
+const detailsOf = (family: ConnectionDetail['family']): Map<JointKind, ConnectionDetail> =>
+  new Map(
+    CONNECTION_DETAILS.filter((detail) => detail.family === family)
+      .reverse() // of several for one kind the first holds
+      .flatMap((detail) => detail.kinds.map((kind) => [kind, detail])),
+  )
+
+const BY_KIND = new Map((['steel', 'timber'] as const).map((family) => [family, detailsOf(family)]))
 
 export function detailFor(kind: JointKind, family: ConnectionDetail['family']): ConnectionDetail {
-  const detail = CONNECTION_DETAILS.find((row) => row.family === family && row.kinds.includes(kind))
+  const detail = BY_KIND.get(family)?.get(kind)
   if (!detail) throw new Error(`No connection detail for ${kind} in ${family}`)
   return detail
 }

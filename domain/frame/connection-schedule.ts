@@ -1,5 +1,5 @@
 import { connectionDetail } from '@/domain/frame/connection-details'
-import { type FastenerLine, fastenerText, mergeFasteners } from '@/domain/frame/fasteners'
+import { type FastenerLine, fastenerText, mergeAll, mergeFasteners } from '@/domain/frame/fasteners'
 import type { FrameConnections, FrameJoint } from '@/domain/frame/frame-connections'
 import type { FrameHardwareRow } from '@/domain/frame/frame-records'
 import { sum } from '@/domain/shared/numbers'
@@ -25,8 +25,8 @@ const slug = (text: string): string =>
     .replace(/^-|-$/g, '')
 
 export function connectionHardwareRows({ joints }: Pick<FrameConnections, 'joints'>): FrameHardwareRow[] {
-  const lines = joints.flatMap((joint) => joint.fasteners.filter((line) => isCountedHere(joint, line)))
-  return mergeFasteners(lines).map(({ kind, spec, qty }) => ({
+  const counted = joints.map((joint) => joint.fasteners.filter((line) => isCountedHere(joint, line)))
+  return mergeAll(counted).map(({ kind, spec, qty }) => ({
     key: `fix:${kind}:${slug(spec)}`,
     label: spec,
     qty,

@@ -2,7 +2,7 @@ import { battenJoints } from '@/domain/frame/batten-joints'
 import { bearingJoints } from '@/domain/frame/bearing-joints'
 import { type ConnectionLoads, connectionContext } from '@/domain/frame/connection-context'
 import { CONNECTION_DETAILS, connectionDetail } from '@/domain/frame/connection-details'
-import { type FastenerLine, mergeFasteners } from '@/domain/frame/fasteners'
+import { type FastenerLine, mergeAll } from '@/domain/frame/fasteners'
 import type { ConnectionDetail, FrameConnections, FrameJoint, JointKindSummary } from '@/domain/frame/frame-connections'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { JOINT_LABEL, type JointKind } from '@/domain/frame/joint-kinds'
@@ -27,7 +27,7 @@ export type { ConnectionLoads } from '@/domain/frame/connection-context'
 const JOINT_KINDS = Object.keys(JOINT_LABEL) as JointKind[]
 
 const fastenersOf = (joints: readonly FrameJoint[]): FastenerLine[] =>
-  mergeFasteners(joints.flatMap(({ fasteners }) => fasteners))
+  mergeAll(joints.map(({ fasteners }) => fasteners))
 
 function summariesOf(joints: readonly FrameJoint[]): JointKindSummary[] {
   const byKind = groupBy(joints, ({ kind }) => kind)

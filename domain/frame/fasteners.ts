@@ -28,16 +28,29 @@ export const BOLT = {
 } as const
 
 /** One line for each fastener, in the order in which they first appear. Lines of nothing are left out. */
-export function mergeFasteners<Line extends FastenerLine>(lines: readonly Line[]): Line[] {
-  const merged = new Map<string, Line>()
-  for (const line of lines) {
-    if (!(line.qty > 0)) continue
-    const key = `${line.kind}|${line.spec}`
-    const known = merged.get(key)
-    if (known) known.qty += line.qty
-    else merged.set(key, { ...line })
+export const mergeFasteners = <Line extends FastenerLine>(lines: readonly Line[]): Line[] => mergeAll([lines])
+
+/** Of many lists, such as those of all joints of a house, without joining them first. */
+export function mergeAll<Line extends FastenerLine>(lists: readonly (readonly Line[])[]): Line[] {
+  const merged: Line[] = []
+  // Found by the text, which hardly ever stands for two kinds: a key made of both costs more than all the rest.
+  const bySpec = new Map<string, Line[]>()
+  for (const lines of lists) {
+    for (const line of lines) {
+      if (!(line.qty > 0)) continue
+      const alike = bySpec.get(line.spec)
+      const known = alike?.find(({ kind }) => kind === line.kind)
+      if (known) {
+        known.qty += line.qty
+        continue
+      }
+      const first = { ...line }
+      if (alike) alike.push(first)
+      else bySpec.set(line.spec, [first])
+      merged.push(first)
+    }
   }
-  return [...merged.values()]
+  return merged
 }
 
 export const scaleFasteners = <Line extends FastenerLine>(lines: readonly Line[], factor: number): Line[] =>

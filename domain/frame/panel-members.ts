@@ -123,8 +123,10 @@ const NAIL_INSET = 8
 
 export function endNails(framing: PanelFraming, line: JointLine, count: number): Fixing[] {
   const q = line.q + line.side * NAIL_INSET
-  return Array.from({ length: count }, (_, index): Fixing => {
+  const nails: Fixing[] = []
+  for (let index = 0; index < count; index++) {
     const p = line.p + (index - (count - 1) / 2) * (framing.breadth / 2.5)
-    return { p: line.isLying ? framing.at(p, q) : framing.at(q, p), kind: 'nail' }
-  })
+    nails.push({ p: line.isLying ? framing.at(p, q) : framing.at(q, p), kind: 'nail' })
+  }
+  return nails
 }

@@ -88,6 +88,9 @@ export function designHouseFrame(plans: FloorPlan | readonly FloorPlan[], spec: 
   const tidy = [plans].flat().map(tidied)
   const deeperJoists = new Map<number, JoistUpsize>()
   const first = frameStoreys(startPass(tidy, spec, new Map(), deeperJoists))
-  const pass = deeperJoists.size === 0 ? first : frameStoreys(startPass(tidy, spec, deeperJoists, null))
+  const pass =
+    deeperJoists.size === 0
+      ? first
+      : frameStoreys({ ...startPass(tidy, spec, deeperJoists, null), assemblies: first.assemblies })
   return pass.storeys.length === 0 ? empty(pass.spec, pass.wind, pass.warnings) : finish(pass)
 }

@@ -1,3 +1,4 @@
+import type { WallFramingOptions } from '@/domain/frame/design/wall-draft'
 import type { DesignLimits, DesignLoads } from '@/domain/frame/design-loads'
 import type { FrameCheck } from '@/domain/frame/frame-check'
 import { frameKey } from '@/domain/frame/frame-key'
@@ -78,6 +79,8 @@ export interface DesignPass {
   joistUpsizes: ReadonlyMap<number, JoistUpsize>
   /** Where the first pass notes it; null on the second. */
   joistRequests: Map<number, JoistUpsize> | null
+  /** Of wall panels, for whoever frames the same one again. */
+  assemblies: NonNullable<WallFramingOptions['assemblies']>
 
   // Storeys, and what they carry
   /** After the walls are framed, those with stud walls only. */

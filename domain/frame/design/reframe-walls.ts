@@ -13,7 +13,7 @@ const SAME_PLACE = 2
 
 /** The walls with the lintels and studs that were chosen; as they are when nothing differs. */
 function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...set }: FrameStorey): WallFraming {
-  const { lintelUpsizes, studUpsizes, wallSettings, spec } = pass
+  const { lintelUpsizes, studUpsizes, wallSettings, assemblies, spec } = pass
   const isHere = (key: string) => key.startsWith(frameKey(index, ''))
   if (![...lintelUpsizes.keys(), ...studUpsizes.keys()].some(isHere)) return walls
   const byWall = { ...set.byWall }
@@ -23,7 +23,7 @@ function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...s
   }
   return frameWalls(plan, {
     ...wallSettings,
-    material: spec.material,
+    ...{ material: spec.material, assemblies },
     ...{ byWall, wallTypeByWall: set.wallTypeByWall, externalByWall: set.externalByWall },
     ...{ labelPrefix: prefix, baseY },
     lintelFor: (openingId) => lintelUpsizes.get(frameKey(index, openingId)),

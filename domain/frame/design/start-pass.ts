@@ -84,6 +84,7 @@ export function startPass(
     flooring: spec.floor?.sheet ?? 19,
     joistUpsizes,
     joistRequests,
+    assemblies: new Map(),
     storeys: [],
     rlw: new Map(),
     flw: new Map(),

@@ -117,6 +117,7 @@ function frameStorey(pass: DesignPass, plan: FloorPlan, index: number): FrameSto
     ...pass.wallSettings,
     ...set,
     material: pass.spec.material,
+    assemblies: pass.assemblies,
     labelPrefix: prefix,
   })
   const all = [...walls.walls, ...walls.masonry]

@@ -1,5 +1,5 @@
 import type { WallGeom } from '@/domain/frame/design/wall-geometry'
-import type { PanelJunction, PlanPoint, WallFramingOverride } from '@/domain/frame/frame-records'
+import type { FramePart, PanelJunction, PlanPoint, WallFramingOverride } from '@/domain/frame/frame-records'
 import type { FrameSpec, WallSettings } from '@/domain/frame/house-frame-design'
 import type { WallType } from '@/domain/joinery/roll-forming'
 
@@ -14,6 +14,8 @@ export interface WallFramingOptions extends WallSettings {
   baseY?: number
   /** The section of a lintel, by the opening and where it stands in the panel. */
   lintelFor?: (openingId: string, panelLabel: string, x: number) => string | null | undefined
+  /** Of panels that were framed before, by what they were asked for. Filled here, and never changed. */
+  assemblies?: Map<string, readonly FramePart[]>
 }
 
 export interface WallEnd {

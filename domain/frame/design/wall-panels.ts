@@ -1,6 +1,6 @@
 import { insertJunctionStud } from '@/domain/frame/design/junction-studs'
 import type { WallDraft, WallFramingOptions } from '@/domain/frame/design/wall-draft'
-import type { CavityUnit, FramePanel, PlanPoint, WallFramingOverride } from '@/domain/frame/frame-records'
+import type { CavityUnit, FramePanel, FramePart, PlanPoint, WallFramingOverride } from '@/domain/frame/frame-records'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import type { FrameOpening, FrameParams } from '@/domain/joinery/model/build-model'
 import { bottomPlateStack, expandFrameAssembly } from '@/domain/joinery/model/frame-assembly'
@@ -248,6 +248,15 @@ function panelParams(
   }
 }
 
+/** A house frames most of its walls twice in the same way, and has many that are alike. */
+function assembledParts(params: FrameParams, { assemblies }: WallFramingOptions): FramePart[] {
+  if (!assemblies) return expandFrameAssembly(params).parts
+  const asked = JSON.stringify(params)
+  const known = assemblies.get(asked) ?? expandFrameAssembly(params).parts
+  assemblies.set(asked, known)
+  return known.map((part) => ({ ...part }))
+}
+
 export function wallPanels(draft: WallDraft, context: PanelContext): FramePanel[] {
   const { plan, options, warnings } = context
   const { wall, wallType, ends, dir, outward, frameOffset } = draft
@@ -301,7 +310,7 @@ export function wallPanels(draft: WallDraft, context: PanelContext): FramePanel[
       baseY: options.baseY ?? plan.level.ffl ?? 0,
       params,
       openingIds: own.map(({ id: openingId }) => openingId),
-      parts: expandFrameAssembly({ ...params, linings }).parts,
+      parts: assembledParts({ ...params, linings }, options),
       junctions: {
         start: index === 0 ? ends.a.junction : 'inline',
         end: index === bounds.length - 1 ? ends.b.junction : 'inline',
