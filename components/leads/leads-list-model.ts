@@ -114,8 +114,12 @@ export function leadFigures(leads: readonly ListedLead[]): LeadFigures {
 export const filterPills = (figures: LeadFigures | null) =>
   FILTER_IDS.map((id) => ({ id, label: FILTERS[id].label, count: figures?.byFilter.get(id) ?? null }))
 
+/** A stage may be called like a filter, "Won": a screen reader tells them apart. */
 export const stagePills = (stages: readonly PipelineStage[], figures: LeadFigures | null) =>
-  stages.map(({ id, name }) => ({ id, label: name, count: figures && (figures.byStage.get(id) ?? 0) }))
+  stages.map(({ id, name }) => {
+    const count = figures && (figures.byStage.get(id) ?? 0)
+    return { id, label: name, count, name: `${name} stage${count === null ? '' : `, ${count}`}` }
+  })
 
 /** A chosen stage shows its leads whatever the filter says. */
 export const shownLeads = (leads: readonly ListedLead[], filter: LeadFilter, stageId: string | null): ListedLead[] =>

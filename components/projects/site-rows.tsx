@@ -50,7 +50,7 @@ export interface TidyRowProps {
 }
 
 export const TidyRow = ({ title, subtitle, action, busy, onPress }: TidyRowProps) => (
-  <View {...groupOf(title)} style={[styles.row, styles.line]}>
+  <View {...groupOf(`${title}, ${subtitle}`)} style={[styles.row, styles.line]}>
     <View style={styles.texts}>
       <Text style={type.title}>{title}</Text>
       <Text style={type.caption}>{subtitle}</Text>
