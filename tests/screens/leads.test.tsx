@@ -34,7 +34,7 @@ test('leads by filter, by stage, by pipeline and by name', async () => {
   await screen.findByText('$36,000')
   expect([isThere('Pool house'), isThere('School hall')]).toEqual([false, false])
 
-  press('On hold1')
+  press('On hold stage, 1')
   await screen.findByText('Pool house')
   expect(isThere('Deck')).toBe(false)
   press('Show all')
