@@ -180,7 +180,8 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   expect([await viewOf(1), await viewOf(2)]).toEqual(['install', 'workshop'])
   // An older screen of somebody else doesn't install what is being repaired, nor send it back twice.
   const late = [labelsApi.arrived(UNIT, 2, proof), install('installed', 2), install('requires_rework', 2)]
-  for (const tap of late) await expect(tap).rejects.toThrow('Copy 2 has gone back to the workshop for rework.')
+  // All at once: a refusal that nobody waits for yet would end the run.
+  await Promise.all(late.map((tap) => expect(tap).rejects.toThrow('Copy 2 has gone back to the workshop for rework.')))
   expect((await labelsApi.read<LabelTag>(UNIT, null, 2)).tag.unit?.status).toBe('machining')
   await query("update joinery_units set production_status = 'dispatched'")
   expect(await labelsApi.arrived(UNIT, 2, proof)).toEqual({ repeat: false })
