@@ -4,6 +4,7 @@ import { conversationTitle, type ListedConversation } from '@/components/comms/c
 import { Badge } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 import { ago } from '@/domain/shared/format'
@@ -29,7 +30,9 @@ export function ConversationRow({ conversation, onPress }: ConversationRowProps)
       style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
     >
       <View aria-hidden style={[styles.avatar, needsReply && { backgroundColor: colors.tagGreenBg }]}>
-        <Text style={[styles.initials, needsReply && { color: colors.accent }]}>{initials(title)}</Text>
+        <CappedText most={1.2} style={[styles.initials, needsReply && { color: colors.accent }]}>
+          {initials(title)}
+        </CappedText>
       </View>
       <View style={styles.texts}>
         <View style={styles.line}>

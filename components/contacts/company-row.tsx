@@ -5,6 +5,7 @@ import { call } from '@/components/contacts/reach'
 import { RoundButton } from '@/components/contacts/round-button'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 
@@ -20,7 +21,9 @@ export function CompanyRow({ company, onPress }: { company: ContactCompany; onPr
         style={({ pressed }) => [styles.company, pressed && { backgroundColor: glass.card.pressed }]}
       >
         <View aria-hidden style={styles.avatar}>
-          <Text style={styles.initials}>{initials(company.name)}</Text>
+          <CappedText most={1.2} style={styles.initials}>
+            {initials(company.name)}
+          </CappedText>
         </View>
         <View style={styles.texts}>
           <Text numberOfLines={1} style={styles.name}>

@@ -47,7 +47,8 @@ export const Header = ({
     )}
     <View style={styles.headerTexts}>
       {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
-      {eyebrow ? <Eyebrow>{eyebrow}</Eyebrow> : null}
+      {/* Opened by a link, a screen may have no job's name, and only its own to say. */}
+      {eyebrow && eyebrow.toLowerCase() !== title.toLowerCase() ? <Eyebrow>{eyebrow}</Eyebrow> : null}
       <Text
         role="heading"
         numberOfLines={Math.max(titleLines, Math.ceil(useTextScale()))}
@@ -97,6 +98,7 @@ export interface RowProps {
 export function Row(props: RowProps) {
   const { title, titleLines = 1, icon, iconColor, subtitle, subtitleLines = 2, right, onPress } = props
   const { danger = false, chevron = onPress !== undefined } = props
+  const textScale = useTextScale()
   const content = (
     <>
       {icon && (
@@ -105,7 +107,10 @@ export function Row(props: RowProps) {
         </View>
       )}
       <View style={styles.rowTexts}>
-        <Text numberOfLines={titleLines} style={[styles.rowTitle, danger && { color: colors.dangerFg }]}>
+        <Text
+          numberOfLines={Math.ceil(titleLines * textScale)}
+          style={[styles.rowTitle, danger && { color: colors.dangerFg }]}
+        >
           {title}
         </Text>
         {subtitle ? (

@@ -1,5 +1,5 @@
 import { Children, type ReactNode, useState } from 'react'
-import { type StyleProp, Text, type TextStyle } from 'react-native'
+import { type StyleProp, StyleSheet, Text, type TextProps, type TextStyle } from 'react-native'
 import { useTextScale } from './text-scale'
 import { type as textStyles } from './theme'
 
@@ -59,4 +59,18 @@ export function Num({ children, size = 'md', color, numberOfLines, style }: NumP
       {children}
     </Text>
   )
+}
+
+export interface CappedTextProps extends TextProps {
+  /** How many times as large as usual it gets at most. */
+  most: number
+}
+
+/** Text whose place can't grow: initials in a circle, the words of the tab bar. Phones cap it by themselves. */
+export function CappedText({ most, style, ...text }: CappedTextProps) {
+  const textScale = useTextScale()
+  const { fontSize = 14, lineHeight } = StyleSheet.flatten(style) ?? {}
+  const scale = process.env.EXPO_OS === 'web' && textScale > most ? most / textScale : 1
+  const capped = { fontSize: fontSize * scale, ...(lineHeight !== undefined && { lineHeight: lineHeight * scale }) }
+  return <Text {...text} maxFontSizeMultiplier={most} style={[style, scale < 1 && capped]} />
 }

@@ -6,6 +6,7 @@ import { workshopApi } from '@/client/workshop-api'
 import { Sheet } from '@/components/leads/sheet'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, glass, type } from '@/components/ui/theme'
 import type { StationWorker } from '@/domain/workshop/station-rules'
 
@@ -115,9 +116,9 @@ const Key = ({ name, onPress }: { name: string; onPress: () => void }) => (
     {name === DELETE ? (
       <Icon name="backspace-outline" size={26} color={colors.textMuted} />
     ) : (
-      <Text maxFontSizeMultiplier={1.4} style={styles.label}>
+      <CappedText most={1.4} style={styles.label}>
         {name}
-      </Text>
+      </CappedText>
     )}
   </Press>
 )

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { firstName } from '@/client/station-clock'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 import type { StationWorker } from '@/domain/workshop/station-rules'
@@ -48,9 +49,9 @@ export function WorkerChips({ workers, selected, onSelect, onMore, onSignOn }: W
             style={({ pressed }) => [styles.chip, isSelected && styles.selected, pressed && { opacity: 0.8 }]}
           >
             <View style={[styles.badge, isSelected && styles.selectedBadge]}>
-              <Text maxFontSizeMultiplier={1.2} style={styles.initials}>
+              <CappedText most={1.2} style={styles.initials}>
                 {initials(worker.name)}
-              </Text>
+              </CappedText>
             </View>
             <Text style={[styles.name, isSelected && { color: colors.textOnAccent }]}>{firstName(worker.name)}</Text>
           </Press>

@@ -346,6 +346,7 @@ function TaskRow({ task }: { task: PhoneTask }) {
       icon={isLate ? 'alert-circle-outline' : 'ellipse-outline'}
       iconColor={isLate ? colors.dangerFg : colors.textDim}
       title={task.title}
+      titleLines={2}
       subtitle={taskWhere(task)}
       right={
         days !== null && (
@@ -424,6 +425,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
     minHeight: 46,
+    paddingHorizontal: 8,
     borderRadius: radius.lg,
   },
   actionLabel: { fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },

@@ -10,6 +10,7 @@ import { TarnelWordmark } from '@/components/brand/wordmark'
 import { Card, Group, Header, Row, Screen, SectionLabel } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import type { RowProps } from '@/components/ui/rows'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 
 /** A row opens a screen of the app, or a page of the web app. */
@@ -206,7 +207,9 @@ function EntryRow(entry: Entry) {
 const ProfileCard = ({ name, email, org, role }: Partial<Profile>) => (
   <Card style={styles.card}>
     <View aria-hidden style={styles.badge}>
-      <Text style={styles.initials}>{initialsOf(name || email || '?')}</Text>
+      <CappedText most={1.2} style={styles.initials}>
+        {initialsOf(name || email || '?')}
+      </CappedText>
     </View>
     <View style={styles.who}>
       <Text numberOfLines={1} style={type.title}>

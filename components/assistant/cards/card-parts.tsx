@@ -7,6 +7,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
+import { CappedText } from '@/components/ui/text'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 
 /** What the cards in a conversation share: how they load, their frame and their heading. */
@@ -113,7 +114,9 @@ export const Eyebrow = ({ icon, label, right }: EyebrowProps) => (
 
 export const Avatar = ({ name }: { name: string }) => (
   <View aria-hidden style={styles.avatar}>
-    <Text style={styles.initials}>{initials(name)}</Text>
+    <CappedText most={1.2} style={styles.initials}>
+      {initials(name)}
+    </CappedText>
   </View>
 )
 
