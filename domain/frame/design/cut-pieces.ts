@@ -13,10 +13,10 @@ const CUT_ROLES = new Set(['stud', 'plate', 'noggin', 'lintel', 'sill'])
 export const isFloorMember = ({ planRole, transfer }: FrameMember): boolean =>
   planRole === 'floor-bearer' || planRole === 'subfloor' || transfer !== undefined
 
-/** Coil has no longest length, and neither has a section that nobody knows. */
+/** Coil has no longest length, and neither has a section of which nobody knows the stock. */
 export function longestStock(key: string, sections: readonly FrameSection[] | undefined): number {
   const stock = sectionByKey(key, sections)?.stock
-  return stock && stock !== 'coil' ? Math.max(...stock) : Number.POSITIVE_INFINITY
+  return stock && stock !== 'coil' && stock.length > 0 ? Math.max(...stock) : Number.POSITIVE_INFINITY
 }
 
 /** One piece, or as many equal ones as the stock makes necessary. */

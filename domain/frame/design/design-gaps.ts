@@ -1,3 +1,4 @@
+import { isUnder, planPointOn } from '@/domain/frame/connection-context'
 import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
@@ -17,7 +18,7 @@ import type {
 import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
-import { MAX_FRAME_PANEL_H_MM } from '@/domain/joinery/model/model-limits'
+import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM, MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
 import { cross, dot, norm, sub, wholePoint } from '@/domain/plans/geometry'
 
 /**
@@ -41,7 +42,16 @@ const BEAMS_ON_BEAMS =
   'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them'
 const STRAY_LOADS =
   'Loads of beams and posts on upper storeys end where no wall or post stands under them, so the loads on the footings lack them — the engineer follows them down'
-const ON_FOOTINGS = [ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
+const STRAY_GIRDERS =
+  'Girder trusses on upper storeys stand over no wall of the lowest one, so neither the beams under them nor the loads on the footings have their load — the engineer follows it down'
+const GIRDERS_ON_BEAMS =
+  'Beams are sized without the girder trusses that stand on them — the engineer sizes them, and what stands under them'
+const BARE_FLOORS =
+  'Floors have no joists where they run past the last wall or bearer under them, and the loads on the footings lack that part — a bearer, a beam or a wall is added there'
+const ON_FOOTINGS = [
+  ...[ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS],
+  ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, BARE_FLOORS],
+].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
 
 /** What the footings' engineer must know of them. */
 export const footingGapsIn = (warnings: readonly string[]): string[] =>
@@ -159,6 +169,68 @@ function strayLoads({ storeys, postLoads, transfers }: DesignPass): string[] {
     return next !== undefined && !taken.has(`${next}:${wholePoint(at)}`)
   }
   return [...new Set(loads.filter(isStray).map(({ label }) => label))]
+}
+
+const isOnBeam = (key: string): boolean => key.includes('/beam:')
+
+function strayGirders({ storeys, girders, panels }: DesignPass): string[] {
+  const lowest = storeys[0]?.index ?? 0
+  const stray = girders.filter(({ key, p }) => {
+    const isUpper = !key.startsWith(frameKey(lowest, ''))
+    return isUpper && !panels.some((panel) => panel.level === lowest && isUnder(panel, lowest + 1, p))
+  })
+  return [...new Set(stray.map(({ key }) => key))].map((key) => {
+    const storey = storeys.find(({ index }) => key.startsWith(frameKey(index, '')))
+    return `${storey?.prefix ?? ''}${key.slice(key.indexOf('/') + 1).replace(/^beam:/, 'beam ')}`
+  })
+}
+
+function beamsUnderGirders(pass: DesignPass): string[] {
+  const keys = new Set(pass.girders.map(({ key }) => key).filter(isOnBeam))
+  return pass.storeys.flatMap((storey) =>
+    storey.beams.flatMap(({ id }) => (keys.has(frameKey(storey.index, `beam:${id}`)) ? labelOf(pass, storey, id) : [])),
+  )
+}
+
+/** Connections are designed where a beam meets a post. */
+const beamsWithoutConnection = ({ beams, posts }: DesignPass): string[] =>
+  beams
+    .filter(({ a, b }) => [a, b].some((end) => !posts.some((post) => distToSeg(end, post.a, post.b) <= UNDER_POINT)))
+    .map(({ label }) => label)
+
+/** Walls of the middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
+function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
+  const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
+  const lowest = storeys[0]?.index
+  const walls = bracing.elements.flatMap(({ panel: label, level, x0, x1, holdDownKN }) => {
+    const panel = byLabel.get(label)
+    if (!panel || !(holdDownKN > 0) || level - 1 === lowest) return []
+    return [x0, x1].flatMap((x) =>
+      panels.filter((below) => isUnder(below, level, planPointOn(panel, x))).map((below) => below.label),
+    )
+  })
+  return [...new Set(walls)]
+}
+
+/** Studs are never made closer than the least spacing, but checked at the one that was set. */
+const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
+  storeys.flatMap(({ index, prefix, walls }) =>
+    walls.walls.flatMap(({ wallId }) => {
+      const spacing = choices.walls[frameKey(index, wallId)]?.spacing
+      return spacing && spacing < MIN_MEMBER_SPACING_MM ? [`${prefix}${wallId} (${spacing} set)`] : []
+    }),
+  )
+
+/** Where no studs are strong enough, a wall keeps those it was framed with: under more load it may get weaker ones. */
+function overloadedStuds({ storeys, checks, choices, spec }: DesignPass): string[] {
+  if (spec.autoStuds === false) return []
+  const failed = new Set(checks.filter(({ status }) => status === 'fail').map(({ id }) => id))
+  return storeys.flatMap(({ index, prefix, walls }) =>
+    walls.walls
+      .map(({ wallId }) => ({ key: frameKey(index, wallId), name: `${prefix}${wallId}` }))
+      .filter(({ key }) => choices.walls[key]?.auto && failed.has(`stud:${key}`))
+      .map(({ name }) => name),
+  )
 }
 
 /** Two trusses that end in one free corner each find the other to hang on, and neither holds the corner up. */
@@ -280,6 +352,25 @@ export function designGaps(pass: DesignPass): string[] {
     ],
     [BEAMS_ON_BEAMS, beamsUnderBeams(pass)],
     [STRAY_LOADS, strayLoads(pass)],
+    [STRAY_GIRDERS, strayGirders(pass)],
+    [GIRDERS_ON_BEAMS, beamsUnderGirders(pass)],
+    [BARE_FLOORS, pass.bareFloors],
+    [
+      'No connection is designed for the ends of beams that stand on no post — the engineer details them',
+      beamsWithoutConnection(pass),
+    ],
+    [
+      'Ties through a floor hold the pull of the storey on it alone, not that of the storeys above — the engineer sizes those under these walls for all of them',
+      tiesUnderTies(pass),
+    ],
+    [
+      'No studs in stock carry these walls, so they have the usual ones, weaker than those of walls with less load — the engineer sizes them',
+      overloadedStuds(pass),
+    ],
+    [
+      `Studs set closer than ${MIN_MEMBER_SPACING_MM}mm are made at ${MIN_MEMBER_SPACING_MM}mm, but checked as set — stronger studs are chosen, or the engineer checks them`,
+      closeStuds(pass),
+    ],
     [
       'Trusses hang on each other, so nothing carries the corner where they meet — a wall, a beam or a post is added there',
       trussesOnEachOther(pass),
@@ -307,6 +398,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       `Members of frames higher than ${MAX_FRAME_PANEL_H_MM}mm are cut for ${MAX_FRAME_PANEL_H_MM}mm, so they are too short — measure them before cutting`,
       pass.panels.filter(({ height }) => height > MAX_FRAME_PANEL_H_MM).map(({ label }) => label),
+    ],
+    [
+      `Members of frames longer than ${MAX_FRAME_PANEL_W_MM}mm are cut for ${MAX_FRAME_PANEL_W_MM}mm, so the end of the frame is missing — a joint of the panels is set in these walls`,
+      pass.panels.filter(({ length }) => length > MAX_FRAME_PANEL_W_MM).map(({ label }) => label),
     ],
     [
       `Members of frames shorter than ${SHORTEST_PANEL}mm are cut for ${SHORTEST_PANEL}mm, so they are too long — measure them before cutting, or move the joint of the panels`,

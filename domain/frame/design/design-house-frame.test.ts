@@ -198,6 +198,7 @@ describe('what the design leaves out is said, with the members', () => {
       'Walls and: bearer B2',
       'Bearers are: beam:0:B1, beam:0:B2',
       'The ends: beam:0:B2',
+      'No connection: beam:0:B1, beam:0:B2',
       'Beams longer: beam:0:B2',
       'Posts under: post',
     ])
@@ -223,7 +224,7 @@ describe('what the design leaves out is said, with the members', () => {
     ])
   })
 
-  test('trusses that hang on each other, and panels shorter than the members made for them', () => {
+  test('trusses that hang on each other, and panels longer or shorter than the members made for them', () => {
     const gaps = gapsOf((pass) => {
       const truss = { baseY: 2440, gable: false, role: 'girder' as const, block: 'R1', level: 0, bearing: { start: 'wall' as const, end: 'girder' as const } } // biome-ignore format: a row
       pass.placements = [
@@ -235,7 +236,7 @@ describe('what the design leaves out is said, with the members', () => {
       glazed.openings = [{ id: 'o1', wall: 'A', offset: 100, w: 6600, h: 2040, sill: 0, kind: 'door' }]
       pass.panels = storeyOf(0, glazed).walls.panels
     })
-    expect(gaps).toEqual(['Trusses hang: TG1 and TG2 at 5000,8000', 'Members of: L0.A-2'])
+    expect(gaps).toEqual(['Trusses hang: TG1 and TG2 at 5000,8000', 'Members of: L0.A-1', 'Members of: L0.A-2'])
   })
 
   test('beams on beams and over stumps, loads that end in the air, and low frames without noggins', () => {
@@ -259,7 +260,55 @@ describe('what the design leaves out is said, with the members', () => {
       'Posts that: beam:0:V',
       'Beams are: beam:0:V',
       'Loads of: L1.Post at 1000,3000',
+      'No connection: beam:0:V, beam:0:T',
       'Studs are: L0.A',
+    ])
+  })
+
+  test('girders without a wall below or on a beam, bare floors, ties under ties, and studs set too close', () => {
+    const gaps = gapsOf((pass) => {
+      const plan = planOf({ A: [0, 0, 4000, 0] })
+      pass.storeys = [0, 1, 2].map((index) => storeyOf(index, plan))
+      const [lowest] = pass.storeys
+      if (lowest) {
+        lowest.beams = [{ id: 'B', a: [0, 0], b: [4000, 0], role: 'roof' }]
+        lowest.posts = [0, 4000].map((x) => ({ id: `P${x}`, p: [x, 0], role: 'general' }))
+      }
+      pass.beams = [member({ id: 'beam:0:B', role: 'beam', a: [0, 0], b: [4000, 0] })]
+      pass.posts = [0, 4000].map((x) => member({ id: `P${x}`, role: 'post', a: [x, 0], b: [x, 0] }))
+      pass.panels = pass.storeys.flatMap(({ index, walls }) =>
+        walls.panels.map((panel) => ({ ...panel, level: index })),
+      )
+      pass.girders = [
+        { key: '1/A', p: [1000, 0], kN: 3 },
+        { key: '2/A', p: [1000, 3000], kN: 3 },
+        { key: '0/beam:B', p: [1000, 0], kN: 3 },
+      ]
+      pass.bareFloors = ['First floor (3 joist lines)']
+      pass.bracing.elements = [1, 2].map((level) => ({
+        ...{ id: `brace:${level}`, panel: `L${level}.A`, wallId: 'A', level, x0: 0, x1: 900, type: 'ply-3.4' },
+        ...{ kind: 'sheet', capacityKN: 3, holdDownKN: 8, wind: 'x', user: false },
+      }))
+      pass.choices.walls['1/A'] = { member: 'mgp10-90x45', spacing: 100, auto: false }
+      pass.choices.walls['0/A'] = { member: 'mgp10-90x45', spacing: 450, auto: true }
+      const stud = {
+        application: 'stud',
+        subject: '',
+        section: '',
+        span: 0,
+        basis: 'calc',
+        ratio: 2,
+        detail: '',
+      } as const
+      pass.checks = ['0/A', '1/A'].map((key) => ({ ...stud, id: `stud:${key}`, status: 'fail' }))
+    })
+    expect(gaps).toEqual([
+      'Girder trusses: L2.A',
+      'Beams are: beam:0:B',
+      'Floors have: First floor (3 joist lines)',
+      'Ties through: L1.A',
+      'No studs: L0.A',
+      'Studs set: L1.A (100 set)',
     ])
   })
 })

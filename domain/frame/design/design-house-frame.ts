@@ -16,6 +16,7 @@ import { startPass } from '@/domain/frame/design/start-pass'
 import { storeyStage } from '@/domain/frame/design/storeys'
 import { tieDownStage } from '@/domain/frame/design/tie-down-stage'
 import { transferStage } from '@/domain/frame/design/transfer-beams'
+import { checkSizes } from '@/domain/frame/design/unbuildable'
 import { windStatement } from '@/domain/frame/design/wind-statement'
 import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { normalisePlan } from '@/domain/plans/normalise-plan'
@@ -83,9 +84,13 @@ function finish(pass: DesignPass): HouseFrameDesign {
   return assembleResult(pass)
 }
 
-/** Plans in any order. A roof chord, roof web or ceiling batten that names no section is an error. */
+/**
+ * Plans in any order. Throws `Unbuildable` for sizes that nobody can build, and an error for a roof chord, a roof web or a
+ * ceiling batten that names no section.
+ */
 export function designHouseFrame(plans: FloorPlan | readonly FloorPlan[], spec: FrameSpec): HouseFrameDesign {
   const tidy = [plans].flat().map(tidied)
+  checkSizes(tidy, spec)
   const deeperJoists = new Map<number, JoistUpsize>()
   const first = frameStoreys(startPass(tidy, spec, new Map(), deeperJoists))
   const pass =

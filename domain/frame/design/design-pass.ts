@@ -106,6 +106,8 @@ export interface DesignPass {
 
   // Members
   floors: FrameMember[]
+  /** Storeys whose floor runs past what carries its joists: there it has none. */
+  bareFloors: string[]
   beams: FrameMember[]
   posts: FrameMember[]
   ceiling: FrameMember[]

@@ -102,6 +102,7 @@ export function startPass(
     loose: [],
     battenAreas: [],
     floors: [],
+    bareFloors: [],
     beams: [],
     posts: [],
     ceiling: [],

@@ -1,6 +1,6 @@
 import { CONNECTORS, connectorLabel } from '@/domain/frame/connectors'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
-import { checkSpacing } from '@/domain/frame/design/member-lines'
+import { checkSpacing } from '@/domain/frame/design/unbuildable'
 import { designTieDown } from '@/domain/frame/design-tie-down'
 import type { FrameCheck } from '@/domain/frame/frame-check'
 import type { TieDownDesign, TrussTie } from '@/domain/frame/house-frame-design'

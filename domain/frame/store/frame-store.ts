@@ -1,5 +1,5 @@
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import { UnbuildableSpacing } from '@/domain/frame/design/member-lines'
+import { Unbuildable } from '@/domain/frame/design/unbuildable'
 import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { withOrgFraming } from '@/domain/frame/production/org-framing'
 import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/store/frame-spec'
@@ -86,7 +86,7 @@ function designOrRefuse(plans: readonly FloorPlan[], spec: FrameSpec): HouseFram
   try {
     return designHouseFrame(plans, spec)
   } catch (failure) {
-    if (failure instanceof UnbuildableSpacing) return refuse(422, failure.message)
+    if (failure instanceof Unbuildable) return refuse(422, failure.message)
     throw failure
   }
 }

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import { boxPlan, linePlan } from '@/tests/plans'
+
+const design = (spec: Partial<FrameSpec>, plan = boxPlan()) => designHouseFrame(plan, { material: 'timber', ...spec })
+const across = (x1: number) => ({ x0: 0, x1, y0: 0, y1: 8000 })
+
+test.each<[string, Partial<FrameSpec>]>([
+  ['An eaves overhang of 10000000mm', { roof: { overhang: 10_000_000 } }],
+  ['Roof R1 of 5000000mm', { overrides: { roof: { R1: { rect: across(5_000_000) } } } }],
+  ['A roof of 5000000mm', { roof: { blocks: [{ kind: 'gable', rect: across(5_000_000) }] } }],
+  ['A wall frame of 1000000000mm', { walls: { frameHeight: 1e9 } }],
+  ['Wall w1: a frame of 27000000mm', { overrides: { walls: { w1: { height: 27_000_000 } } } }],
+])('%s is refused before it is framed', (what, spec) => {
+  expect(() => design(spec)).toThrow(`${what} can't be built — check the length`)
+})
+
+test('so are plans drawn in the wrong unit', () => {
+  const roof = { blocks: [{ id: 'R1', form: 'gable' as const, rect: across(5_000_000) }] }
+  expect(() => design({}, boxPlan({ roof }))).toThrow("Roof R1 of 5000000mm can't be built")
+  expect(() => design({}, linePlan({ w: [0, 0, 0, 12_000_000] }))).toThrow("A house of 12000000mm can't be built")
+})
+
+test('what a person could mean is framed', () => {
+  const overrides = { roof: { R1: null as never }, walls: { w1: null as never } }
+  expect(design({ roof: { overhang: 3000 }, walls: { frameHeight: 6000 }, overrides }).panels).toHaveLength(4)
+})

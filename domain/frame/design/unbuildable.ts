@@ -1,0 +1,73 @@
+import type { PlanRect } from '@/domain/frame/frame-records'
+import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model-limits'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+
+/**
+ * A stored brief and a drawn plan bound hardly any of their numbers. One with some digits too many would be framed for
+ * minutes, and what comes out could not be built: so it is refused, in words for whoever entered it.
+ */
+
+/** The brief or the plan is at fault, and its message says so to whoever entered it. */
+export class Unbuildable extends Error {}
+
+export function checkSpacing(length: number, spacing: number, what: string): void {
+  if (!(spacing > 0) || !(length / spacing <= MAX_FRAME_MEMBERS)) {
+    throw new Unbuildable(`${what} can't stand at ${spacing}mm centres — set a spacing that can be built.`)
+  }
+}
+
+/** The side of a house or of its roof. */
+const LONGEST_SIDE = 500_000
+/** Of all else that a brief gives a length, such as the height of a wall. */
+const LONGEST = 20_000
+
+type Length = number | null | undefined
+
+function checkLength(what: string, length: Length, longest = LONGEST): void {
+  if (length && Math.abs(length) > longest) {
+    throw new Unbuildable(`${what} of ${length}mm can't be built — check the length, ${longest}mm is the most.`)
+  }
+}
+
+function checkRect(what: string, rect: PlanRect | undefined): void {
+  if (!rect) return
+  checkLength(what, rect.x1 - rect.x0, LONGEST_SIDE)
+  checkLength(what, rect.y1 - rect.y0, LONGEST_SIDE)
+}
+
+function checkPlan({ nodes, roof }: FloorPlan): void {
+  for (const axis of [0, 1] as const) {
+    const [least, most] = nodes.reduce(
+      ([low, high], { p }) => [Math.min(low, p[axis]), Math.max(high, p[axis])],
+      [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY],
+    )
+    if (nodes.length > 0) checkLength('A house', most - least, LONGEST_SIDE)
+  }
+  for (const { id, rect } of roof?.blocks ?? []) checkRect(`Roof ${id}`, rect)
+}
+
+const SHORTEST_STOCK = 300
+
+/** Members are cut in pieces as long as their stock. */
+function checkSection({ label, depth, stock }: FrameSection): void {
+  checkLength(`${label}: a depth`, depth)
+  const longest = stock === 'coil' || stock.length === 0 ? SHORTEST_STOCK : Math.max(...stock)
+  if (!(longest >= SHORTEST_STOCK)) {
+    throw new Unbuildable(`${label} comes in ${longest}mm at most — set a stock length that can be built with.`)
+  }
+}
+
+export function checkSizes(plans: readonly FloorPlan[], { roof, walls, overrides, sections }: FrameSpec): void {
+  plans.forEach(checkPlan)
+  checkLength('An eaves overhang', roof?.overhang)
+  checkLength('A truss spacing', roof?.spacing)
+  for (const { id, rect } of roof?.blocks ?? []) checkRect(id ? `Roof ${id}` : 'A roof', rect)
+  for (const [id, edit] of Object.entries(overrides?.roof ?? {})) checkRect(`Roof ${id}`, edit?.rect)
+  checkLength('A wall frame', walls?.frameHeight)
+  checkLength('A ceiling allowance', walls?.ceilingAllowance)
+  sections?.forEach(checkSection)
+  for (const { label, t } of walls?.wallTypes ?? []) checkLength(`${label}: a frame`, t)
+  for (const [id, wall] of Object.entries(overrides?.walls ?? {})) checkLength(`Wall ${id}: a frame`, wall?.height)
+}
