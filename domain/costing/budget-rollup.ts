@@ -11,6 +11,7 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, type ReadRows, shapeCarries, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 
 /**
  * The roll-up brings the stored money of one budget line up to date: what it has cost, what it will cost, and the floor
@@ -148,7 +149,8 @@ async function outlookOf(
 
 async function writeFigures(db: Database, budgetLineId: string, { exposure, forecast }: LineOutlook, log: Log) {
   const figures = { actual_cost: exposure.actual, forecast_cost: forecast.forecast }
-  const update = (values: Partial<ReadBudgetLine>) => db.from('budget_lines').update(values).eq('id', budgetLineId)
+  const update = (values: Partial<ReadBudgetLine>) =>
+    surely(() => db.from('budget_lines').update(values).eq('id', budgetLineId))
   let { error } = await update({ ...figures, forecast_floor: forecast.floor })
   if (isMissingColumnError(error)) error = (await update(figures)).error
   if (error && !isMissingColumnError(error)) {

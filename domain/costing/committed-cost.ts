@@ -9,6 +9,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -71,7 +72,7 @@ async function writeCommittedCost(db: Database, projectId: string, lineId: strin
     if (!commitments) return false
     const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
     if (line.data?.committed_cost === committed_cost) return true
-    const { error } = await db.from('budget_lines').update({ committed_cost }).eq('id', lineId)
+    const { error } = await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', lineId))
     if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
     if (error || !line.data) return true
   }

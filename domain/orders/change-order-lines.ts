@@ -21,7 +21,9 @@ import { type Amount, numberOrNull, numberOrZero } from '@/domain/shared/numbers
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Changes the lines of an order. An order with lines is worth their sum, so each change ends by bringing the value to it:
@@ -193,8 +195,11 @@ export async function insertLines(
   lines: readonly WorkOrderLine[],
 ): Promise<WorkOrderLineRow[]> {
   if (lines.length === 0) return []
-  const rows = lineRowsFor({ ...order, organisation_id: orgId }, lines)
-  const { data, error } = await db.from('work_order_lines').insert(rows).select('*')
+  const rows = lineRowsFor({ ...order, organisation_id: orgId }, lines).map((row) => ({ ...row, id: newId() }))
+  const { data, error } = await surely(
+    () => db.from('work_order_lines').insert(rows).select('*'),
+    () => inIdBatches(idsOf(rows), (ids) => db.from('work_order_lines').select('*').in('id', ids).order('sort_order')),
+  )
   if (isMissingTableError(error)) {
     throw new WorkOrderError(
       'db',
@@ -211,13 +216,9 @@ async function updateLine(
   rowId: string,
   values: Partial<Row<'work_order_lines'>>,
 ): Promise<WorkOrderLineRow> {
-  const { data, error } = await db
-    .from('work_order_lines')
-    .update(values)
-    .eq('id', rowId)
-    .eq('work_order_id', order.id)
-    .select('*')
-    .maybeSingle()
+  const { data, error } = await surely(() =>
+    db.from('work_order_lines').update(values).eq('id', rowId).eq('work_order_id', order.id).select('*').maybeSingle(),
+  )
   if (error) throw new WorkOrderError('db', `purchase order line update failed: ${error.message}`)
   if (!data) throw new WorkOrderError('not_found', `Order line ${rowId} no longer exists`)
   return asLineRow(data)
@@ -231,13 +232,21 @@ async function deleteLines(
 ): Promise<ReadonlySet<string>> {
   if (ids.length === 0) return new Set()
   const { data, error } = await inIdBatches(ids, (batch) =>
-    db
-      .from('work_order_lines')
-      .delete()
-      .eq('work_order_id', workOrderId)
-      .in('id', batch)
-      .or('received_qty.is.null,received_qty.lte.0')
-      .select('id'),
+    surely(
+      () =>
+        db
+          .from('work_order_lines')
+          .delete()
+          .eq('work_order_id', workOrderId)
+          .in('id', batch)
+          .or('received_qty.is.null,received_qty.lte.0')
+          .select('id'),
+      async () => {
+        const left = await db.from('work_order_lines').select('id').in('id', batch)
+        const kept = new Set(left.data?.map(({ id }) => id))
+        return { ...left, data: left.data && batch.flatMap((id) => (kept.has(id) ? [] : { id })) }
+      },
+    ),
   )
   if (error && !isMissingTableError(error)) {
     throw new WorkOrderError('db', `purchase order lines delete failed: ${error.message}`)
@@ -369,7 +378,7 @@ const isWorthItsLines = async ({ db }: WorkOrderContext, order: WorkOrder): Prom
  * Writes the sum of the lines as the value. Whoever else changes lines meanwhile does the same after them, and looks
  * again after the write, so the last one to write has seen all of them.
  */
-async function bringValueToLines(
+export async function bringValueToLines(
   context: WorkOrderContext,
   { id, project_id: projectId }: Pick<WorkOrder, 'id' | 'project_id'>,
   check: (order: WorkOrder) => void = () => {},

@@ -14,8 +14,10 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost entry
@@ -121,8 +123,12 @@ const failed = (reason: string, again = false) => ({ ...skipped(reason), again }
 async function postEntry(context: WorkOrderContext, order: WorkOrder, target: number): Promise<Change> {
   if (target === 0) return { action: 'none', amount: 0, again: false }
   const { gst, ...entry } = await completionEntry(context, order, target)
+  const costs = () => moneyClient(context).from('cost_entries')
   const insert = (values: typeof entry) =>
-    moneyClient(context).from('cost_entries').insert(values).select('id').single()
+    surely(
+      () => costs().insert(values).select('id').single(),
+      () => costs().select('id').eq('id', entry.id).maybeSingle(),
+    )
   let { data, error } = await insert({ ...entry, ...gst })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
   // Somebody else has just posted it, and looks again now: they see what we saw.
@@ -135,6 +141,7 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
 async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
   const { po_number, section, scope } = order
   return {
+    id: newId(),
     project_id: order.project_id,
     budget_line_id: order.budget_line_id ?? null,
     cost_code_id: order.cost_code_id ?? null,
@@ -185,27 +192,36 @@ async function changeEntry(
     return { action: 'locked', ...now, reason }
   }
 
-  const costs = moneyClient(context).from('cost_entries')
+  const costs = () => moneyClient(context).from('cost_entries')
   if (target === 0) {
-    const { data } = await costs
-      .delete()
-      .eq('id', entry.id)
-      .eq('project_id', order.project_id)
-      .is('paid_at', null)
-      .is('voided_at', null)
-      .is('xero_bill_id', null)
-      .select('id')
+    const { data } = await surely(
+      () =>
+        costs()
+          .delete()
+          .eq('id', entry.id)
+          .eq('project_id', order.project_id)
+          .is('paid_at', null)
+          .is('voided_at', null)
+          .is('xero_bill_id', null)
+          .select('id'),
+      async () => {
+        const left = await costs().select('id').eq('id', entry.id)
+        return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
+      },
+    )
     if (!data?.length) return failed('completion cost could not be removed', true)
   } else {
     const update = (values: Partial<CostEntry>) =>
-      costs
-        .update(values)
-        .eq('id', entry.id)
-        .eq('project_id', order.project_id)
-        .is('paid_at', null)
-        .is('voided_at', null)
-        .is('xero_bill_id', null)
-        .select('id')
+      surely(() =>
+        costs()
+          .update(values)
+          .eq('id', entry.id)
+          .eq('project_id', order.project_id)
+          .is('paid_at', null)
+          .is('voided_at', null)
+          .is('xero_bill_id', null)
+          .select('id'),
+      )
     let { data, error } = await update({ amount: target, budget_line_id, ...gstOf(order, target) })
     if (isMissingColumnError(error)) ({ data, error } = await update({ amount: target, budget_line_id }))
     if (!data?.length) return failed('completion cost could not be adjusted', true)
@@ -238,12 +254,11 @@ export async function adoptLegacyCompletionEntry(
   )
   if (!entry) return null
   const link = { work_order_id: id, source: 'work_order' }
-  const linked = await moneyClient(context)
-    .from('cost_entries')
-    .update(link)
-    .eq('id', entry.id)
-    .is('work_order_id', null)
-    .select('id')
+  const costs = () => moneyClient(context).from('cost_entries')
+  const linked = await surely(
+    () => costs().update(link).eq('id', entry.id).is('work_order_id', null).select('id'),
+    () => costs().select('id').eq('id', entry.id).match(link),
+  )
   return linked.data?.length ? { ...entry, ...link } : null
 }
 

@@ -13,19 +13,19 @@ import {
   type WorkOrderLineRow,
 } from '@/domain/orders/work-order-lines'
 import {
+  insertWorkOrder,
   WORK_ORDER_ORIGINS,
   WORK_ORDER_STATUSES,
   type WorkOrder,
   type WorkOrderContext,
   WorkOrderError,
-  writeWorkOrder,
 } from '@/domain/orders/work-order-record'
 import { sanitiseWorkOrderPatch, type WorkOrderPatch } from '@/domain/orders/work-order-rules'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { type Amount, isAbsent, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
-import type { Tables } from '@/domain/shared/tables'
+import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
 
 /** Raises a work order with its lines: all of it, or nothing. */
@@ -130,7 +130,7 @@ export async function createWorkOrder(context: WorkOrderContext, input: NewWorkO
   const given = normaliseLines(input.lines)
   const lines = given.length > 0 ? withAdjustment(given, agreed) : []
   assertSum(lines)
-  const order = await insertOrder(context, {
+  const order = await insertWorkOrder(context, {
     ...fields,
     section: fields.section ?? null,
     organisation_id: context.orgId,
@@ -236,9 +236,6 @@ async function assertQuoted({ db, orgId }: WorkOrderContext, order: UnwrittenOrd
   )
 }
 
-const insertOrder = ({ db }: WorkOrderContext, order: Tables['work_orders']['Insert']): Promise<WorkOrder> =>
-  writeWorkOrder('insert', order, (values) => db.from('work_orders').insert(values).select('*').single())
-
 /** An order without its lines would be a wrong one. */
 async function insertLinesOrUndo(
   context: WorkOrderContext,
@@ -248,11 +245,9 @@ async function insertLinesOrUndo(
   try {
     return await insertLines(context, order, lines)
   } catch (failure) {
-    const { error } = await context.db
-      .from('work_orders')
-      .delete()
-      .eq('id', order.id)
-      .eq('organisation_id', context.orgId)
+    const { error } = await surely(() =>
+      context.db.from('work_orders').delete().eq('id', order.id).eq('organisation_id', context.orgId),
+    )
     if (error) console.error(`[lifecycle] ${order.po_number} is left without its lines: ${error.message}`)
     throw failure
   }

@@ -10,6 +10,7 @@ import {
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /** Deletes an order that isn't completed. The database deletes its lines with it, and takes it off materials and bills. */
@@ -32,13 +33,20 @@ export async function deleteWorkOrder(
       unitsBeforeWrite(context, workOrderId),
       orderedMaterials(context, workOrderId),
     ])
-    const { data, error } = await db
-      .from('work_orders')
-      .delete()
-      .eq('id', workOrderId)
-      .eq('organisation_id', orgId)
-      .eq('status', prior.status)
-      .select('id')
+    const { data, error } = await surely(
+      () =>
+        db
+          .from('work_orders')
+          .delete()
+          .eq('id', workOrderId)
+          .eq('organisation_id', orgId)
+          .eq('status', prior.status)
+          .select('id'),
+      async () => {
+        const left = await db.from('work_orders').select('id').eq('id', workOrderId).eq('organisation_id', orgId)
+        return { ...left, data: left.data?.length === 0 ? [{ id: workOrderId }] : [] }
+      },
+    )
     if (error) throw new WorkOrderError('db', `purchase order delete failed: ${error.message}`)
     if (data.length === 0) continue
 
@@ -83,7 +91,7 @@ async function releaseAfterDelete(
         .is('work_order_id', null)
         .select('id'),
     )
-  let { error } = await release({ stock_line_id: null })
-  if (isMissingColumnError(error, 'stock_line_id')) ({ error } = await release({}))
+  let { error } = await surely(() => release({ stock_line_id: null }))
+  if (isMissingColumnError(error, 'stock_line_id')) ({ error } = await surely(() => release({})))
   if (error) console.error(`[lifecycle] BOM release after delete failed for ${workOrderId}: ${error.message}`)
 }

@@ -4,6 +4,7 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -34,18 +35,32 @@ export interface ActivatedEngagement {
   error: string | null
 }
 
+/** A company can have several on a job; the earliest is the one that counts. */
+export async function loadEngagement(db: Database, projectId: string, companyId: string): Promise<Engagement | null> {
+  const { data, error } = await db
+    .from('subcontractor_engagements')
+    .select('*')
+    .eq('project_id', projectId)
+    .eq('company_id', companyId)
+    .order('created_at')
+    .order('id')
+    .limit(1)
+  if (error) throw new Error(error.message)
+  return data[0] ?? null
+}
+
 /** Only once: who is on the list already keeps the time since when. */
 export async function markEngagementAwarded(
   db: Database,
   engagementId: string,
   moment = new Date(),
 ): Promise<{ stamped: boolean; error: string | null }> {
-  const { data, error } = await db
-    .from('subcontractor_engagements')
-    .update({ awarded_at: moment.toISOString() })
-    .eq('id', engagementId)
-    .is('awarded_at', null)
-    .select('id')
+  const awarded_at = moment.toISOString()
+  const engagement = () => db.from('subcontractor_engagements')
+  const { data, error } = await surely(
+    () => engagement().update({ awarded_at }).eq('id', engagementId).is('awarded_at', null).select('id'),
+    () => engagement().select('id').eq('id', engagementId).eq('awarded_at', awarded_at),
+  )
   return { stamped: !!data?.length, error: error?.message ?? null }
 }
 
@@ -75,16 +90,21 @@ export async function activateEngagementOnGate(
 export async function activateAwardedEngagements(
   context: EngagementContext,
   projectId: string,
-): Promise<{ project_won: boolean; activated: ActivatedEngagement[] }> {
+): Promise<{ project_won: boolean; activated: ActivatedEngagement[]; errors?: string[] }> {
   const { db, orgId } = context
+  const errors: string[] = []
+  const note = (what: string, error: { message: string } | null) => {
+    if (error) errors.push(`${what} read failed: ${error.message}`)
+  }
+  const told = () => errors.length > 0 && { errors }
   const project = await db
     .from('projects')
     .select('id, status')
     .eq('id', projectId)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  logFailure('project', project.error)
-  if (!isWonProjectStatus(project.data?.status)) return { project_won: false, activated: [] }
+  note('project', project.error)
+  if (!isWonProjectStatus(project.data?.status)) return { project_won: false, activated: [], ...told() }
 
   const sends = await pagedById(() =>
     db
@@ -96,31 +116,13 @@ export async function activateAwardedEngagements(
       .eq('status', 'accepted')
       .eq('assignee_type', 'subcontractor'),
   )
-  logFailure('awarded tenders', sends.error)
+  note('awarded tenders', sends.error)
   const companyIds = sends.error ? [] : distinctIds(sends.data.map(({ assignee_id }) => assignee_id))
   const activated: ActivatedEngagement[] = []
   for (const companyId of companyIds) {
-    const engagement = await firstEngagement(db, projectId, companyId)
+    const engagement = await loadEngagement(db, projectId, companyId).catch((error) => note('engagement', error))
     if (!engagement || engagement.awarded_at || (engagement.status || 'engaged') !== 'engaged') continue
     activated.push(await activateEngagementOnGate(context, engagement))
   }
-  return { project_won: true, activated }
-}
-
-/** A company can have several on a job; the earliest is the one that counts. */
-async function firstEngagement(db: Database, projectId: string, companyId: string) {
-  const { data, error } = await db
-    .from('subcontractor_engagements')
-    .select('id, project_id, company_id, status, awarded_at')
-    .eq('project_id', projectId)
-    .eq('company_id', companyId)
-    .order('created_at')
-    .order('id')
-    .limit(1)
-  logFailure('engagement', error)
-  return data?.[0] ?? null
-}
-
-function logFailure(what: string, error: { message: string } | null): void {
-  if (error) console.error(`[engagements] ${what} read failed: ${error.message}`)
+  return { project_won: true, activated, ...told() }
 }

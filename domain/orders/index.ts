@@ -249,8 +249,6 @@ export {
   askForRaised,
   type Commitment,
   type DeferredCommitments,
-  type IssueOrderAsk,
-  issueOrderAskForAward,
   raiseDeferredCommitments,
   raiseTenderCommitment,
 } from '@/domain/tenders/award-commitments'
@@ -271,6 +269,7 @@ export {
 } from '@/domain/tenders/chase-texts'
 export { type DeclineInput, type DeclineResult, declineTender } from '@/domain/tenders/decline-tender'
 export { stampFirstResponse } from '@/domain/tenders/first-response'
+export { type IssueOrderAsk, issueOrderAskForAward } from '@/domain/tenders/issue-order-ask'
 export { type RevisedTender, type ReviseTenderInput, reviseTenderSend } from '@/domain/tenders/revise-tender'
 export { addTendererToRound, TENDER_ROUND_ERROR_HTTP, TenderRoundError } from '@/domain/tenders/round-operations'
 export { awardedCarryPrice, computeTenderCarry } from '@/domain/tenders/tender-carry'

@@ -44,6 +44,7 @@ import { distinctIds } from '@/domain/shared/lists'
 import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
 import type { Amount } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
 import { newId, newToken } from '@/domain/shared/tokens'
 
@@ -276,6 +277,7 @@ async function issueToRecipient(
 ): Promise<RecipientResult> {
   const { db, orgId } = context
   let email = textOf(recipient.email)
+  let order: OrderToIssue | null = null
   try {
     email ||= (await addressOfCompany(db, orgId, recipient.id ?? '')) ?? ''
     if (!email) {
@@ -288,11 +290,13 @@ async function issueToRecipient(
     const role = sendPackage.assigneeType
     const partner = await resolvePartner(db, orgId, role, { ...recipient, email }, context.origin, now)
     if (partner.error) return { email, ok: false, error: partner.error }
-    const order = sendPackage.isTender ? null : await orderFor(context, sendPackage, partner)
+    order = sendPackage.isTender ? null : await orderFor(context, sendPackage, partner)
     return await recordAndSend(context, sendPackage, { email, partner, order })
   } catch (failure) {
     if (failure instanceof PriceOverrideError || failure instanceof MoneyLinkError) throw failure
-    return { email, ok: false, error: failureText(failure) || 'Send failed' }
+    const error = failureText(failure) || 'Send failed'
+    // The order was raised: with its id, the next try takes it up instead of raising another.
+    return { email, ok: false, error, ...(order && { work_order_id: order.id, po_number: order.po_number }) }
   }
 }
 
@@ -360,32 +364,33 @@ async function recordSend(
 ): Promise<string> {
   const { db, orgId, actor } = context
   const { input, isTender, project, section, scope, value, dueDate, notes, scopeVersionId, attachments } = sendPackage
-  const { data: send, error } = await db
-    .from('work_order_sends')
-    .insert({
-      organisation_id: orgId,
-      project_id: project.id,
-      work_order_id: order?.id ?? null,
-      tender_group_id: sendPackage.tenderGroupId,
-      send_type: isTender ? 'tender' : 'work_order',
-      assignee_type: sendPackage.assigneeType,
-      assignee_id: partner.id,
-      recipient_email: email,
-      recipient_name: partner.name || null,
-      section,
-      scope,
-      value,
-      reply_token,
-      status: input.hold ? 'not_sent' : 'sent',
-      created_by: actor.userId,
-    })
-    .select('id')
-    .single()
+  const row = {
+    id: newId(),
+    organisation_id: orgId,
+    project_id: project.id,
+    work_order_id: order?.id ?? null,
+    tender_group_id: sendPackage.tenderGroupId,
+    send_type: isTender ? 'tender' : 'work_order',
+    assignee_type: sendPackage.assigneeType,
+    assignee_id: partner.id,
+    recipient_email: email,
+    recipient_name: partner.name || null,
+    section,
+    scope,
+    value,
+    reply_token,
+    status: input.hold ? 'not_sent' : 'sent',
+    created_by: actor.userId,
+  }
+  const { data: send, error } = await surely(
+    () => db.from('work_order_sends').insert(row).select('id').single(),
+    () => db.from('work_order_sends').select('id').eq('id', row.id).maybeSingle(),
+  )
   if (!send) throw new Error(`could not record the send: ${error.message || 'insert failed'}`)
 
   // An older database lacks some of these columns, and does without what they hold.
   const write = (values: Partial<Send>) =>
-    db.from('work_order_sends').update(values).eq('id', send.id).eq('organisation_id', orgId)
+    surely(() => db.from('work_order_sends').update(values).eq('id', send.id).eq('organisation_id', orgId))
   if (dueDate) await write({ due_date: dueDate })
   if (notes) await write({ invite_note: notes })
   if (input.hold) await write({ ready_to_send_at: instantNow(context) })
@@ -398,7 +403,9 @@ async function recordSend(
     ...(estimate_item_ids.length > 0 ? [{ estimate_item_ids }] : []),
   ]) {
     await write(values)
-    if (order) await db.from('work_orders').update(values).eq('id', order.id).eq('organisation_id', orgId)
+    if (order) {
+      await surely(() => db.from('work_orders').update(values).eq('id', order.id).eq('organisation_id', orgId))
+    }
   }
   return send.id
 }
@@ -409,12 +416,14 @@ async function markNotSent(
   sendId: string,
   mailError?: string | null,
 ): Promise<string | null | undefined> {
-  const { error } = await db
-    .from('work_order_sends')
-    .update({ status: 'not_sent' })
-    .eq('id', sendId)
-    .eq('organisation_id', orgId)
-    .eq('status', 'sent')
+  const { error } = await surely(() =>
+    db
+      .from('work_order_sends')
+      .update({ status: 'not_sent' })
+      .eq('id', sendId)
+      .eq('organisation_id', orgId)
+      .eq('status', 'sent'),
+  )
   return error
     ? `${mailError || 'send failed'} (and the send could not be marked not sent: ${error.message})`
     : mailError

@@ -13,12 +13,13 @@ import {
   recordPriceOverride,
 } from '@/domain/orders/price-overrides'
 import { missingDocuments, type SendProject } from '@/domain/orders/tender-sends'
-import { type WorkOrder, type WorkOrderContext, writeWorkOrder } from '@/domain/orders/work-order-record'
+import { insertWorkOrder, type WorkOrder, type WorkOrderContext } from '@/domain/orders/work-order-record'
 import { isOneOf } from '@/domain/shared/lists'
 import type { MailActor } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 import { HALF_CENT } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import { isId } from '@/domain/shared/tokens'
 
 /**
@@ -150,21 +151,18 @@ export async function adoptWorkOrder(
   }
 
   const quotes = terms.quotes && [...new Set([...(order.quote_document_ids ?? []), ...terms.quotes])]
-  const { data: row, error } = await db
-    .from('work_orders')
-    .update({
-      scope,
-      budget_line_id,
-      ...(terms.orderType && { order_type: terms.orderType }),
-      ...(cost_code_id && { cost_code_id }),
-      ...(quotes?.length && { quote_document_ids: quotes }),
-      ...(terms.dueDate && { due_date: terms.dueDate }),
-      ...(terms.notes && { notes: terms.notes }),
-    })
-    .eq('id', order.id)
-    .eq('organisation_id', orgId)
-    .select('*')
-    .single()
+  const patch = {
+    scope,
+    budget_line_id,
+    ...(terms.orderType && { order_type: terms.orderType }),
+    ...(cost_code_id && { cost_code_id }),
+    ...(quotes?.length && { quote_document_ids: quotes }),
+    ...(terms.dueDate && { due_date: terms.dueDate }),
+    ...(terms.notes && { notes: terms.notes }),
+  }
+  const { data: row, error } = await surely(() =>
+    db.from('work_orders').update(patch).eq('id', order.id).eq('organisation_id', orgId).select('*').single(),
+  )
   if (error) throw new Error(`could not update purchase order ${order.po_number || order.id}: ${error.message}`)
   await restampLinesOnBudgetMove(context, order.id, order.budget_line_id, budget_line_id)
   if (isCommitted(row)) await afterWrite(context, order, row)
@@ -224,8 +222,6 @@ export async function draftWorkOrder(
     ...filled,
     ...(quotes?.length && { quote_document_ids: quotes }),
   }
-  const { id, po_number } = await writeWorkOrder('insert', order, (values) =>
-    db.from('work_orders').insert(values).select('id, po_number').single(),
-  )
+  const { id, po_number } = await insertWorkOrder(context, order)
   return { id, po_number, isCommitted: false }
 }

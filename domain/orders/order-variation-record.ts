@@ -12,7 +12,6 @@ import type { Row } from '@/domain/shared/tables'
  */
 
 export const WORK_ORDER_VARIATION_STATUSES = ['proposed', 'approved', 'rejected', 'withdrawn'] as const
-export type WorkOrderVariationStatus = (typeof WORK_ORDER_VARIATION_STATUSES)[number]
 
 export const WORK_ORDER_VARIATION_REASONS = [
   'scope_change',

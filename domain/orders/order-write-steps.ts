@@ -1,16 +1,24 @@
 import { recomputeCommittedCost } from '@/domain/costing/committed-cost'
+import { followAwards } from '@/domain/orders/awarded-amounts'
 import { type CompletionCost, syncWorkOrderCompletionCost } from '@/domain/orders/completion-cost'
 import { orderLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import { type FilledLinks, MoneyLinkError } from '@/domain/orders/money-links'
 import { orderQuoteRefusal } from '@/domain/orders/order-paper'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds'
 import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-material-stages'
-import { type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
+import {
+  type WorkOrder,
+  type WorkOrderContext,
+  WorkOrderError,
+  writeWorkOrder,
+} from '@/domain/orders/work-order-record'
+import type { WorkOrderPatch } from '@/domain/orders/work-order-rules'
 import { dayOf } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, type ReadResult, tryShapes } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -28,6 +36,13 @@ export const changedMeanwhile = (): WorkOrderError =>
   new WorkOrderError('transition', 'This purchase order changed while it was being saved — refresh and try again.')
 
 export const instantNow = ({ now }: WorkOrderContext): string => (now?.() ?? new Date()).toISOString()
+
+/** Longer than any of the services' requests takes. */
+const LONGEST_REQUEST_MS = 10 * 60_000
+
+/** Whether what was begun then, and never finished, can be taken up by somebody else. */
+export const isAbandoned = (context: WorkOrderContext, since: string | null): boolean =>
+  !!since && Date.parse(instantNow(context)) - Date.parse(since) > LONGEST_REQUEST_MS
 
 /** Orders are stamped with the day in UTC. */
 export const todayOf = (context: WorkOrderContext): string => dayOf(instantNow(context))
@@ -102,6 +117,51 @@ export async function findBudgetLine(
   return data?.[0] ?? null
 }
 
+// The write -----------------------------------------------------------------------------------------------------------
+
+/** What an order is decided on: while one of these is written, it must stand as it was read. */
+const DECISIVE = ['value', 'budget_line_id'] as const
+
+/** Null when the order no longer stands as the patch was decided on. */
+export async function writePatch(
+  { db, orgId }: WorkOrderContext,
+  prior: WorkOrder,
+  patch: WorkOrderPatch,
+  operation = 'update',
+): Promise<WorkOrder | null> {
+  const moved = (['status', ...DECISIVE] as const).filter(
+    (column) => patch[column] !== undefined && (patch[column] ?? null) !== (prior[column] ?? null),
+  )
+  const rows = await writeWorkOrder(
+    operation,
+    patch,
+    (values) => {
+      let write = db
+        .from('work_orders')
+        .update(values)
+        .eq('id', prior.id)
+        .eq('organisation_id', orgId)
+        .eq('status', prior.status)
+      for (const column of DECISIVE) {
+        const read = prior[column] ?? null
+        if (patch[column] !== undefined) write = read === null ? write.is(column, null) : write.eq(column, read)
+      }
+      return write.select('*')
+    },
+    () => {
+      // Where nothing of it has moved, the order can be written again.
+      if (moved.length === 0) return null
+      let written = db.from('work_orders').select('*').eq('id', prior.id).eq('organisation_id', orgId)
+      for (const column of moved) {
+        const value = patch[column] ?? null
+        written = value === null ? written.is(column, null) : written.eq(column, value)
+      }
+      return written
+    },
+  )
+  return rows[0] ?? null
+}
+
 // After the write -----------------------------------------------------------------------------------------------------
 
 /** Marks what is thrown by these steps: the order itself was written, and a caller must not take back what led to it. */
@@ -140,8 +200,8 @@ export async function restampLinesOnBudgetMove(
       .update({ budget_line_id: to })
       .eq('work_order_id', workOrderId)
       .eq('organisation_id', orgId)
-  const unplaced = await restamp().is('budget_line_id', null)
-  const { error } = unplaced.error || !from ? unplaced : await restamp().eq('budget_line_id', from)
+  const unplaced = await surely(() => restamp().is('budget_line_id', null))
+  const { error } = unplaced.error || !from ? unplaced : await surely(() => restamp().eq('budget_line_id', from))
   if (error && !isMissingTableError(error)) {
     throw new WorkOrderError('db', `work_order_lines restamp failed: ${error.message}`)
   }
@@ -157,8 +217,8 @@ export async function releaseBomRows({ db, orgId }: WorkOrderContext, workOrderI
       .eq('organisation_id', orgId)
       .eq('status', 'ordered')
       .select('id')
-  let { data, error } = await release({ stock_line_id: null })
-  if (isMissingColumnError(error, 'stock_line_id')) ({ data, error } = await release({}))
+  let { data, error } = await surely(() => release({ stock_line_id: null }))
+  if (isMissingColumnError(error, 'stock_line_id')) ({ data, error } = await surely(() => release({})))
   if (error && !isMissingSchemaError(error)) {
     console.error(`[lifecycle] BOM release failed for ${workOrderId}: ${error.message}`)
   }
@@ -172,9 +232,13 @@ export const unitsBeforeWrite = ({ db, orgId }: WorkOrderContext, workOrderId: s
 export const settleUnits = ({ db, orgId }: WorkOrderContext, unitIds: readonly string[]) =>
   settleUnitMaterialStages(db, { orgId, unitIds, source: 'purchase_order' })
 
+const worth = (order: WorkOrder | null): number | null =>
+  order && order.status !== 'cancelled' ? numberOrZero(order.value) : null
+
 /**
- * Brings the committed cost of all budget lines of the order up to date, and its completion cost where that may have
- * moved. `row` is null once the order is deleted.
+ * Brings the committed cost of all budget lines of the order up to date, and its completion cost. `row` is null once the
+ * order is deleted. Gives the completion cost where the write may have moved it, and where an earlier one had left it
+ * behind.
  */
 export async function afterWrite(
   context: WorkOrderContext,
@@ -184,7 +248,12 @@ export async function afterWrite(
 ): Promise<CompletionCost | undefined> {
   const order = row ?? prior
   if (!order) return undefined
-  const lines = await lineRefs(context, order.id)
+  if (prior && order.origin === 'award' && worth(prior) !== worth(row)) await followAwards(context, order)
+  let unread: unknown
+  const lines = await lineRefs(context, order.id).catch((failure) => {
+    unread = failure
+    return []
+  })
   const budgetLineIds = distinctIds([
     prior?.budget_line_id,
     row?.budget_line_id,
@@ -200,5 +269,7 @@ export async function afterWrite(
     row?.status === 'completed' ||
     numberOrZero(prior.value) !== numberOrZero(row?.value) ||
     (prior.budget_line_id ?? null) !== (row?.budget_line_id ?? null)
-  return row && isTouched ? syncWorkOrderCompletionCost(context, row, { wasCompleted }) : undefined
+  const completion = row ? await syncWorkOrderCompletionCost(context, row, { wasCompleted }) : undefined
+  if (unread) throw unread
+  return isTouched || completion?.cost_entry_id ? completion : undefined
 }

@@ -1,19 +1,24 @@
 import { instantNow } from '@/domain/orders/order-write-steps'
 import type { WorkOrderContext } from '@/domain/orders/work-order-record'
+import { surely } from '@/domain/shared/sure-writes'
 
 /** Takes a daywork docket back: it becomes void, and its shifts wait for another one. Best effort. */
 export async function releaseDocket(context: WorkOrderContext, docketId: string, userId?: string | null) {
   const { db, orgId } = context
-  const freed = await db
-    .from('shifts')
-    .update({ daywork_docket_id: null })
-    .eq('organisation_id', orgId)
-    .eq('daywork_docket_id', docketId)
-  const voided = await db
-    .from('daywork_dockets')
-    .update({ status: 'void', voided_at: instantNow(context), voided_by: userId || null })
-    .eq('organisation_id', orgId)
-    .eq('id', docketId)
+  const freed = await surely(() =>
+    db
+      .from('shifts')
+      .update({ daywork_docket_id: null })
+      .eq('organisation_id', orgId)
+      .eq('daywork_docket_id', docketId),
+  )
+  const voided = await surely(() =>
+    db
+      .from('daywork_dockets')
+      .update({ status: 'void', voided_at: instantNow(context), voided_by: userId || null })
+      .eq('organisation_id', orgId)
+      .eq('id', docketId),
+  )
   const error = freed.error ?? voided.error
   if (error) console.error(`[daywork] docket ${docketId} not released: ${error.message}`)
 }

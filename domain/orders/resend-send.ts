@@ -11,6 +11,7 @@ import type { MailContext } from '@/domain/shared/mail-facilities'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isUsableAddress } from '@/domain/shared/recipients'
 import { asRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
@@ -118,8 +119,8 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
   })
 
   // Only from the status that was read: the answer of the recipient may be there already.
-  if (mail.ok && send.status === 'not_sent') await writeSend({ status: 'sent' }).eq('status', 'not_sent')
-  if (!mail.ok && send.status === 'sent') await writeSend({ status: 'not_sent' }).eq('status', 'sent')
+  if (mail.ok && send.status === 'not_sent') await surely(() => writeSend({ status: 'sent' }).eq('status', 'not_sent'))
+  if (!mail.ok && send.status === 'sent') await surely(() => writeSend({ status: 'not_sent' }).eq('status', 'sent'))
   const error = (mail.ok && isDraft && (await issueDeliveredOrder(context, order.id))) || mail.error
   return {
     email,

@@ -1,4 +1,5 @@
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
+import { loadEngagement } from '@/domain/orders/engagements'
 import { todayOf, wasOrderWritten } from '@/domain/orders/order-write-steps'
 import { updateWorkOrder } from '@/domain/orders/update-work-order'
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext } from '@/domain/orders/work-order-record'
@@ -9,7 +10,9 @@ import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * What a new status of an order means beyond the order: whoever gets one issued joins the team of the job, and the task
@@ -77,40 +80,28 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
   const unread = project.error ?? company.error
   if (unread) throw unread
   if (!project.data || !company.data) return false
-  if (await firstEngagementId(db, project_id, companyId)) return false
+  if (await loadEngagement(db, project_id, companyId)) return false
 
-  const { data, error } = await db
-    .from('subcontractor_engagements')
-    .insert({
-      project_id,
-      company_id: companyId,
-      trade: company.data.trade || section || 'General',
-      scope_description: section && scope ? `${section}: ${scope}` : section || scope || null,
-      quoted_amount: numberOrZero(order.value),
-      status: 'engaged',
-    })
-    .select('id')
-    .single()
+  const engagement = {
+    id: newId(),
+    project_id,
+    company_id: companyId,
+    trade: company.data.trade || section || 'General',
+    scope_description: section && scope ? `${section}: ${scope}` : section || scope || null,
+    quoted_amount: numberOrZero(order.value),
+    status: 'engaged',
+  }
+  const { data, error } = await surely(
+    () => db.from('subcontractor_engagements').insert(engagement).select('id').single(),
+    () => db.from('subcontractor_engagements').select('id').eq('id', engagement.id).maybeSingle(),
+  )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.
-  const first = await firstEngagementId(db, project_id, companyId).catch(() => data.id)
-  if (first === data.id) return true
-  const taken = await db.from('subcontractor_engagements').delete().eq('id', data.id)
+  const first = await loadEngagement(db, project_id, companyId).catch(() => data)
+  if (first?.id === data.id) return true
+  const taken = await surely(() => db.from('subcontractor_engagements').delete().eq('id', data.id))
   if (taken.error) throw taken.error
   return false
-}
-
-async function firstEngagementId(db: Database, projectId: string, companyId: string): Promise<string | undefined> {
-  const { data, error } = await db
-    .from('subcontractor_engagements')
-    .select('id')
-    .eq('project_id', projectId)
-    .eq('company_id', companyId)
-    .order('created_at')
-    .order('id')
-    .limit(1)
-  if (error) throw error
-  return data[0]?.id
 }
 
 // The task of the order -----------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@ import {
   settleUnits,
   todayOf,
   unitsBeforeWrite,
+  writePatch,
 } from '@/domain/orders/order-write-steps'
 import { type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
 import { assertWorkOrderTransition } from '@/domain/orders/work-order-rules'
@@ -34,32 +35,23 @@ export async function transitionWorkOrder(
   const { db, orgId } = context
   if (!orgId || !workOrderId) return { changed: false, row: null }
   for (const one of from) assertWorkOrderTransition(one, status)
-  const failed = ({ message }: { message: string }) =>
-    new WorkOrderError('db', `purchase order ${status} failed: ${message}`)
   const commits = isOneOf(COMMITTED_WO_STATUSES, status) && from.some((one) => !isOneOf(COMMITTED_WO_STATUSES, one))
 
   for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
     const stored = db.from('work_orders').select('*').eq('id', workOrderId).eq('organisation_id', orgId)
     const { data: prior, error } = await (projectId ? stored.eq('project_id', projectId) : stored).maybeSingle()
-    if (error) throw failed(error)
+    if (error) throw new WorkOrderError('db', `purchase order ${status} failed: ${error.message}`)
     if (!prior) return { changed: false, row: null }
     if (commits && !isOneOf(COMMITTED_WO_STATUSES, prior.status)) await assertMayCommit(context, prior)
     if (!from.includes(prior.status)) return { changed: false, row: null }
 
     const units = await unitsBeforeWrite(context, workOrderId)
-    const written = await db
-      .from('work_orders')
-      .update({
-        status,
-        ...(status === 'issued' && { issued_date: todayOf(context) }),
-        ...(status === 'completed' && { completed_date: todayOf(context) }),
-      })
-      .eq('id', workOrderId)
-      .eq('organisation_id', orgId)
-      .eq('status', prior.status)
-      .select('*')
-    if (written.error) throw failed(written.error)
-    const row = written.data[0]
+    const patch = {
+      status,
+      ...(status === 'issued' && { issued_date: todayOf(context) }),
+      ...(status === 'completed' && { completed_date: todayOf(context) }),
+    }
+    const row = await writePatch(context, prior, patch, status)
     if (!row) continue
     return followWrite(async () => {
       if (status === 'cancelled') await releaseBomRows(context, workOrderId)

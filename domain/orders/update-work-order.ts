@@ -15,14 +15,9 @@ import {
   settleUnits,
   todayOf,
   unitsBeforeWrite,
+  writePatch,
 } from '@/domain/orders/order-write-steps'
-import {
-  loadWorkOrder,
-  type WorkOrder,
-  type WorkOrderContext,
-  WorkOrderError,
-  writeWorkOrder,
-} from '@/domain/orders/work-order-record'
+import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
 import {
   assertWorkOrderTransition,
   keepRecordedAcceptance,
@@ -179,28 +174,6 @@ function stampsOf(context: WorkOrderContext, prior: WorkOrder, patch: WorkOrderP
   }
 }
 
-/** Null when the order no longer stands as the patch was decided on. */
-async function writePatch(
-  { db, orgId }: WorkOrderContext,
-  prior: WorkOrder,
-  patch: WorkOrderPatch,
-): Promise<WorkOrder | null> {
-  const rows = await writeWorkOrder('update', patch, (values) => {
-    let write = db
-      .from('work_orders')
-      .update(values)
-      .eq('id', prior.id)
-      .eq('organisation_id', orgId)
-      .eq('status', prior.status)
-    for (const column of ['value', 'budget_line_id'] as const) {
-      const read = prior[column] ?? null
-      if (patch[column] !== undefined) write = read === null ? write.is(column, null) : write.eq(column, read)
-    }
-    return write.select('*')
-  })
-  return rows[0] ?? null
-}
-
 interface Written {
   patch: WorkOrderPatch
   statusChanged: boolean
@@ -218,6 +191,6 @@ async function followUpdate(
   }
   const released = statusChanged && row.status === 'cancelled' ? await releaseBomRows(context, row.id) : 0
   if (units.length > 0) await settleUnits(context, units)
-  const completion = await afterWrite(context, prior, row, [prior.budget_line_id])
+  const completion = await afterWrite(context, prior, row)
   return { ...(completion && { completion }), ...(released > 0 && { bom_rows_released: released }) }
 }

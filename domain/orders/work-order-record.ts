@@ -1,7 +1,9 @@
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
-import type { Row } from '@/domain/shared/tables'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * A work order is what the firm places with one company for one section of a job: work, goods, or both. People are told
@@ -23,11 +25,9 @@ export const WORK_ORDER_STATUSES = ['draft', 'issued', 'accepted', 'in_progress'
 export type WorkOrderStatus = (typeof WORK_ORDER_STATUSES)[number]
 
 export const WORK_ORDER_ORDER_TYPES = ['work_order', 'purchase_order', 'supply_and_install'] as const
-export type WorkOrderType = (typeof WORK_ORDER_ORDER_TYPES)[number]
 
 /** By hand, by awarding a tender, from a plan of estimate lines or of joinery materials, or copied from the accounts. */
 export const WORK_ORDER_ORIGINS = ['manual', 'award', 'estimate_plan', 'bom_plan', 'xero'] as const
-export type WorkOrderOrigin = (typeof WORK_ORDER_ORIGINS)[number]
 
 export const WORK_ORDER_ACCEPTANCE_VIA = ['email_reply', 'portal', 'manual', 'agent', 'esign'] as const
 
@@ -101,15 +101,18 @@ export async function loadWorkOrder(
  * columns held is lost; all others are written. The answer is that of the write that went through:
  *
  *     await writeWorkOrder('update', patch, (values) => db.from('work_orders').update(values).eq('id', id).select())
+ *
+ * `find` looks for the order as written, for when the answer was lost.
  */
 export async function writeWorkOrder<Values extends object, Answer extends { data: unknown; error: ReadError | null }>(
-  operation: 'insert' | 'update',
+  operation: string,
   values: Values,
   write: (values: Values) => PromiseLike<Answer>,
+  find?: () => PromiseLike<Pick<Answer, 'data'> & { error: ReadError | null }> | null,
 ): Promise<Extract<Answer, { error: null }>['data']> {
   const remaining = { ...values }
   for (;;) {
-    const { data, error } = await write(remaining)
+    const { data, error } = await surely(() => write(remaining), find)
     if (!error) return data
     const missing = OPTIONAL_WORK_ORDER_COLUMNS.find(
       (column) => Object.hasOwn(remaining, column) && isMissingColumnError(error, column),
@@ -117,4 +120,17 @@ export async function writeWorkOrder<Values extends object, Answer extends { dat
     if (!missing) throw new WorkOrderError('db', `purchase order ${operation} failed: ${error.message}`)
     delete (remaining as Record<string, unknown>)[missing]
   }
+}
+
+export async function insertWorkOrder(
+  { db }: Pick<WorkOrderContext, 'db'>,
+  values: Tables['work_orders']['Insert'],
+): Promise<WorkOrder> {
+  const order = { id: newId(), ...values }
+  return writeWorkOrder(
+    'insert',
+    order,
+    (row) => db.from('work_orders').insert(row).select('*').single(),
+    () => db.from('work_orders').select('*').eq('id', order.id).maybeSingle(),
+  )
 }

@@ -1,4 +1,4 @@
-import { type AppliedVariation, applyWorkOrderVariation } from '@/domain/orders/apply-order-variation'
+import { type AppliedVariation, applyWorkOrderVariation, isLeftUnapplied } from '@/domain/orders/apply-order-variation'
 import {
   listWorkOrderVariations,
   loadWorkOrderVariation,
@@ -17,8 +17,10 @@ import { formatNumber } from '@/domain/shared/locale'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, cutText, oneLine, textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /** A variation is proposed, then approved, rejected or withdrawn. An approved one reaches the order at once. */
 
@@ -127,7 +129,11 @@ async function insertVariation(
   { db }: WorkOrderContext,
   row: Tables['work_order_variations']['Insert'],
 ): Promise<WorkOrderVariation | null> {
-  const { data, error } = await db.from('work_order_variations').insert(row).select('*')
+  const variation = { id: newId(), ...row }
+  const { data, error } = await surely(
+    () => db.from('work_order_variations').insert(variation).select('*'),
+    () => db.from('work_order_variations').select('*').eq('id', variation.id),
+  )
   if (error?.code === UNIQUE_VIOLATION) return null
   if (isMissingTableError(error)) throw variationsTableMissing()
   if (row.requested_via && isMissingColumnError(error)) {
@@ -149,11 +155,9 @@ async function withEstimateItems(
 ): Promise<WorkOrderVariation> {
   const estimate_item_ids = distinctIds((given ?? []).map(asText))
   if (estimate_item_ids.length === 0) return variation
-  const { error } = await db
-    .from('work_order_variations')
-    .update({ estimate_item_ids })
-    .eq('id', variation.id)
-    .eq('organisation_id', orgId)
+  const { error } = await surely(() =>
+    db.from('work_order_variations').update({ estimate_item_ids }).eq('id', variation.id).eq('organisation_id', orgId),
+  )
   if (error) console.error(`[lifecycle] estimate lines of variation ${variation.id} not written: ${error.message}`)
   return { ...variation, estimate_item_ids }
 }
@@ -176,37 +180,50 @@ async function decide(
       `${label} is ${variation.status} — only a proposed variation can be ${status}`,
     )
   }
-  const { data, error } = await db
-    .from('work_order_variations')
-    .update({ status, ...values })
-    .eq('id', variation.id)
-    .eq('organisation_id', orgId)
-    .eq('status', 'proposed')
-    .select('*')
+  const ofVariation = () => db.from('work_order_variations')
+  const { data, error } = await surely(
+    () =>
+      ofVariation()
+        .update({ status, ...values })
+        .eq('id', variation.id)
+        .eq('organisation_id', orgId)
+        .eq('status', 'proposed')
+        .select('*'),
+    () => ofVariation().select('*').eq('id', variation.id).eq('status', status),
+  )
   const failed = status === 'approved' ? 'approve' : status
   if (error) throw new WorkOrderError('db', `variation ${failed} failed: ${error.message}`)
   if (!data[0]) throw new WorkOrderError('transition', `${label} was decided by someone else a moment ago`)
   return withAmount(data[0])
 }
 
-/** Approves it and brings it to the order. When that fails, it is proposed again. */
+/**
+ * Approves it and brings it to the order. When that fails, it is proposed again. An approval that broke off between the
+ * two is finished by approving again.
+ */
 export async function approveWorkOrderVariation(
   context: WorkOrderContext,
   variationId: string,
   { approved_by, projectId }: { approved_by?: string | null; projectId?: string | null } = {},
 ): Promise<AppliedVariation> {
   const variation = await loadWorkOrderVariation(context, variationId)
+  if (isLeftUnapplied(context, variation)) {
+    const finished = await applyWorkOrderVariation(context, variationId, { projectId })
+    if (finished.applied_as !== 'already') return finished
+  }
   const approval = { approved_by: approved_by || null, approved_at: instantNow(context) }
   await decide(context, variation, 'approved', approval)
   try {
     return await applyWorkOrderVariation(context, variationId, { projectId })
   } catch (failure) {
-    const { error } = await context.db
-      .from('work_order_variations')
-      .update({ status: 'proposed', approved_by: null, approved_at: null })
-      .eq('id', variationId)
-      .eq('organisation_id', context.orgId)
-      .is('applied_at', null)
+    const { error } = await surely(() =>
+      context.db
+        .from('work_order_variations')
+        .update({ status: 'proposed', approved_by: null, approved_at: null })
+        .eq('id', variationId)
+        .eq('organisation_id', context.orgId)
+        .is('applied_at', null),
+    )
     if (error) console.error(`[lifecycle] approval of variation ${variationId} not undone: ${error.message}`)
     throw failure
   }

@@ -2,12 +2,14 @@ import { changedMeanwhile } from '@/domain/orders/order-write-steps'
 import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-material-stages'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
+import type { Database } from '@/domain/shared/context'
 import { isCalendarDay } from '@/domain/shared/days'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 
@@ -113,16 +115,19 @@ function failed(error: { code?: string; message: string }): WorkOrderError {
 }
 
 async function findDelivery({ db, orgId }: WorkOrderContext, orderId: string, key: string): Promise<Delivery | null> {
-  const { data, error } = await db
+  const { data, error } = await deliveryWithKey(db, orgId, orderId, key)
+  if (error) throw failed(error)
+  return data
+}
+
+const deliveryWithKey = (db: Database, orgId: string, orderId: string, key: string) =>
+  db
     .from('work_order_deliveries')
     .select('*')
     .eq('organisation_id', orgId)
     .eq('work_order_id', orderId)
     .eq('client_key', key)
     .maybeSingle()
-  if (error) throw failed(error)
-  return data
-}
 
 /** Null when there is a receipt with this key by now. */
 async function writeDelivery(
@@ -131,7 +136,8 @@ async function writeDelivery(
   input: DeliveryInput,
   lines: readonly ReceivedLine[],
 ): Promise<Delivery | null> {
-  const { data, error } = await db.rpc('record_delivery', {
+  const key = input.clientKey || null
+  const receipt = {
     p_delivery: {
       organisation_id: orgId,
       project_id: order.project_id,
@@ -144,11 +150,14 @@ async function writeDelivery(
       lines,
       complete: input.complete ?? null,
       document_id: input.documentId || null,
-      client_key: input.clientKey || null,
+      client_key: key,
     },
-  })
+  }
+  const book = () => db.rpc('record_delivery', receipt)
+  // Without a key nobody can tell whether it was booked, so it isn't tried again.
+  const { data, error } = await (key ? surely(book, () => deliveryWithKey(db, orgId, order.id, key)) : book())
   if (error?.code === ORDER_HAS_CHANGED) throw changedMeanwhile()
-  if (input.clientKey && error?.code === UNIQUE_VIOLATION) return null
+  if (key && error?.code === UNIQUE_VIOLATION) return null
   if (error) throw failed(error)
   return data as Delivery
 }

@@ -1,4 +1,5 @@
 import { resolveBudgetLine } from '@/domain/costing/budget-lines'
+import { followAwards } from '@/domain/orders/awarded-amounts'
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
 import { createWorkOrder } from '@/domain/orders/create-work-order'
 import { deleteWorkOrder } from '@/domain/orders/delete-work-order'
@@ -12,17 +13,17 @@ import { resolveProcurementPolicy } from '@/domain/procurement/procurement-polic
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { formatNumber } from '@/domain/shared/locale'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
-import { cutText, textOf } from '@/domain/shared/texts'
 import { type AwardableSend, type AwardContext, submittedPrice } from '@/domain/tenders/award-steps'
 import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+import { type IssueOrderAsk, issueOrderAskForAward } from '@/domain/tenders/issue-order-ask'
 
 /**
  * An awarded tender commits money only on a won job: then an order is raised at the awarded price, or the company's own
@@ -43,48 +44,7 @@ export interface Commitment {
   status: string
 }
 
-/** What a money proposal is raised from. */
-export interface IssueOrderAsk {
-  kind: 'issue_order'
-  project_id: string
-  subject_id: string
-  amount: number
-  summary: string
-  reasoning: string
-  evidence: { label: string; value: string }[]
-}
-
 // Asking a person to issue it -----------------------------------------------------------------------------------------
-
-export function issueOrderAskForAward(order: {
-  project_id: string
-  work_order_id: string
-  po_number?: string | null
-  value: number
-  assignee_type?: string | null
-  assignee_name?: string | null
-  section?: string | null
-}): IssueOrderAsk {
-  const { section } = order
-  const party = order.assignee_type === 'supplier' ? 'the supplier' : 'the subcontractor'
-  const who = textOf(order.assignee_name) || party
-  const name = order.po_number ? `purchase order ${order.po_number}` : 'the purchase order'
-  const amount = `$${formatNumber(Math.round(order.value))} ex GST`
-  return {
-    kind: 'issue_order',
-    project_id: order.project_id,
-    subject_id: order.work_order_id,
-    amount: cents(order.value),
-    summary: cutText(`Issue ${name} to ${who} — ${amount}${section ? ` for ${section}` : ''}, awarded on tender`, 300),
-    reasoning: `The tender was awarded and the order is drafted at the awarded price, scope and terms. Nothing has been sent: approving issues it to ${who} through the same path the Issue Purchase Order screen uses, and it counts as committed from then. Until then the award is recorded on the tender and the engagement only.`,
-    evidence: [
-      { label: 'Awarded to', value: who },
-      { label: 'Amount', value: amount },
-      ...(section ? [{ label: 'Package', value: section }] : []),
-      { label: 'Why it waits', value: 'Awarded orders are issued by a person (Settings → Finance → Automation)' },
-    ],
-  }
-}
 
 export const askForRaised = (
   { project_id, assignee_type, recipient_name, section }: AwardableSend,
@@ -236,6 +196,15 @@ async function takeUpOrder(
       scope_version_id: send.scope_version_id ?? null,
     }),
   }
+  // Costing takes only awarded orders off what the company's engagement still owes, so it must know before the value moves.
+  if (order.origin !== 'award') {
+    await orAwardError('re-homed', async () => {
+      const { error } = await surely(() =>
+        db.from('work_orders').update({ origin: 'award' }).eq('id', id).eq('organisation_id', orgId),
+      )
+      if (error && !isMissingColumnError(error)) throw new Error(error.message)
+    })
+  }
   const agreed = async () => cents(price + (await appliedVariations(db, id)))
   const value = await orAwardError('updated', async () => {
     const options = { projectId, ...(isDraft && issued.status && { fromStatuses: ['draft'] }) }
@@ -247,11 +216,6 @@ async function takeUpOrder(
     const valueChange = { kind: 'award', send_id: send.id } as const
     return (await updateWorkOrder(context, id, patch, { ...options, valueChange, newValue: agreed })).row.value
   })
-  if (isDraft && order.origin !== 'award') {
-    const { error } = await db.from('work_orders').update({ origin: 'award' }).eq('id', id).eq('organisation_id', orgId)
-    if (error && !isMissingColumnError(error))
-      await orAwardError('re-homed', () => Promise.reject(new Error(error.message)))
-  }
   const status = isDraft ? (issued.status ?? 'draft') : order.status
   return { id, po_number, value: numberOrZero(value), created: false, budget_line_id, status }
 }
@@ -304,13 +268,23 @@ async function raiseOrder(
 
 /** Gives the order that somebody else has linked the tender to in the meantime. */
 async function linkOrder(
-  { db, orgId }: AwardContext,
-  { id, work_order_id: read }: AwardableSend,
+  context: AwardContext,
+  { id, work_order_id: read }: Pick<AwardableSend, 'id' | 'work_order_id'>,
   orderId: string,
 ): Promise<string | null> {
+  const { db, orgId } = context
   if (read === orderId) return null
-  const link = db.from('work_order_sends').update({ work_order_id: orderId }).eq('id', id).eq('organisation_id', orgId)
-  const { data, error } = await (read ? link.eq('work_order_id', read) : link.is('work_order_id', null)).select('id')
+  const { data, error } = await surely(
+    () => {
+      const link = db
+        .from('work_order_sends')
+        .update({ work_order_id: orderId })
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+      return (read ? link.eq('work_order_id', read) : link.is('work_order_id', null)).select('id')
+    },
+    () => db.from('work_order_sends').select('id').eq('id', id).eq('work_order_id', orderId),
+  )
   if (error || data.length > 0) return null // without a link, the order is found by its company and section
   const now = await db
     .from('work_order_sends')
@@ -319,6 +293,8 @@ async function linkOrder(
     .eq('organisation_id', orgId)
     .maybeSingle()
   const linked = now.data?.work_order_id ?? null
+  // The order that it was linked to has been deleted meanwhile.
+  if (now.data && !linked && read) return linkOrder(context, { id, work_order_id: null }, orderId)
   return linked === orderId || linked === read ? null : linked
 }
 
@@ -345,6 +321,7 @@ export async function raiseDeferredCommitments(context: AwardContext, projectId:
     .eq('id', projectId)
     .eq('organisation_id', orgId)
     .maybeSingle()
+  if (project.error) throw new AwardError('write_failed', `The project could not be read: ${project.error.message}`)
   if (!isWonProjectStatus(project.data?.status)) return result
   result.project_won = true
 
@@ -372,6 +349,7 @@ export async function raiseDeferredCommitments(context: AwardContext, projectId:
       const { id: work_order_id, po_number, value, created, status } = commitment
       const issue_ask = askForRaised(send, commitment)
       result.raised.push({ send_id: send.id, work_order_id, po_number, value, created, status, issue_ask })
+      await followAwards(context, send)
     } catch (failure) {
       result.skipped.push({ send_id: send.id, reason: failureText(failure) })
     }

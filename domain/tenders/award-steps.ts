@@ -1,15 +1,18 @@
 import { ensureRole } from '@/domain/finance/company-contacts'
 import { auStateFromText, awardIdentityWarnings, currentIdentityChecks } from '@/domain/finance/identity-warnings'
+import { awardsHeldBy } from '@/domain/orders/awarded-amounts'
 import type { ComplianceSettings } from '@/domain/orders/compliance-request'
-import type { ActivatedEngagement } from '@/domain/orders/engagements'
+import { type ActivatedEngagement, loadEngagement } from '@/domain/orders/engagements'
 import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
 import type { WorkOrderContext } from '@/domain/orders/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
-import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, pagedByIdIn, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 import { AwardError, type AwardTerms, withTermsFallback } from '@/domain/tenders/award-terms'
 
 /** What awarding and declining a tender have in common, and the longer steps of an award. */
@@ -58,13 +61,17 @@ export async function moveSendStatus(
   extra: Partial<AwardableSend>,
 ): Promise<{ moved: boolean; error: ReadError | null }> {
   const move = (values: Partial<AwardableSend>) =>
-    db
-      .from('work_order_sends')
-      .update({ ...values, status })
-      .eq('id', send.id)
-      .eq('organisation_id', orgId)
-      .eq('status', send.status)
-      .select('id')
+    surely(
+      () =>
+        db
+          .from('work_order_sends')
+          .update({ ...values, status })
+          .eq('id', send.id)
+          .eq('organisation_id', orgId)
+          .eq('status', send.status)
+          .select('id'),
+      () => db.from('work_order_sends').select('id').eq('id', send.id).eq('status', status),
+    )
   let { data, error } = await move(extra)
   if (Object.keys(extra).some((column) => isMissingColumnError(error, column))) ({ data, error } = await move({}))
   return { moved: !!data?.length, error }
@@ -87,76 +94,6 @@ type Company = Pick<AwardableSend, 'id' | 'project_id'> & { assignee_id: string 
 
 export const isSubcontractorTender = (send: AwardableSend): send is AwardableSend & Company =>
   send.assignee_type === 'subcontractor' && !!send.assignee_id
-
-/** How many other packages of the job the company holds, and what they come to. */
-export async function otherAwards(
-  { db, orgId }: AwardContext,
-  { id, project_id, assignee_id }: Company,
-): Promise<{ packages: number; total: number }> {
-  const sends = found(
-    await pagedById(() =>
-      db
-        .from('work_order_sends')
-        .select('*')
-        .eq('organisation_id', orgId)
-        .eq('project_id', project_id)
-        .eq('send_type', 'tender')
-        .eq('status', 'accepted')
-        .eq('assignee_type', 'subcontractor')
-        .eq('assignee_id', assignee_id)
-        .neq('id', id),
-    ),
-  )
-  if (sends.length === 0) return { packages: 0, total: 0 }
-  const orderIds = sends.flatMap(({ work_order_id }) => work_order_id ?? [])
-  const sendIds = sends.map((send) => send.id)
-  const [orders, submissions] = await Promise.all([
-    pagedByIdIn(orderIds, (ids) =>
-      db.from('work_orders').select('id, value, status').eq('organisation_id', orgId).in('id', ids),
-    ).then(found),
-    pagedByIdIn(sendIds, (ids) =>
-      db.from('tender_submissions').select('id, work_order_send_id, price, status').in('work_order_send_id', ids),
-    ).then(found),
-  ])
-  const orderValues = new Map(
-    orders.map(({ id: orderId, value, status }) => [orderId, status === 'cancelled' ? null : value]),
-  )
-  const prices = new Map(
-    submissions.map(({ work_order_send_id, price, status }) => [
-      work_order_send_id,
-      status === 'withdrawn' ? null : price,
-    ]),
-  )
-  const total = sends.reduce((held, send) => {
-    const ordered = orderValues.get(send.work_order_id ?? '')
-    // Until the job is won there is no order, and what was agreed stands on the tender alone.
-    const agreed = numberOrZero(send.awarded_amount) > 0 ? send.awarded_amount : null
-    return held + numberOrZero(ordered ?? agreed ?? prices.get(send.id) ?? send.quoted_amount)
-  }, 0)
-  return { packages: sends.length, total: cents(total) }
-}
-
-function found<T>({ data, error }: ReadRows<T>): T[] {
-  if (error) throw new Error(error.message)
-  return data
-}
-
-/** A company can have several on a job; the earliest is the one that counts. */
-export async function loadEngagement(
-  { db }: AwardContext,
-  { project_id, assignee_id }: Company,
-): Promise<Engagement | null> {
-  const { data, error } = await db
-    .from('subcontractor_engagements')
-    .select('*')
-    .eq('project_id', project_id)
-    .eq('company_id', assignee_id)
-    .order('created_at')
-    .order('id')
-    .limit(1)
-  if (error) throw new Error(error.message)
-  return data[0] ?? null
-}
 
 export type Engaged = Pick<Engagement, 'id' | 'status' | 'awarded_at'>
 
@@ -196,9 +133,10 @@ async function writeEngagement(
   company: Pick<Row<'companies'>, 'id' | 'trade' | 'licence_number'>,
 ): Promise<Engaged> {
   const { db } = context
-  const others = await otherAwards(context, send)
+  const { project_id, assignee_id: company_id } = send
+  const others = await awardsHeldBy(context, { project_id, company_id }, send.id)
   const total = cents(award.price + others.total)
-  const stored = await loadEngagement(context, send)
+  const stored = await loadEngagement(db, project_id, company_id)
   const patch = {
     ...(stored?.status === 'invited' && { status: 'engaged' }),
     quoted_amount: total,
@@ -212,12 +150,15 @@ async function writeEngagement(
   }
   if (stored) {
     const { error } = await withTermsFallback(patch, (values) =>
-      db.from('subcontractor_engagements').update(values).eq('id', stored.id).eq('company_id', company.id),
+      surely(() =>
+        db.from('subcontractor_engagements').update(values).eq('id', stored.id).eq('company_id', company.id),
+      ),
     )
     if (error) throw new Error(error.message)
     return { id: stored.id, status: patch.status ?? stored.status, awarded_at: stored.awarded_at }
   }
   const engagement = {
+    id: newId(),
     ...patch,
     project_id: send.project_id,
     company_id: company.id,
@@ -226,13 +167,16 @@ async function writeEngagement(
     licence_number: company.licence_number ?? null,
   }
   const { data, error } = await withTermsFallback(engagement, (values) =>
-    db.from('subcontractor_engagements').insert(values).select('id, status, awarded_at').single(),
+    surely(
+      () => db.from('subcontractor_engagements').insert(values).select('id, status, awarded_at').single(),
+      () => db.from('subcontractor_engagements').select('id, status, awarded_at').eq('id', engagement.id).maybeSingle(),
+    ),
   )
   if (error) throw new Error(error.message)
-  const first = await loadEngagement(context, send)
+  const first = await loadEngagement(db, project_id, company_id)
   if (!first || first.id === data.id) return data
   // Another package was awarded to them at the same moment. One engagement carries both.
-  await db.from('subcontractor_engagements').delete().eq('id', data.id)
+  await surely(() => db.from('subcontractor_engagements').delete().eq('id', data.id))
   return writeEngagement(context, send, award, company)
 }
 

@@ -159,6 +159,27 @@ describe('an award on a won job', () => {
     expect((await forecasts()).get(budget.id)).toBe(20000)
   })
 
+  test('takes up an order that is under way, and a credit on it is owed by nobody', async () => {
+    const solar = await firm.add('budget_lines', { project_id: job.id, trade: 'Solar' })
+    const own = { project_id: job.id, assignee_type: 'subcontractor', assignee_id: boreal.id, section: 'Solar' }
+    const order = await firm.add('work_orders', { ...own, status: 'issued', value: 3000, budget_line_id: solar.id })
+    await award(await addTender(boreal))
+    await award(await addTender(boreal, { section: 'Solar', quoted_amount: 5000 }))
+    const { id } = await proposeWorkOrderVariation(manager, {
+      work_order_id: order.id,
+      title: 'Fewer panels',
+      reason: 'scope_change',
+      amount: -400,
+    })
+    await approveWorkOrderVariation(manager, id)
+    expect(await engagementOf(boreal)).toMatchObject({ contract_amount: 24_600 })
+    const { data } = await firm.admin.from('budget_lines').select('trade, forecast_cost').order('trade')
+    expect(data).toEqual([
+      { trade: 'Electrical', forecast_cost: 20_000 },
+      { trade: 'Solar', forecast_cost: 4600 },
+    ])
+  })
+
   test('of a supplier raises a purchase order and engages nobody', async () => {
     const send = await addTender(boreal, { assignee_type: 'supplier', recipient_name: null })
     const result = await award(send)
@@ -205,7 +226,7 @@ describe('an award on a won job', () => {
       awarded_amount: 21000,
       awarded_terms: { retention_pct: 5, payment_terms: '14 days' },
     })
-    expect(await engagementOf(boreal)).toMatchObject({ contract_amount: 21000, retention_pct: 5 })
+    expect(await engagementOf(boreal)).toMatchObject({ contract_amount: 21_500, retention_pct: 5 })
   })
 })
 

@@ -1,3 +1,4 @@
+import { followAwards } from '@/domain/orders/awarded-amounts'
 import { type ActivatedEngagement, activateEngagementOnGate } from '@/domain/orders/engagements'
 import { MOST_ATTEMPTS } from '@/domain/orders/order-write-steps'
 import {
@@ -13,13 +14,9 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import { counted } from '@/domain/shared/texts'
-import {
-  askForRaised,
-  type Commitment,
-  type IssueOrderAsk,
-  raiseTenderCommitment,
-} from '@/domain/tenders/award-commitments'
+import { askForRaised, type Commitment, raiseTenderCommitment } from '@/domain/tenders/award-commitments'
 import {
   type AwardableSend,
   type AwardContext,
@@ -33,6 +30,7 @@ import {
   submittedPrice,
 } from '@/domain/tenders/award-steps'
 import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
 /**
  * A person gives a package to one tenderer at an agreed price. The company joins the job's team and is named on the
@@ -82,10 +80,12 @@ export async function awardTender(context: AwardContext, input: AwardInput): Pro
 
   const notes: string[] = []
   const engagement = isSubcontractorTender(send) ? await engageCompany(context, send, { price, terms }, notes) : null
-  await recordAwardedPrice(context, send, price, terms)
+  const isRecorded = await recordAwardedPrice(context, send, price, terms)
   const programme_tasks_owned = engagement ? await ownTasks(context, send, notes) : 0
   const isWon = await isProjectWon(context, send.project_id)
   const commitment = isWon ? await commit(context, send, { price, terms }, notes) : null
+  // Meanwhile they may have been awarded another package, or the order is worth more by its variations.
+  if (engagement && (isWon || isRecorded)) await followAwards(context, send, { clears: true })
   if (!isWon) {
     notes.push(
       'The job is not won yet, so their price is recorded but nothing is committed. The purchase order is raised at this price when the project is won.',
@@ -165,15 +165,15 @@ async function recordAwardedPrice(
   { id }: AwardableSend,
   price: number,
   terms: AwardTerms,
-): Promise<void> {
-  const { error } = await db
-    .from('work_order_sends')
-    .update({ awarded_amount: cents(price), awarded_terms: { ...terms } })
-    .eq('id', id)
-    .eq('organisation_id', orgId)
+): Promise<boolean> {
+  const awarded = { awarded_amount: cents(price), awarded_terms: { ...terms } }
+  const { error } = await surely(() =>
+    db.from('work_order_sends').update(awarded).eq('id', id).eq('organisation_id', orgId),
+  )
   if (error && !isMissingColumnError(error)) {
     console.warn(`[awardTender] awarded price not recorded on ${id}: ${error.message}`)
   }
+  return !error
 }
 
 // One award for a package ---------------------------------------------------------------------------------------------

@@ -7,6 +7,7 @@ import type { MailContext } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { isUsableAddress } from '@/domain/shared/recipients'
+import { surely } from '@/domain/shared/sure-writes'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 import { loadRound, loadSend, projectContext, TenderRoundError } from '@/domain/tenders/round-operations'
 
@@ -118,14 +119,18 @@ async function writeCancellation(
     inIdBatches(
       live.map(({ id }) => id),
       (ids) =>
-        db
-          .from('work_order_sends')
-          .update({ status: 'cancelled', ...details })
-          .eq('organisation_id', orgId)
-          .eq('project_id', projectId)
-          .in('id', ids)
-          .in('status', LIVE_SEND_STATUSES)
-          .select('id'),
+        surely(
+          () =>
+            db
+              .from('work_order_sends')
+              .update({ status: 'cancelled', ...details })
+              .eq('organisation_id', orgId)
+              .eq('project_id', projectId)
+              .in('id', ids)
+              .in('status', LIVE_SEND_STATUSES)
+              .select('id'),
+          () => db.from('work_order_sends').select('id').in('id', ids).eq('status', 'cancelled'),
+        ),
     )
   const cancelled_at = (now?.() ?? new Date()).toISOString()
   let { data, error } = await cancel({ cancelled_at, cancel_reason: reason, cancelled_by: actor.userId })

@@ -1,19 +1,19 @@
-import { refreshEngagedLines } from '@/domain/costing/committed-cost'
+import { awardsHeldBy, bringEngagementToAwards } from '@/domain/orders/awarded-amounts'
+import { markEngagementAwarded } from '@/domain/orders/engagements'
 import { instantNow } from '@/domain/orders/order-write-steps'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds'
 import { transitionWorkOrder } from '@/domain/orders/transition-work-order'
 import { releaseAwardedTrade } from '@/domain/programme/task-owners'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import { counted, cutText, textOf } from '@/domain/shared/texts'
 import {
   type AwardableSend,
   type AwardContext,
   isSubcontractorTender,
-  loadEngagement,
   loadTenderSend,
   moveSendStatus,
-  otherAwards,
 } from '@/domain/tenders/award-steps'
 import { AwardError } from '@/domain/tenders/award-terms'
 
@@ -143,11 +143,11 @@ type CompanySend = AwardableSend & { assignee_id: string }
 
 /** Takes the company off the site's sign-in list, unless it holds another package. Tells whether it was on it. */
 async function leaveTeam(context: AwardContext, send: CompanySend, notes: string[]): Promise<boolean> {
+  const company = { project_id: send.project_id, company_id: send.assignee_id }
   let packages = 0
   try {
-    const held = await otherAwards(context, send)
-    packages = held.packages
-    await writeAmounts(context, send, held.total)
+    packages = (await awardsHeldBy(context, company)).packages
+    await bringEngagementToAwards(context, company)
   } catch (failure) {
     notes.push(`Their amount on the project team still includes this package: ${failureText(failure)}`)
   }
@@ -158,37 +158,33 @@ async function leaveTeam(context: AwardContext, send: CompanySend, notes: string
     )
     return false
   }
-  const { data, error } = await context.db
-    .from('subcontractor_engagements')
-    .update({ awarded_at: null })
-    .eq('project_id', send.project_id)
-    .eq('company_id', send.assignee_id)
-    .not('awarded_at', 'is', null)
-    .select('id')
+  const { data, error } = await surely(() =>
+    context.db
+      .from('subcontractor_engagements')
+      .update({ awarded_at: null })
+      .eq('project_id', send.project_id)
+      .eq('company_id', send.assignee_id)
+      .not('awarded_at', 'is', null)
+      .select('id'),
+  )
   if (error) {
     notes.push(
       `They could not be taken off the site sign-in list, so their workers can still sign in as their company: ${error.message}`,
     )
   }
-  const removed = !!data?.length
+  const [listed] = data ?? []
+  // Whoever awarded them another package in this moment has still seen them on the list.
+  const held = listed ? await awardsHeldBy(context, company).catch(() => null) : null
+  if (listed && held?.packages) {
+    await markEngagementAwarded(context.db, listed.id, context.now?.())
+    return false
+  }
+  const removed = !!listed
   if (removed) {
     notes.push('They are off the site sign-in list, so their workers can no longer sign in as their company.')
   }
   notes.push('They are still listed on the project team — remove them there if they are off the job.')
   return removed
-}
-
-/** The engagement carries what the company still holds, or the job would count the package twice once it is given anew. */
-async function writeAmounts(context: AwardContext, send: CompanySend, total: number): Promise<void> {
-  const engagement = await loadEngagement(context, send)
-  if (!engagement) return
-  const { error } = await context.db
-    .from('subcontractor_engagements')
-    .update({ quoted_amount: total, contract_amount: total })
-    .eq('id', engagement.id)
-    .eq('company_id', send.assignee_id)
-  if (error) throw new Error(error.message)
-  await refreshEngagedLines(context.db, send.project_id, [send.assignee_id])
 }
 
 async function releaseTasks({ db, orgId }: AwardContext, send: CompanySend, notes: string[]): Promise<number> {

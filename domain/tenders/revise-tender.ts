@@ -21,6 +21,7 @@ import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isUsableAddress } from '@/domain/shared/recipients'
+import { surely } from '@/domain/shared/sure-writes'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 import {
   currentAttachments,
@@ -258,10 +259,15 @@ async function recordRevision(
         .eq('organisation_id', orgId)
         .eq('status', send.status)
     const { revised_at } = send
-    const written = await (revised_at
-      ? write(whole).eq('revised_at', revised_at)
-      : write(whole).is('revised_at', null)
-    ).select('id')
+    const written = await surely(
+      () => (revised_at ? write(whole).eq('revised_at', revised_at) : write(whole).is('revised_at', null)).select('id'),
+      () =>
+        db
+          .from('work_order_sends')
+          .select('id')
+          .eq('id', send.id)
+          .eq('revised_at', whole.revised_at ?? ''),
+    )
     if (written.data?.length) return { revision_recorded: true }
     if (written.error && !isMissingColumnError(written.error)) return failed(written.error.message)
     if (written.error) {

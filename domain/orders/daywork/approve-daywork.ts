@@ -1,4 +1,5 @@
-import { type DayworkDocket, type DayworkOrder, loadOrders } from '@/domain/orders/daywork/daywork-board'
+import { type DayworkDocket, type DayworkOrder, loadDockets, loadOrders } from '@/domain/orders/daywork/daywork-board'
+import { type DocketLinks, leftDockets } from '@/domain/orders/daywork/left-dockets'
 import {
   type DayworkLine,
   dayworkShiftsFor,
@@ -16,8 +17,10 @@ import { addDays, isIsoDate } from '@/domain/shared/days'
 import { compareCodes, distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { counted } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Approves a subcontractor's daywork for one week: its shifts go on a docket, and the docket on the order. An order that
@@ -67,6 +70,7 @@ export async function approveDayworkWeek(context: WorkOrderContext, input: Daywo
   if (!isIsoDate(input.weekStart)) throw invalid('week_start must be a YYYY-MM-DD Monday')
   if (input.shiftIds.length === 0) throw invalid('no shifts to approve')
   const order = await orderWithRates(context, input)
+  await settleLeftDockets(context, input)
   const shifts = shiftsForDocket(order, await loadShifts(context, input), input)
   if (shifts.length === 0) {
     throw invalid(
@@ -133,6 +137,15 @@ function shiftsForDocket(
   return weeks.find(({ week_start }) => week_start === weekStart)?.shifts ?? []
 }
 
+/** Frees the hours of dockets that never came onto their order. Those that did only lack their link to it. */
+async function settleLeftDockets(context: WorkOrderContext, input: DayworkApproval): Promise<void> {
+  const dockets = (await loadDockets(context, input.projectId)) ?? []
+  for (const [id, links] of await leftDockets(context, dockets)) {
+    if (links) await linkDocket(context, { id }, links)
+    else await releaseDocket(context, id, input.approvedBy)
+  }
+}
+
 // The docket ----------------------------------------------------------------------------------------------------------
 
 const docketValues = ({ hours, amount, lines }: PricedDaywork, shifts: readonly Shift[]) => ({
@@ -148,21 +161,23 @@ async function insertDocket(
   input: DayworkApproval,
   { priced, shifts }: { priced: PricedDaywork; shifts: readonly Shift[] },
 ): Promise<DayworkDocket> {
-  const { data, error } = await db
-    .from('daywork_dockets')
-    .insert({
-      organisation_id: orgId,
-      project_id: input.projectId,
-      work_order_id: order.id,
-      company_id: order.company_id,
-      week_start: input.weekStart,
-      pricing_basis: order.pricing_basis,
-      status: 'approved',
-      ...docketValues(priced, shifts),
-      note: input.note || null,
-      approved_by: input.approvedBy,
-    })
-    .select('*')
+  const docket = {
+    id: newId(),
+    organisation_id: orgId,
+    project_id: input.projectId,
+    work_order_id: order.id,
+    company_id: order.company_id,
+    week_start: input.weekStart,
+    pricing_basis: order.pricing_basis,
+    status: 'approved',
+    ...docketValues(priced, shifts),
+    note: input.note || null,
+    approved_by: input.approvedBy,
+  }
+  const { data, error } = await surely(
+    () => db.from('daywork_dockets').insert(docket).select('*'),
+    () => db.from('daywork_dockets').select('*').eq('id', docket.id),
+  )
   if (!data?.[0]) throw failed('saving the docket', error?.message ?? 'no row')
   return data[0]
 }
@@ -176,13 +191,17 @@ async function claimShifts(
   const { data, error } = await inIdBatches(
     shifts.map(({ id }) => id),
     (ids) =>
-      db
-        .from('shifts')
-        .update({ daywork_docket_id: docket.id })
-        .eq('organisation_id', orgId)
-        .in('id', ids)
-        .is('daywork_docket_id', null)
-        .select('id'),
+      surely(
+        () =>
+          db
+            .from('shifts')
+            .update({ daywork_docket_id: docket.id })
+            .eq('organisation_id', orgId)
+            .in('id', ids)
+            .is('daywork_docket_id', null)
+            .select('id'),
+        () => db.from('shifts').select('id').in('id', ids).eq('daywork_docket_id', docket.id),
+      ),
   )
   if (error) throw failed('claiming the shifts', error.message)
   if (data.length === 0) throw new WorkOrderError('db', 'Those shifts were docketed by someone else a moment ago.')
@@ -195,7 +214,9 @@ async function updateDocket(
   docket: DayworkDocket,
   values: ReturnType<typeof docketValues>,
 ): Promise<DayworkDocket> {
-  const { error } = await db.from('daywork_dockets').update(values).eq('id', docket.id).eq('organisation_id', orgId)
+  const { error } = await surely(() =>
+    db.from('daywork_dockets').update(values).eq('id', docket.id).eq('organisation_id', orgId),
+  )
   if (error) throw failed('saving the docket', error.message)
   return { ...docket, ...values }
 }
@@ -203,10 +224,12 @@ async function updateDocket(
 /** The hours are on the order by now: a failure here must not have them approved again. */
 async function linkDocket(
   { db, orgId }: WorkOrderContext,
-  { id }: DayworkDocket,
-  links: Pick<DayworkDocket, 'delivery_id' | 'variation_id'>,
+  { id }: Pick<DayworkDocket, 'id'>,
+  links: DocketLinks,
 ): Promise<void> {
-  const { error } = await db.from('daywork_dockets').update(links).eq('id', id).eq('organisation_id', orgId)
+  const { error } = await surely(() =>
+    db.from('daywork_dockets').update(links).eq('id', id).eq('organisation_id', orgId),
+  )
   if (error) console.error(`[daywork] docket ${id} not linked to its order: ${error.message}`)
 }
 
@@ -246,6 +269,7 @@ async function receiveHours(
     notes: `${priced.hours}h from site sign-ins (${counted(priced.workers, 'worker')}) — daywork docket ${docket.id}`,
     lines: docketReceiptLines(priced.lines),
     complete: false,
+    clientKey: docket.id,
   })
   return { delivery_id: delivery.id, variation: null }
 }

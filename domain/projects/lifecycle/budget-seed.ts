@@ -9,6 +9,7 @@ import { liveSections } from '@/domain/projects/lifecycle/budget-drift'
 import type { Database } from '@/domain/shared/context'
 import { numberedCollator } from '@/domain/shared/locale'
 import { pagedById, withShapes } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { idOfPlace } from '@/domain/shared/tokens'
 
@@ -82,7 +83,7 @@ export async function seedBudget(db: Database, { orgId, projectId, now, narrowAp
     est_split_at: now.toISOString(),
   }))
   if (budget.length === 0) return 0
-  const { error } = await db.from('budget_lines').insert(budget)
+  const { error } = await surely(() => db.from('budget_lines').insert(budget))
   if (!error) return budget.length
   // Somebody else has won the job at the same moment, and made its budget.
   if (error.code === UNIQUE_VIOLATION && (await hasBudget(db, projectId))) return 0

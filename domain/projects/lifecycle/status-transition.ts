@@ -12,13 +12,11 @@ import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { DomainContext } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { pauseAutomations } from '@/domain/tasks/planner-schedule'
-import {
-  type DeferredCommitments,
-  type IssueOrderAsk,
-  raiseDeferredCommitments,
-} from '@/domain/tenders/award-commitments'
+import { type DeferredCommitments, raiseDeferredCommitments } from '@/domain/tenders/award-commitments'
+import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
 /**
  * What follows when a job's status has changed. A win sets the job up: the estimate is kept as it was sold, the budget is
@@ -131,13 +129,12 @@ async function setUpWonJob(
   }
   let isWonByAnother = false
   await step('won_at', async () => {
-    const { data, error } = await db
-      .from('projects')
-      .update({ won_at: now().toISOString() })
-      .eq('id', projectId)
-      .eq('organisation_id', orgId)
-      .is('won_at', null)
-      .select('id')
+    const won_at = now().toISOString()
+    const ofJob = () => db.from('projects')
+    const { data, error } = await surely(
+      () => ofJob().update({ won_at }).eq('id', projectId).eq('organisation_id', orgId).is('won_at', null).select('id'),
+      () => ofJob().select('id').eq('id', projectId).eq('won_at', won_at),
+    )
     if (error) throw new Error(error.message)
     isWonByAnother = !job.won_at && data.length === 0
   })
@@ -150,7 +147,9 @@ async function setUpWonJob(
     if (issue_ask && askToIssue) await step('askToIssue', () => askToIssue(issue_ask))
   }
   await step('activateAwardedEngagements', async () => {
-    summary.engagements = (await activateAwardedEngagements(context, projectId)).activated
+    const { activated, errors = [] } = await activateAwardedEngagements(context, projectId)
+    summary.engagements = activated
+    for (const problem of errors) tell('activateAwardedEngagements', problem)
     for (const { engagement_id, error, compliance } of summary.engagements) {
       const problem = error ?? compliance?.error
       if (problem) tell('activateAwardedEngagements', `engagement ${engagement_id}: ${problem}`)

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { surely } from '@/domain/shared/sure-writes'
+
+const LOST = { data: null, error: { message: 'TypeError: fetch failed', code: '' } }
+const REFUSED = { data: null, error: { message: 'duplicate key', code: '23505' } }
+const ROW = { data: [{ id: 'a' }], error: null }
+const NONE = { data: [], error: null }
+const DONE = { data: null, error: null }
+
+test.each([
+  ['answered', [ROW], [], ROW],
+  ['refused', [REFUSED], [], REFUSED],
+  ['went through unheard', [LOST], [ROW], ROW],
+  ['never arrived', [LOST, ROW], [NONE], ROW],
+  ['came in late', [LOST, REFUSED], [NONE, ROW], ROW],
+  ['came in late, and left nothing to write', [LOST, NONE], [NONE, ROW], ROW],
+  ['was lost, then refused', [LOST, REFUSED], [NONE, NONE], REFUSED],
+  ['is never answered', [LOST, LOST, LOST], [NONE, NONE, NONE], LOST],
+])('a write that %s', async (_, writes, finds, answer) => {
+  const [written, found] = [[...writes], [...finds]]
+  expect(
+    await surely(
+      async () => written.shift() ?? expect.fail('written once more'),
+      async () => found.shift() ?? expect.fail('looked once more'),
+    ),
+  ).toBe(answer)
+  expect([written, found]).toEqual([[], []])
+})
+
+test.each([
+  [[LOST, DONE], DONE],
+  [[LOST, LOST, LOST], LOST],
+])('one that can be done twice is only repeated: %j', async (answers, last) => {
+  const left = [...answers]
+  expect(await surely(async () => left.shift() ?? expect.fail('written once more'))).toBe(last)
+  expect(left).toEqual([])
+})

@@ -1,0 +1,45 @@
+import type { ReadError } from '@/domain/shared/paged-reads'
+
+/**
+ * A write can go through although its answer is lost on the way. The client repeats a read by itself, but tells a write
+ * as failed, and whoever then does it again does it twice. So what nobody answered is repeated here where that does no
+ * harm, and looked for where it would:
+ *
+ *     await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', id))
+ *
+ *     const line = { id: newId(), ...values }
+ *     await surely(
+ *       () => db.from('work_order_lines').insert(line).select('*'),
+ *       () => db.from('work_order_lines').select('*').eq('id', line.id),
+ *     )
+ */
+
+interface Answer {
+  data: unknown
+  error: ReadError | null
+}
+
+const MOST_TRIES = 3
+
+/** What the database refuses has a code. */
+export const isUnanswered = (error: ReadError | null | undefined): boolean => !!error && !error.code
+
+const brings = (answer: Answer | null | undefined): boolean =>
+  !!answer && !answer.error && (Array.isArray(answer.data) ? answer.data.length > 0 : !!answer.data)
+
+/** `find` gives what the write left behind, as the write itself would have given it. */
+export async function surely<Given extends Answer>(
+  write: () => PromiseLike<Given>,
+  find?: () => PromiseLike<Pick<Given, 'data'> & { error: ReadError | null }> | null,
+): Promise<Given> {
+  let answer = await write()
+  if (!isUnanswered(answer.error)) return answer
+  for (let tries = 1; ; tries++) {
+    // Also after a second write: the first may have come in late, and then it is the one that counts.
+    const found = await find?.()
+    if (found && brings(found)) return found as unknown as Given
+    if (tries === MOST_TRIES || (tries > 1 && !isUnanswered(answer.error))) return answer
+    answer = await write()
+    if (brings(answer)) return answer
+  }
+}
