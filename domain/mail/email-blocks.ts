@@ -37,6 +37,12 @@ export const EMAIL_FONT = "system-ui,-apple-system,'Segoe UI',Arial,sans-serif"
 export const escapeEmailHtml = (value: unknown): string =>
   asText(value).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
+/** The same for what somebody wrote: its lines stay, and a long link in it breaks before it widens the page. */
+export function escapeEmailLines(value: unknown): string {
+  const html = escapeEmailHtml(value).replace(/\r\n?|\n/g, '<br />')
+  return /\S{40}/.test(asText(value)) ? `<span style="overflow-wrap:anywhere;">${html}</span>` : html
+}
+
 /** For an `href` or a `src`: a link that could run something leads nowhere. */
 export function safeEmailLink(address: unknown): string {
   const link = asText(address).trim()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { EmailBlock } from '@/domain/mail/email-blocks'
-import { blockText, emailShellText, htmlToPlainText } from '@/domain/mail/email-text'
+import { blockText, emailShellText, emailSubject, htmlToPlainText } from '@/domain/mail/email-text'
 import { portalInviteHtml, portalInviteText } from '@/domain/mail/portal-invite-body'
 
 test.each([
@@ -15,6 +15,12 @@ test.each([
   ['5&nbsp;m &amp;lt; 6&#8203; &quot;m&quot; &#39;', '5 m < 6 "m" &#39;'],
   [null, ''],
 ])('%j as text', (html, text) => expect(htmlToPlainText(html)).toBe(text))
+
+test('a line break in a name ends no subject', () => {
+  expect(emailSubject('Tender  outcome · Elm St \r\nBcc: all@evil.test\n [Ref A]')).toBe(
+    'Tender  outcome · Elm St Bcc: all@evil.test [Ref A]',
+  )
+})
 
 test.each<[EmailBlock, string]>([
   [{ kind: 'heading', text: 'Next steps' }, 'NEXT STEPS'],

@@ -3,7 +3,10 @@ import type { EmailShellOptions } from '@/domain/mail/email-shell'
 import { isAbsent } from '@/domain/shared/numbers'
 import { asText, type MaybeText } from '@/domain/shared/texts'
 
-/** The plain-text twin of an e-mail, from the same record as its HTML. */
+/** What of an e-mail is plain text: its subject, and the twin of its HTML, made from the same record. */
+
+/** A line break in a name would end the subject, and what follows it would be read as a header of the message. */
+export const emailSubject = (subject: string): string => subject.replace(/\s*[\r\n]\s*/g, ' ')
 
 const LINK = /<a\b[^>]*\shref="([^"]*)"[^>]*>([\s\S]*?)<\/a>/gi
 const TAG = /<[^>]*>/g

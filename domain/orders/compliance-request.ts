@@ -1,5 +1,6 @@
 import { escapeEmailHtml } from '@/domain/mail/email-blocks'
 import type { EmailBrand } from '@/domain/mail/email-shell'
+import { emailSubject } from '@/domain/mail/email-text'
 import { type PortalInviteContent, portalInviteHtml, portalInviteText } from '@/domain/mail/portal-invite-body'
 import { upsertPortalInvite } from '@/domain/portals/portal-invites'
 import { portalSignInUrl } from '@/domain/portals/portal-links'
@@ -183,7 +184,7 @@ export async function requestCompliance(
       recipient_email: recipient,
       expires_at,
     })
-    .select('id')
+    .select('id, created_at')
     .maybeSingle()
   if (!stored) {
     const why = error ? `: ${error.message}` : ''
@@ -200,16 +201,17 @@ export async function requestCompliance(
     token_id: stored.id,
     recipient_email: recipient,
     expires_at,
-    prior_tokens_expired: await endOlderLinks(context, engagement.id, stored.id, now),
+    prior_tokens_expired: await endOlderLinks(context, engagement.id, stored, now),
     ...(await putOnSiteList(db, engagement, recipient, now)),
     ...(await sendLink(context, { engagement, company, recipient, link })),
   }
 }
 
+/** Not simply all others: two people who ask at once would end each other's link. */
 async function endOlderLinks(
   { db, orgId }: ComplianceContext,
   engagementId: string,
-  newestId: string,
+  newest: Pick<Row<'subcontractor_compliance_tokens'>, 'id' | 'created_at'>,
   now: Date,
 ): Promise<number> {
   const { data } = await db
@@ -217,7 +219,8 @@ async function endOlderLinks(
     .update({ expires_at: now.toISOString() })
     .eq('organisation_id', orgId)
     .eq('engagement_id', engagementId)
-    .neq('id', newestId)
+    .neq('id', newest.id)
+    .lte('created_at', newest.created_at)
     .gte('expires_at', now.toISOString())
     .select('id')
   return data?.length ?? 0
@@ -271,7 +274,7 @@ async function sendLink(
   try {
     const { ok, error } = await context.sendMail({
       to: recipient,
-      subject: `Compliance documents required — ${companyName}`,
+      subject: emailSubject(`Compliance documents required — ${companyName}`),
       html: portalInviteHtml(body),
       text: portalInviteText(body),
       project_id: engagement.project_id,

@@ -21,7 +21,8 @@ export function renderScopeHtml(scope: unknown, { breaks = false } = {}): string
 
 const PAGE = '#f0f0f3'
 const GREY = '#8a8a92'
-const WRAPPED = 'overflow-wrap:anywhere;'
+/** Else one long link would make the page wider than a phone. */
+const LONG_WORDS_BREAK = 'overflow-wrap:anywhere;'
 const CAPITALS = 'font-size:11px;font-weight:700;letter-spacing:.08em;text-transform:uppercase;'
 
 const paragraph = (html: string, style = 'font-size:15px;margin:0 0 16px;'): string =>
@@ -53,7 +54,7 @@ function headerRow(content: SendEmailContent): string {
     'width:100%;margin:0 0 22px;',
     lines(
       '<tr>',
-      `<td style="${CAPITALS}color:${EMAIL_DEFAULT_ACCENT};vertical-align:top;">${kind}</td>`,
+      `<td style="${CAPITALS}color:${EMAIL_DEFAULT_ACCENT};vertical-align:top;overflow-wrap:normal;">${kind}</td>`,
       `<td align="right" style="padding-left:16px;font-size:12px;color:${GREY};vertical-align:top;">${escapeText(content.orgName)}</td>`,
       '</tr>',
     ),
@@ -109,7 +110,7 @@ function detailsTable(content: SendEmailContent): string {
       lines(
         '<tr>',
         `<td style="padding:5px 16px 5px 0;font-size:13px;color:${GREY};white-space:nowrap;vertical-align:top;">${label}</td>`,
-        `<td style="padding:5px 0;width:100%;font-size:14px;${WRAPPED}">${value}</td>`,
+        `<td style="padding:5px 0;width:100%;font-size:14px;">${value}</td>`,
         '</tr>',
       ),
     )
@@ -122,7 +123,7 @@ const scopePanel = ({ scope }: SendEmailContent): string =>
     '#ececf1',
     'left',
     paragraph('Scope of works', `${CAPITALS}color:${GREY};margin:0 0 8px;`),
-    `<div style="font-size:14px;line-height:1.6;white-space:pre-wrap;${WRAPPED}">${renderScopeHtml(scope)}</div>`,
+    `<div style="font-size:14px;line-height:1.6;white-space:pre-wrap;">${renderScopeHtml(scope)}</div>`,
   )
 
 const SMALL = 'font-size:13px;color:#55555c;margin:14px 0 0;'
@@ -173,7 +174,7 @@ export function workOrderEmailHtml(content: SendEmailContent): string {
   const card = layoutTable(
     `width:100%;max-width:560px;background:#ffffff;border:1px solid #e4e4ea;border-radius:14px;font-family:${EMAIL_FONT};`,
     lines(
-      '<tr><td style="padding:26px 24px;color:#1a1a1a;">',
+      `<tr><td style="padding:26px 24px;color:#1a1a1a;${LONG_WORDS_BREAK}">`,
       headerRow(content),
       paragraph('Hi,'),
       paragraph(leadText(content)),

@@ -1,3 +1,4 @@
+import { emailSubject } from '@/domain/mail/email-text'
 import { isUpdatedTender, type SendEmailContent, type SendType, sendMoney } from '@/domain/orders/send-email-content'
 import { renderScopeHtml, workOrderEmailHtml } from '@/domain/orders/send-email-html'
 import { formatNumber } from '@/domain/shared/locale'
@@ -23,7 +24,7 @@ export function workOrderEmailSubject(about: {
   const { sendType, section, projectName, ref, revision } = about
   const invitation = (revision ?? 0) > 1 ? `Updated tender — revision ${revision}` : 'Invitation to tender'
   const lead = sendType === 'tender' ? invitation : 'Purchase order'
-  return `${lead}${section ? ` — ${section}` : ''} · ${projectName ?? ''} [Ref ${ref}]`
+  return emailSubject(`${lead}${section ? ` — ${section}` : ''} · ${projectName ?? ''} [Ref ${ref}]`)
 }
 
 function openingLines(content: SendEmailContent): string[] {
@@ -136,7 +137,7 @@ function templateVariables(content: SendEmailContent, poNumber: MaybeText): Reco
 }
 
 const withReference = (subject: string, ref: string): string =>
-  subject.includes(`[Ref ${ref}]`) ? subject : `${subject} [Ref ${ref}]`
+  emailSubject(subject.includes(`[Ref ${ref}]`) ? subject : `${subject} [Ref ${ref}]`)
 
 /** A failure of the template facility is thrown on. */
 export async function composeSendEmail(

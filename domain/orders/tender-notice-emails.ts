@@ -1,6 +1,6 @@
-import { type EmailBlock, type EmailDetail, escapeEmailHtml } from '@/domain/mail/email-blocks'
+import { type EmailBlock, type EmailDetail, escapeEmailHtml, escapeEmailLines } from '@/domain/mail/email-blocks'
 import { type EmailShellOptions, emailShell } from '@/domain/mail/email-shell'
-import { emailShellText } from '@/domain/mail/email-text'
+import { emailShellText, emailSubject } from '@/domain/mail/email-text'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 /** What tenderers are told when a tender is cancelled, or when the work went to somebody else. */
@@ -44,7 +44,7 @@ function compose(subject: string, preheader: string, notice: TenderNotice, block
     brand: { orgName: notice.orgName },
     footerNote: escapeEmailHtml(`Sent by ${notice.builderName} · ${notice.orgName}`),
   }
-  return { subject, html: emailShell(options), text: emailShellText(options) }
+  return { subject: emailSubject(subject), html: emailShell(options), text: emailShellText(options) }
 }
 
 const strong = (text: string): string => `<strong>${escapeEmailHtml(text)}</strong>`
@@ -58,7 +58,7 @@ export function tenderCancelledEmail(notice: TenderNotice & { reason?: MaybeText
     { kind: 'text', tone: 'lead', html: lead },
     { kind: 'details', rows: detailRows(notice) },
     ...(reason
-      ? [{ kind: 'panel', tone: 'quote', label: 'Reason given', html: escapeEmailHtml(reason) } as const]
+      ? [{ kind: 'panel', tone: 'quote', label: 'Reason given', html: escapeEmailLines(reason) } as const]
       : []),
     {
       kind: 'text',

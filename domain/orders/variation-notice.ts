@@ -1,6 +1,6 @@
-import { type EmailBlock, type EmailDetail, escapeEmailHtml } from '@/domain/mail/email-blocks'
+import { type EmailBlock, type EmailDetail, escapeEmailHtml, escapeEmailLines } from '@/domain/mail/email-blocks'
 import { type EmailBrand, type EmailShellOptions, emailShell } from '@/domain/mail/email-shell'
-import { emailShellText } from '@/domain/mail/email-text'
+import { emailShellText, emailSubject } from '@/domain/mail/email-text'
 import { money } from '@/domain/shared/format'
 import { type Amount, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
@@ -69,7 +69,7 @@ export function composeVariationNotice(notice: VariationNotice): { subject: stri
       kind: 'panel',
       tone: 'accent',
       label: 'Please confirm',
-      html: escapeEmailHtml(textOf(notice.ask) || USUAL_REQUEST),
+      html: escapeEmailLines(textOf(notice.ask) || USUAL_REQUEST),
     },
     { kind: 'text', tone: 'muted', html: escapeEmailHtml(orgName ? `${actorName}, ${orgName}` : actorName) },
   ]
@@ -81,7 +81,7 @@ export function composeVariationNotice(notice: VariationNotice): { subject: stri
     footerNote: `Amendment to ${escapeEmailHtml(order)}. Reply to this email and it reaches the person who sent it.`,
   }
   return {
-    subject: `Amendment ${variation} to ${order}: ${title} [Ref ${ref}]`,
+    subject: emailSubject(`Amendment ${variation} to ${order}: ${title} [Ref ${ref}]`),
     html: emailShell(options),
     text: emailShellText(options),
   }

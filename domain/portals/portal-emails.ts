@@ -1,6 +1,6 @@
-import { type EmailBlock, type EmailDetail, escapeEmailHtml } from '@/domain/mail/email-blocks'
+import { type EmailBlock, type EmailDetail, escapeEmailHtml, escapeEmailLines } from '@/domain/mail/email-blocks'
 import { type EmailBrand, type EmailShellOptions, emailShell } from '@/domain/mail/email-shell'
-import { emailShellText } from '@/domain/mail/email-text'
+import { emailShellText, emailSubject } from '@/domain/mail/email-text'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 /** The e-mails that bring people to the portal: the code to sign in with, an invitation, and any other news. */
@@ -12,7 +12,7 @@ export interface PortalEmail {
 }
 
 const compose = (subject: string, options: EmailShellOptions): PortalEmail => ({
-  subject,
+  subject: emailSubject(subject),
   html: emailShell(options),
   text: emailShellText(options),
 })
@@ -24,9 +24,12 @@ const withName = (brand: EmailBrand | undefined, builderName: string): EmailBran
 
 const paragraph = (text: string, tone?: 'lead' | 'muted'): EmailBlock => ({
   kind: 'text',
-  html: escapeEmailHtml(text),
+  html: escapeEmailLines(text),
   tone,
 })
+
+/** A button has no room under it, so what follows one begins a line lower. */
+const underButton = (text: string): EmailBlock => paragraph(`\n${text}`, 'muted')
 
 const bulletList = (items: readonly string[], ordered = false): EmailBlock => ({
   kind: 'list',
@@ -103,9 +106,8 @@ export function portalInviteEmail(invitation: PortalInvitation): PortalEmail {
     steps.length > 0 && ({ kind: 'heading', text: 'Next steps' } as const),
     steps.length > 0 && bulletList(steps, true),
     { kind: 'cta', label: 'Open your portal', url: signInUrl } as const,
-    paragraph(
+    underButton(
       'Sign in with this email address — we send you a code, there is no password to remember. Work from every builder that uses Tarnel shows up under the same sign-in.',
-      'muted',
     ),
   ]
   return compose(isClient ? `${builderName} shared your job with you` : `${builderName}: your Tarnel portal`, {
@@ -160,7 +162,7 @@ export function portalNoticeEmail(notice: PortalNotice): PortalEmail {
       { kind: 'details', rows: escaped(notice.details ?? []) },
       ...listed,
       { kind: 'cta', label: ctaLabel, url: ctaUrl },
-      paragraph(footnote || USUAL_FOOTNOTE, 'muted'),
+      underButton(footnote || USUAL_FOOTNOTE),
     ],
     preheader: heading,
     greetingName: greetingName ?? null,

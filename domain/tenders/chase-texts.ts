@@ -1,4 +1,5 @@
 import { escapeEmailHtml } from '@/domain/mail/email-blocks'
+import { emailSubject } from '@/domain/mail/email-text'
 import { HOUR_MS, SHORT_MONTHS } from '@/domain/shared/days'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
@@ -64,8 +65,8 @@ type Subject = Pick<ChaseDetails, 'originalSubject' | 'section' | 'projectName'>
 
 export function chaseSubject({ originalSubject, section, projectName }: Subject): string {
   const original = textOf(originalSubject)
-  if (original) return /^re:/i.test(original) ? original : `Re: ${original}`
-  return `Re: ${section ? `${section} — ` : ''}${projectName ?? ''} tender`
+  if (original) return emailSubject(/^re:/i.test(original) ? original : `Re: ${original}`)
+  return emailSubject(`Re: ${section ? `${section} — ` : ''}${projectName ?? ''} tender`)
 }
 
 export function chaseSmsText({
@@ -108,8 +109,8 @@ function chaseParagraphs({ note, section, projectName, dueDate, portalUrl }: Cha
 const BUTTON =
   'display:inline-block;padding:12px 22px;border-radius:8px;background:#34b97a;color:#ffffff;font-weight:600;text-decoration:none;'
 
-/** The line breaks of a note stay. */
-const paragraph = (html: string): string => `<p style="white-space:pre-line;">${html}</p>`
+/** The line breaks of a note stay, and a long link in it breaks. */
+const paragraph = (html: string): string => `<p style="white-space:pre-line;overflow-wrap:anywhere;">${html}</p>`
 
 export function chaseEmailBody(details: ChaseDetails): Email {
   const { recipientName, senderName, orgName, portalUrl } = details
@@ -164,7 +165,7 @@ export function reissueDrawingsEmail(drawings: ReissuedDrawings): Email {
   )
   const marked = write(escapeWords, (tag, words) => `<${tag}>${words}</${tag}>`)
   return {
-    subject: `Updated drawings — ${projectName}${section ? ` · ${section}` : ''}`,
+    subject: emailSubject(`Updated drawings — ${projectName}${section ? ` · ${section}` : ''}`),
     text: [plain.greeting, '', plain.news, plain.ask, '', plain.reply].join('\n'),
     html: Object.values(marked)
       .map((words) => `<p>${words}</p>`)
