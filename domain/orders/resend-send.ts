@@ -70,8 +70,12 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
   ])
   if (!project) throw new Error('Project not found in your organisation.')
   if (!isTender && order?.status === 'cancelled') throw settled('cancelled')
+  if (!isTender && order?.assignee_id && send.assignee_id && order.assignee_id !== send.assignee_id) {
+    throw new Error(`Purchase order ${order.po_number || order.id} is for a different company now. Issue it to them.`)
+  }
   // The e-mail will commit its value, so it is asked for the same as any order that is issued.
   const isDraft = !isTender && order?.status === 'draft'
+  const terms = isDraft ? termsNow(send, order) : send
   if (isDraft) {
     await assertMayCommit(context, order)
     await linksBeforeCommit(context, order.project_id, order)
@@ -88,6 +92,7 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
       ? await saveRecipientEmail(db, orgId, send.assignee_id, email)
       : false
   await writeSend({ ready_to_send_at: null })
+  if (terms !== send) await surely(() => writeSend(terms))
 
   const composed = await composeSendEmail(context, {
     sendType: isTender ? 'tender' : 'work_order',
@@ -97,10 +102,10 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
     orgName: project.orgName,
     projectName: project.name,
     siteAddress: project.siteAddress,
-    section: send.section || null,
-    scope: send.scope,
-    value: isTender ? null : numberOrNull(send.value),
-    dueDate: send.due_date || null,
+    section: terms.section || null,
+    scope: terms.scope,
+    value: isTender ? null : numberOrNull(terms.value),
+    dueDate: terms.due_date || null,
     notes: textOf(send.invite_note) || null,
     profileLink: null,
     poNumber: order?.po_number ?? null,
@@ -166,6 +171,15 @@ async function loadOrder({ db, orgId }: ResendContext, id: string | null): Promi
   if (error) throw new Error(error.message)
   return data
 }
+
+/** A draft may have changed since its e-mail failed. It is issued as it stands, so that is what the e-mail must say. */
+const termsNow = (send: Send, order: WorkOrder): Pick<Send, 'section' | 'scope' | 'value' | 'due_date'> => ({
+  section: order.section || send.section,
+  scope: textOf(order.scope) || send.scope,
+  // Not every order is sent with its value.
+  value: send.value === null ? null : (order.value ?? send.value),
+  due_date: order.due_date || send.due_date,
+})
 
 /** At most 8 documents, as they went with the first e-mail. */
 const attachedDocumentIds = (stored: unknown): string[] =>
