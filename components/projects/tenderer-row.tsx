@@ -5,6 +5,7 @@ import { sendMail } from '@/components/contacts/reach'
 import { Badge, Button, Eyebrow, Num } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 import { type DerivedSub, waitingLine } from '@/domain/tenders/tenders-board'
@@ -21,6 +22,7 @@ export interface TendererRowProps {
 
 export function TendererRow({ sub, row, estimateCost, recommended, chasing, onChase }: TendererRowProps) {
   const [open, setOpen] = useState(false)
+  const isWhole = useTextScale() > 1 || open
   const difference = againstEstimate(sub.price, estimateCost)
   const waiting = waitingLine(sub)
   const invited = row.invitations > 1 && `invited ${row.invitations}×`
@@ -35,7 +37,7 @@ export function TendererRow({ sub, row, estimateCost, recommended, chasing, onCh
         <View style={styles.texts}>
           <View style={styles.name}>
             {recommended && <Icon name="star" size={13} color={colors.accent} />}
-            <Text numberOfLines={open ? undefined : 1} style={[type.title, styles.shrinks]}>
+            <Text numberOfLines={isWhole ? undefined : 1} style={[type.title, styles.shrinks]}>
               {row.name}
             </Text>
           </View>
@@ -97,7 +99,7 @@ const styles = StyleSheet.create({
   out: { opacity: 0.6 },
   row: { flexDirection: 'row', gap: 12, minHeight: 60, paddingHorizontal: 14, paddingVertical: 10 },
   texts: { flex: 1, gap: 4 },
-  name: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { flexDirection: 'row', alignItems: 'baseline', gap: 6 },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
   shrinks: { flexShrink: 1 },
   price: { alignItems: 'flex-end', gap: 2 },

@@ -29,7 +29,7 @@ export interface HeaderProps {
   brand?: boolean
 }
 
-export const Header = ({
+export function Header({
   title,
   titleLines = 1,
   eyebrow,
@@ -38,33 +38,36 @@ export const Header = ({
   onBack,
   right,
   brand = false,
-}: HeaderProps) => (
-  <View style={styles.header}>
-    {back && (
-      <View style={styles.headerLeft}>
-        <IconButton icon="chevron-back" label="Back" onPress={onBack ?? goBack} />
-      </View>
-    )}
-    <View style={styles.headerTexts}>
-      {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
-      {/* Opened by a link, a screen may have no job's name, and only its own to say. */}
-      {eyebrow && eyebrow.toLowerCase() !== title.toLowerCase() ? <Eyebrow>{eyebrow}</Eyebrow> : null}
-      <Text
-        role="heading"
-        numberOfLines={Math.max(titleLines, Math.ceil(useTextScale()))}
-        style={back ? textStyles.headline : styles.largeTitle}
-      >
-        {title}
-      </Text>
-      {subtitle ? (
-        <Text numberOfLines={1} style={textStyles.caption}>
-          {subtitle}
+}: HeaderProps) {
+  const textScale = useTextScale()
+  return (
+    <View style={styles.header}>
+      {back && (
+        <View style={styles.headerLeft}>
+          <IconButton icon="chevron-back" label="Back" onPress={onBack ?? goBack} />
+        </View>
+      )}
+      <View style={styles.headerTexts}>
+        {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
+        {/* Opened by a link, a screen may have no job's name, and only its own to say. */}
+        {eyebrow && eyebrow.toLowerCase() !== title.toLowerCase() ? <Eyebrow>{eyebrow}</Eyebrow> : null}
+        <Text
+          role="heading"
+          numberOfLines={Math.max(titleLines, Math.ceil(textScale))}
+          style={back ? textStyles.headline : styles.largeTitle}
+        >
+          {title}
         </Text>
-      ) : null}
+        {subtitle ? (
+          <Text numberOfLines={Math.ceil(textScale)} style={textStyles.caption}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+      {right ? <View style={styles.headerRight}>{right}</View> : null}
     </View>
-    {right ? <View style={styles.headerRight}>{right}</View> : null}
-  </View>
-)
+  )
+}
 
 export interface SectionLabelProps {
   children?: ReactNode
