@@ -34,7 +34,7 @@ export interface ChaseResult {
 
 /** By name: the reply token is the tenderer's alone, and a phone that asks for every column is refused. */
 const SEND_COLUMNS =
-  'id, send_type, tender_group_id, section, status, created_at, created_by, assignee_id, recipient_name, recipient_email, due_date, quoted_amount, opened_at, responded_at, last_chased_at, chase_count, revision, revised_at, revisions, plan_set_id, plan_set_label, cancelled_at, cancel_reason'
+  'id, send_type, tender_group_id, section, status, created_at, created_by, assignee_id, recipient_name, recipient_email, due_date, quoted_amount, awarded_amount, opened_at, responded_at, last_chased_at, chase_count, revision, revised_at, revisions, plan_set_id, plan_set_label, cancelled_at, cancel_reason'
 
 interface Read<T> {
   data: T[] | null

@@ -11,15 +11,17 @@ import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { awardedCarryPrice } from '@/domain/tenders/tender-carry'
 import { type BoardPackage, type BoardSub, derivePackage, sortPackages } from '@/domain/tenders/tenders-board'
 
 /**
  * Makes the tenders board of a job out of its rows. A tenderer may have been invited to a package in several rounds, so
- * one of their sends speaks for them; their price is what they put in through the portal, else what they wrote back.
+ * one of their sends speaks for them; their price is what they were awarded, else what they put in through the portal, else
+ * what they wrote back.
  */
 
 export type BoardSend = Required<TenderSend> &
-  Pick<Row<'work_order_sends'>, 'opened_at' | 'last_chased_at' | 'chase_count'>
+  Pick<Row<'work_order_sends'>, 'awarded_amount' | 'opened_at' | 'last_chased_at' | 'chase_count'>
 
 export interface BoardRows {
   sends: readonly BoardSend[]
@@ -95,9 +97,9 @@ export function boardEntries(rows: BoardRows, now: Date): BoardEntry[] {
     const submission = submissions.get(id)
     return submission?.status === 'withdrawn' ? undefined : submission
   }
-  const prices = new Map(
-    sends.map((send) => [send.id, numberOrNull(offerOf(send)?.price) ?? numberOrNull(send.quoted_amount)]),
-  )
+  const priceOf = (send: BoardSend) =>
+    awardedCarryPrice(send) ?? numberOrNull(offerOf(send)?.price) ?? numberOrNull(send.quoted_amount)
+  const prices = new Map(sends.map((send) => [send.id, priceOf(send)]))
   const costs = new Map<string, number>()
   for (const line of estimateLines) {
     const key = tenderSectionKey(textOrNull(line.section))
