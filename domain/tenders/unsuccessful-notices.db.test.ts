@@ -3,6 +3,7 @@ import type { MailContext } from '@/domain/shared/mail-facilities'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 import { notifyUnsuccessfulTenderers } from '@/domain/tenders/unsuccessful-notices'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 import { testOutbox } from '@/tests/outbox'
 
@@ -28,9 +29,9 @@ const addSend = (name: string, more: Partial<Row<'work_order_sends'>> = {}) =>
     created_at: new Date(Date.UTC(2026, 1, day++)).toISOString(),
     ...more,
   })
-const notify = (awarded_send_id?: string) => {
+const notify = (awarded_send_id?: string, db = manager.db) => {
   const actor = { userId: manager.userId, name: 'Max', email: 'max@firm.test' }
-  const context: MailContext = { ...manager, actor, origin: 'https://pm.test', sendMail: outbox.sendMail }
+  const context: MailContext = { ...manager, db, actor, origin: 'https://pm.test', sendMail: outbox.sendMail }
   return notifyUnsuccessfulTenderers(context, { project_id: job.id, awarded_send_id })
 }
 
@@ -78,6 +79,13 @@ test('whoever the e-mail failed for is told by the next run, and two runs at onc
   const runs = await Promise.all([notify(), notify()])
   expect(runs.map(({ notified }) => notified).sort()).toEqual([0, 1])
   expect(outbox.sent).toHaveLength(1)
+})
+
+test('the tenderer is told also when the answer to the claim is lost', async () => {
+  await addSend('winner', { status: 'accepted' })
+  await addSend('loser')
+  const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives: true, writes: 0 })
+  expect(await notify(undefined, db)).toMatchObject({ notified: 1, failed: 0 })
 })
 
 test('nobody is told before there is an award on a job that is won', async () => {

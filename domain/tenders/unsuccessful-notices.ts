@@ -10,6 +10,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { pagedByIdIn } from '@/domain/shared/paged-reads'
 import { isUsableAddress } from '@/domain/shared/recipients'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
@@ -194,15 +195,19 @@ async function notify(
 ): Promise<NoticeResult | null> {
   const { db, orgId } = context
   const email = textOf(via.recipient_email)
-  const claim = await db
-    .from('work_order_sends')
-    .update({ unsuccessful_notified_at: stamp })
-    .eq('organisation_id', orgId)
-    .eq('project_id', project.id)
-    .in('id', send_ids)
-    .in('status', NOTIFIABLE_SEND_STATUSES)
-    .is('unsuccessful_notified_at', null)
-    .select('id')
+  const claim = await surely(
+    () =>
+      db
+        .from('work_order_sends')
+        .update({ unsuccessful_notified_at: stamp })
+        .eq('organisation_id', orgId)
+        .eq('project_id', project.id)
+        .in('id', send_ids)
+        .in('status', NOTIFIABLE_SEND_STATUSES)
+        .is('unsuccessful_notified_at', null)
+        .select('id'),
+    () => db.from('work_order_sends').select('id').in('id', send_ids).eq('unsuccessful_notified_at', stamp),
+  )
   if (isMissingColumnError(claim.error, 'unsuccessful_notified_at')) return null
   if (claim.error) return { send_ids, email, notice: 'failed', error: claim.error.message }
   const claimed = claim.data.map(({ id }) => id)
@@ -211,11 +216,13 @@ async function notify(
   const reference = claimed.includes(via.id) ? via : (sends.find(({ id }) => claimed.includes(id)) ?? via)
   const mail = await tell(context, project, reference, { email, priced })
   if (mail.ok) return { send_ids: claimed, email, notice: 'sent' }
-  const { error } = await db
-    .from('work_order_sends')
-    .update({ unsuccessful_notified_at: null })
-    .eq('organisation_id', orgId)
-    .in('id', claimed)
+  const { error } = await surely(() =>
+    db
+      .from('work_order_sends')
+      .update({ unsuccessful_notified_at: null })
+      .eq('organisation_id', orgId)
+      .in('id', claimed),
+  )
   const kept = error ? ` (and they count as told: ${error.message})` : ''
   return {
     send_ids: claimed,
