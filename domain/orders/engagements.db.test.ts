@@ -117,6 +117,13 @@ describe('asking for documents', () => {
     expect((await links()).map(({ expires_at }) => new Date(expires_at))).toEqual([NOW, new Date(EXPIRY)])
   })
 
+  test('by two people at once leaves one link that counts', async () => {
+    const { id } = await engage()
+    await Promise.all([ask(id), ask(id)])
+    const expiries = (await links()).map(({ expires_at }) => new Date(expires_at))
+    expect(expiries.sort((one, other) => one.getTime() - other.getTime())).toEqual([NOW, new Date(EXPIRY)])
+  })
+
   test('goes to the primary contact, else the company, else where it went last', async () => {
     const { id } = await engage()
     const contact = { company_id: company.id, is_primary: true }

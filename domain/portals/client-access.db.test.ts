@@ -33,15 +33,18 @@ const client = { id: firm.people.client, email: firm.email('client') }
 /** Has the address that the contact had before it was corrected. */
 const former = { id: firm.people.crew, email: firm.email('crew') }
 
-/** `before` is told the number of each request, and may answer in place of the database. */
-function watched(before: (request: number, address: string) => Promise<Response | undefined>): Database {
+/** `before` is told the number of each request, and may answer in place of the database, also once that was asked. */
+function watched(
+  before: (request: number, address: string, ask: () => Promise<Response>) => Promise<Response | undefined>,
+): Database {
   let requests = 0
   return createClient<Schema>('http://local.test', firm.publicKey, {
     accessToken: async () => firm.token('manager'),
     global: {
       fetch: async (input, init) => {
         const { pathname, search } = new URL(String(input))
-        return (await before(++requests, pathname + search)) ?? firm.fetch(pathname + search, init)
+        const ask = () => firm.fetch(pathname + search, init)
+        return (await before(++requests, pathname + search, ask)) ?? ask()
       },
     },
     realtime: { transport: class {} as never },
@@ -125,6 +128,21 @@ describe('a removed contact', () => {
     expect(await whoIsIn(job.id)).toEqual([client.id])
   })
 
+  test('is out although the directory has them twice, each listed on the job', async () => {
+    const { job, scope } = await listedClient()
+    const twin = await firm.add('contacts', { name: 'Cleo B', email: client.email })
+    const other = await firm.add('contacts', { name: 'Crew', email: former.email })
+    const access = await firm.add('client_project_access', { project_id: job.id, contact_id: twin.id })
+    await firm.add('client_project_access', { project_id: job.id, contact_id: other.id })
+    await signIn()
+    expect(await removeClientContactAccess(db, scope)).toMatchObject({ ok: true })
+    await signIn()
+    expect(await whoIsIn(job.id)).toEqual([former.id])
+    expect(await allowClientContactAccess(db, { ...scope, accessId: access.id })).toEqual({ ok: true })
+    await signIn()
+    expect(await whoIsIn(job.id)).toEqual([former.id, client.id])
+  })
+
   test.each(FAILURES)('is out, or the firm is told, whichever step fails with $code', async (failure) => {
     for (let step = 1, failed = true; failed; step++) {
       const { job, scope } = await startAgain()
@@ -187,6 +205,29 @@ describe('a removed contact', () => {
         await removeClientContactAccess(signingIn, scope)
         expect(await whoIsIn(job.id), `signed in before step ${step}`).toEqual([])
       }
+    }
+  })
+
+  test.each(['invited', 'listed'])('doesn’t get in then by a failure either, when %s', async (how) => {
+    for (let step = 0, isReached = true; isReached; step++) {
+      const { job, scope } = await startAgain()
+      if (how === 'listed') await firm.admin.from('portal_invites').delete().eq('organisation_id', firm.id)
+      isReached = false
+      let removedAt = 0
+      const signingIn = watched(async (request, address, ask) => {
+        if (!removedAt && address.includes('on_conflict')) {
+          removedAt = request
+          expect(await removeClientContactAccess(db, scope)).toMatchObject({ ok: true })
+        }
+        if (!removedAt || request !== removedAt + step) return undefined
+        isReached = true
+        // A read fails. A write is done, but its answer is lost.
+        await ask()
+        return Response.json({ message: 'Gateway timeout' }, { status: 500 })
+      })
+      await acceptPortalAccess(signingIn, client)
+      expect(removedAt).toBeGreaterThan(0)
+      expect(await whoIsIn(job.id), `step ${step}`).toEqual([])
     }
   })
 

@@ -98,24 +98,48 @@ async function writeListings(
 
 export type RemovedAccess = { ok: true; grants_removed: number; invites_changed: number } | AccessRefusal
 
+/**
+ * People sign in with an address. So when the directory has somebody twice, and both contacts are listed on the job, both
+ * lose access.
+ */
 export async function removeClientContactAccess(
   db: Database,
   { now = new Date(), ...scope }: AccessScope & { now?: Date },
 ): Promise<RemovedAccess> {
   const listed = await findListing(db, scope, REMOVE)
   if (!listed.ok) return listed
+  const total = await removeContact(db, listed, now)
+  if (!total.ok || !listed.email) return total
+  const { data, error } = await pagedById(() =>
+    db.from('client_project_access').select('id, contact_id, contacts(email)').eq('project_id', scope.projectId),
+  )
+  if (error) return failed(REMOVE)
+  // Those who are removed already too: an earlier try may have stopped halfway.
+  const twins = data.filter(
+    ({ contact_id, contacts }) =>
+      contact_id !== listed.contactId && normalisePortalEmail(contacts?.email) === listed.email,
+  )
+  for (const contactId of distinctIds(twins.map(({ contact_id }) => contact_id))) {
+    const removed = await removeContact(db, { ...listed, contactId }, now)
+    if (!removed.ok) return removed
+    total.grants_removed += removed.grants_removed
+    total.invites_changed += removed.invites_changed
+  }
+  return total
+}
+
+async function removeContact(db: Database, listed: ListedContact, now: Date): Promise<RemovedAccess> {
   const removed = await writeListings(db, listed, { portal_revoked_at: now.toISOString() }, REMOVE)
   if (!removed.ok) return removed
 
-  const { orgId, projectId } = scope
+  const { orgId, projectId, email, contactId } = listed
   const { accessIds } = removed
-  const { email, contactId } = listed
   const [invites] = await Promise.allSettled([
     removeJobFromClientInvites(db, { orgId, projectId, email, contactId, now }),
   ])
   const [granted, others] = await Promise.allSettled([
-    dropMemberships(db, scope, 'access_id', accessIds),
-    peopleOf(db, listed).then((userIds) => dropMemberships(db, scope, 'user_id', userIds)),
+    dropMemberships(db, listed, 'access_id', accessIds),
+    peopleOf(db, listed).then((userIds) => dropMemberships(db, listed, 'user_id', userIds)),
   ])
   const [sessions] = await Promise.allSettled([closeDecisionSessions(db, { projectId, accessIds })])
   if (

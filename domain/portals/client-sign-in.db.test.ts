@@ -1,3 +1,4 @@
+import { createClient } from '@supabase/supabase-js'
 import { describe, expect, test } from 'vitest'
 import {
   clientSignInUrl,
@@ -6,6 +7,8 @@ import {
   markClientInviteSent,
   RETIRED_LINK_MESSAGE,
 } from '@/domain/portals/client-sign-in'
+import { acceptPortalAccess } from '@/domain/portals/portal-eligibility'
+import type { Schema } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 import { NOW, testFirm } from '@/tests/firm'
 
@@ -66,6 +69,33 @@ describe('a client of a job', async () => {
     expect(await act({ action: 'send' })).toEqual({ ok: false, status: 409, code: 'removed', error })
     expect(await act({ action: 'allow' })).toEqual({ ok: true, allowed: true })
     expect(await act({ action: 'link' })).toMatchObject({ ok: true })
+  })
+
+  test('is not invited again by a colleague who sends while they are removed', async () => {
+    const client = { id: firm.people.client, email: firm.email('client') }
+    for (let step = 1, isReached = true; isReached; step++) {
+      const { job, act } = await listed(client.email)
+      isReached = false
+      let requests = 0
+      const sending = createClient<Schema>('http://local.test', firm.publicKey, {
+        accessToken: async () => firm.token('manager'),
+        global: {
+          fetch: async (input, init) => {
+            if (++requests === step) {
+              isReached = true
+              expect(await act({ action: 'revoke' })).toEqual({ ok: true, removed: true })
+            }
+            const { pathname, search } = new URL(String(input))
+            return firm.fetch(pathname + search, init)
+          },
+        },
+        realtime: { transport: class {} as never },
+      })
+      await act({ action: 'send' }, sending)
+      await acceptPortalAccess(firm.admin, client)
+      const { data } = await firm.admin.from('client_project_members').select('user_id').eq('project_id', job.id)
+      expect(data, `removed before step ${step}`).toEqual(isReached ? [] : [{ user_id: client.id }])
+    }
   })
 
   test.each([

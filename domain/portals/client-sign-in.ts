@@ -88,9 +88,7 @@ export async function manageClientSignIn(
     return allowed.ok ? { ok: true, allowed: true } : refusalOf(allowed)
   }
 
-  if (!isLiveClientAccess(listed.listing)) {
-    return refuse(409, 'Their access to this job was removed. Allow it again first.', 'removed')
-  }
+  if (!isLiveClientAccess(listed.listing)) return REMOVED
   const { contact_id, contacts: contact } = listed.listing
   const email = normalisePortalEmail(contact?.email)
   if (!email) return refuse(400, 'This contact has no email address. Add one in Contacts.', 'no_email')
@@ -106,6 +104,13 @@ export async function manageClientSignIn(
     contactId,
     reason: 'invite',
   })
+  // A colleague may have removed them in the meantime, and so before there was this invitation to take back.
+  const since = await loadListing(db, scope, accessId)
+  if (!since.ok) return since
+  if (!isLiveClientAccess(since.listing)) {
+    const removed = await removeClientContactAccess(db, { orgId, projectId, accessId })
+    return removed.ok ? REMOVED : refusalOf(removed)
+  }
   const message = await composeInvitation(db, scope, {
     job: [project.name, project.project_number].filter(Boolean).join(' · ') || 'your job',
     name: contact?.name ?? null,
@@ -118,6 +123,8 @@ export async function manageClientSignIn(
 const STATUS_OF = { not_found: 404, unavailable: 503, error: 500 } as const
 
 const refusalOf = ({ reason, message }: AccessRefusal): Refusal => refuse(STATUS_OF[reason], message)
+
+const REMOVED = refuse(409, 'Their access to this job was removed. Allow it again first.', 'removed')
 
 const UNREAD = refuse(500, 'Could not read their access to this job. Try again.')
 

@@ -1,5 +1,5 @@
 import { inAnyCase, isLiveClientAccess } from '@/domain/portals/client-access'
-import { acceptPortalInvites, normalisePortalEmail } from '@/domain/portals/portal-invites'
+import { acceptPortalInvites, MOST_ATTEMPTS, normalisePortalEmail } from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
@@ -120,14 +120,16 @@ export async function acceptClientContactGrants(
   if (members.error) return { granted: 0 }
 
   const memberships = new Map(members.data.map((member) => [member.project_id, member]))
-  const granted: LiveClientContact[] = []
+  const added: LiveClientContact[] = []
+  const failed = new Set<string>()
   for (const row of rows) {
     const { access_id, project_id, organisation_id } = row
     const member = memberships.get(project_id)
     if (!member) {
       const values = { user_id: user.id, project_id, organisation_id, access_id }
       const { error } = await db.from('client_project_members').upsert(values, asNew)
-      if (!error) granted.push(row)
+      added.push(row)
+      if (error) failed.add(access_id)
     } else if (!member.access_id && member.organisation_id === organisation_id) {
       await db
         .from('client_project_members')
@@ -138,24 +140,30 @@ export async function acceptClientContactGrants(
         .is('access_id', null)
     }
   }
-  return { granted: granted.length - (await takeBackRemoved(db, user, granted, now)) }
+  const removed = await takeBackRemoved(db, user, added, now)
+  return { granted: added.filter(({ access_id }) => !failed.has(access_id) && !removed.includes(access_id)).length }
 }
 
-/** Access can be removed while its person signs in: after the old memberships were deleted, and before the new one. */
+/**
+ * Access can be removed while its person signs in: after the old memberships were deleted, and before the new one. One
+ * that failed counts too, for it may have been written and only its answer lost. Gives the `access_id` of each.
+ */
 async function takeBackRemoved(
   db: Database,
   user: PortalUser,
-  granted: readonly LiveClientContact[],
+  added: readonly LiveClientContact[],
   now: Date,
-): Promise<number> {
-  if (granted.length === 0) return 0
+): Promise<string[]> {
+  if (added.length === 0) return []
   const live = new Set((await liveClientContactRows(db, user.email, now)).map(({ access_id }) => access_id))
-  const removed = granted.map(({ access_id }) => access_id).filter((id) => !live.has(id))
-  if (removed.length === 0) return 0
-  await inIdBatches(removed, (ids) =>
-    db.from('client_project_members').delete().eq('user_id', user.id).in('access_id', ids).select('id'),
-  )
-  return removed.length
+  const removed = added.map(({ access_id }) => access_id).filter((id) => !live.has(id))
+  for (let attempt = 0; attempt < MOST_ATTEMPTS && removed.length > 0; attempt++) {
+    const { error } = await inIdBatches(removed, (ids) =>
+      db.from('client_project_members').delete().eq('user_id', user.id).in('access_id', ids).select('id'),
+    )
+    if (!error) break
+  }
+  return removed
 }
 
 const MOST_MAINTENANCE_INVITES = 100

@@ -36,7 +36,7 @@ export const isMissingRelation = (error: { code?: string | null; message?: strin
 // Changing an invitation only as it was read --------------------------------------------------------------------------
 
 /** Two people can share and take away jobs at once, and no job that was taken away may come back. */
-const MOST_ATTEMPTS = 5
+export const MOST_ATTEMPTS = 5
 const KEEPS_CHANGING = 'The invitation was changed by somebody else. Try again.'
 
 /** A longer list doesn't fit into the address of a request, and is written as it is. */
@@ -183,8 +183,9 @@ export async function upsertPortalInvite(db: Database, input: PortalInviteInput)
     if (!written.data) continue
     // Looked at only now: the person may have signed in for the first time a moment ago.
     const { id, accepted_at, accepted_user_id } = written.data
-    const granted = !!accepted_at && !!accepted_user_id && (await grantFromInvite(db, written.data, accepted_user_id))
-    if (granted) await letOutOfRemovedJobs(db, written.data, accepted_user_id)
+    if (!accepted_at || !accepted_user_id) return { ok: true, inviteId: id, created: false, granted: false }
+    const granted = await grantFromInvite(db, written.data, accepted_user_id)
+    await letOutOfRemovedJobs(db, written.data, accepted_user_id)
     return { ok: true, inviteId: id, created: false, granted }
   }
   return { ok: false, reason: 'error', message: KEEPS_CHANGING }
@@ -222,30 +223,33 @@ export async function grantFromInvite(db: Database, invite: GrantingInvite, user
 
 /**
  * Whoever takes a job off an invitation also lets those out who accepted it: but not somebody who is only being let in,
- * so that is looked at once it's done.
+ * so that is looked at once it's done. Nobody would look again, so a failure is tried again here.
  */
 async function letOutOfRemovedJobs(db: Database, invite: GrantingInvite, userId: string): Promise<void> {
   if (invite.hat !== 'client') return
-  const { data: now, error } = await db
-    .from('portal_invites')
-    .select('project_ids, revoked_at')
-    .eq('id', invite.id)
-    .maybeSingle()
-  if (error) return
-  const shared = now && !now.revoked_at ? now.project_ids : []
-  const removed = invite.project_ids.filter((id) => !shared.includes(id))
-  if (removed.length === 0) return
-  // With an `access_id`, the person is let in as a contact of the job too.
-  await inIdBatches(removed, (ids) =>
-    db
-      .from('client_project_members')
-      .delete()
-      .eq('user_id', userId)
-      .eq('organisation_id', invite.organisation_id)
-      .in('project_id', ids)
-      .is('access_id', null)
-      .select('id'),
-  )
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    const { data: now, error } = await db
+      .from('portal_invites')
+      .select('project_ids, revoked_at')
+      .eq('id', invite.id)
+      .maybeSingle()
+    if (error) continue
+    const shared = now && !now.revoked_at ? now.project_ids : []
+    const removed = invite.project_ids.filter((id) => !shared.includes(id))
+    if (removed.length === 0) return
+    // With an `access_id`, the person is let in as a contact of the job too.
+    const out = await inIdBatches(removed, (ids) =>
+      db
+        .from('client_project_members')
+        .delete()
+        .eq('user_id', userId)
+        .eq('organisation_id', invite.organisation_id)
+        .in('project_id', ids)
+        .is('access_id', null)
+        .select('id'),
+    )
+    if (!out.error) return
+  }
 }
 
 const MOST_ACCEPTED = 200
@@ -272,14 +276,16 @@ export async function acceptPortalInvites(
   if (error) return { accepted: 0 }
   let accepted = 0
   for (const invite of invites) {
-    if (!(await grantFromInvite(db, invite, user.id))) continue
-    const stamp = db
-      .from('portal_invites')
-      .update({ accepted_at: new Date().toISOString(), accepted_user_id: user.id })
-      .eq('id', invite.id)
-      .is('accepted_at', null)
-    const { data, error } = await whileSharing(stamp, invite.project_ids).select('id')
-    if (!error) accepted += data.length
+    if (await grantFromInvite(db, invite, user.id)) {
+      const stamp = db
+        .from('portal_invites')
+        .update({ accepted_at: new Date().toISOString(), accepted_user_id: user.id })
+        .eq('id', invite.id)
+        .is('accepted_at', null)
+      const { data, error } = await whileSharing(stamp, invite.project_ids).select('id')
+      if (!error) accepted += data.length
+    }
+    // Also when the grant failed: it may have been written, and only its answer lost.
     await letOutOfRemovedJobs(db, invite, user.id)
   }
   return { accepted }
