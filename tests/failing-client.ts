@@ -33,18 +33,24 @@ export async function failingClient(firm: TestFirm, request: string): Promise<Da
 }
 
 export interface BadLine {
-  /** The number of the write that never gets an answer; the first is 1. */
-  cut: number
+  /**
+   * The number of the write that never gets an answer; the first is 1. With "every_other", all that are looked after lose
+   * their first answer and get their second.
+   */
+  cut: number | 'every_other'
   /** It is done all the same. */
   arrives: boolean
   /** How many there were so far. */
   writes: number
 }
 
-/** A person's client that loses the answer to one write, or the write itself. Nobody can tell which. */
+/** A person's client that loses the answer to a write, or the write itself. Nobody can tell which. */
 export const clientOnBadLine = (firm: TestFirm, person: PersonName, line: BadLine): Database =>
   clientWith(firm, firm.publicKey, firm.token(person), async (method, _, ask) => {
-    if (method === 'GET' || ++line.writes !== line.cut) return ask()
+    if (method === 'GET') return ask()
+    line.writes++
+    const isCut = line.cut === 'every_other' ? line.writes % 2 === 1 : line.writes === line.cut
+    if (!isCut) return ask()
     if (line.arrives) await ask()
     throw new TypeError('fetch failed')
   })

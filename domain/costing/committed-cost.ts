@@ -155,12 +155,9 @@ async function loadUnlinkedOrders(db: Database, projectId: string): Promise<Unli
 /** The orders that got the line. One that a person has put on a line meanwhile keeps theirs. */
 async function linkOrders(db: Database, lineId: string, orderIds: readonly string[]): Promise<string[]> {
   const { data } = await inIdBatches(orderIds, async (ids) => {
-    const written = await db
-      .from('work_orders')
-      .update({ budget_line_id: lineId })
-      .in('id', ids)
-      .is('budget_line_id', null)
-      .select('id')
+    const written = await surely(() =>
+      db.from('work_orders').update({ budget_line_id: lineId }).in('id', ids).is('budget_line_id', null).select('id'),
+    )
     // A batch that fails leaves its own orders unlinked, not those after it.
     return { data: written.data, error: null }
   })
@@ -192,7 +189,8 @@ export async function linkUnlinkedOrders(db: Database, projectId: string | null 
     for (const id of await linkOrders(db, lineId, orderIds)) linked.add(id)
   }
   result.linked = found.filter((order) => linked.has(order.work_order_id))
-  for (const lineId of new Set(result.linked.map((order) => order.budget_line_id))) {
+  // Also lines that got none as far as we know: the answer that says so may have been lost.
+  for (const lineId of new Set(found.map((order) => order.budget_line_id))) {
     await recomputeCommittedCost(db, projectId, lineId)
   }
   return result

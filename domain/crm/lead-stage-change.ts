@@ -25,6 +25,7 @@ import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { type ReadError, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -213,12 +214,14 @@ function isThere(lead: Lead, newStage: string, target: TargetStage | null, input
 
 async function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan): Promise<Refusal | null> {
   const { pipeline_stage_id: _, ...withoutNamedStage } = updates
-  const { data, error } = await db
-    .from('leads')
-    .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
-    .eq('organisation_id', lead.organisation_id)
-    .eq('id', lead.id)
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('leads')
+      .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
+      .eq('organisation_id', lead.organisation_id)
+      .eq('id', lead.id)
+      .select('id'),
+  )
   if (error) return refuse(500, error.message)
   return data.length > 0 ? null : refuse(404, 'Lead not found')
 }

@@ -10,9 +10,10 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
-import { isId } from '@/domain/shared/tokens'
+import { isId, newId } from '@/domain/shared/tokens'
 
 /**
  * Numbered copies of a project's estimate. They are only ever added; what changes is which one of them is the basis of
@@ -83,24 +84,25 @@ export async function takeEstimateRevision(
     formerBasis = cleared.data
   }
 
+  const id = request.id ?? newId()
   let failure = 'unknown error'
   for (let attempt = 1; attempt <= MOST_TRIES; attempt++) {
     const number = await nextRevisionNumber(db, projectId)
     const label = cutText(request.label?.trim() || defaultLabel(number, meta), LONGEST_LABEL)
-    const { data, error } = await db
-      .from('estimate_revisions')
-      .insert({
-        ...(request.id && { id: request.id }),
-        project_id: projectId,
-        organisation_id: orgId ?? '',
-        revision_number: number,
-        label,
-        snapshot,
-        created_by: userId ?? null,
-        ...newerColumns,
-      })
-      .select('id, revision_number, label, created_at')
-      .maybeSingle()
+    const row = {
+      id,
+      project_id: projectId,
+      organisation_id: orgId ?? '',
+      revision_number: number,
+      label,
+      snapshot,
+      created_by: userId ?? null,
+      ...newerColumns,
+    }
+    const { data, error } = await surely(
+      () => db.from('estimate_revisions').insert(row).select(TAKEN).maybeSingle(),
+      () => db.from('estimate_revisions').select(TAKEN).eq('id', id).maybeSingle(),
+    )
     if (data) {
       if (contractBasis) await keepOneContractBasis(db, projectId)
       const revision = {
@@ -124,6 +126,8 @@ export async function takeEstimateRevision(
   await putBackContractBasis(db, formerBasis)
   return refuse(500, `Could not save the revision: ${failure}`, 'write_failed')
 }
+
+const TAKEN = 'id, revision_number, label, created_at'
 
 const uuidOrNull = (value: unknown): string | null => (isId(value) ? value : null)
 

@@ -1,5 +1,6 @@
 import { REGISTER_DEFS } from '@/domain/programme/compliance-registers'
 import type { Database } from '@/domain/shared/context'
+import { surely } from '@/domain/shared/sure-writes'
 
 const MIGRATION = '20260301000500_programme_and_site'
 const MISSING_CODES: unknown[] = ['42P01', 'PGRST205', '42703']
@@ -29,10 +30,12 @@ export async function ensureComplianceRegisters(
     created_reason: reason || 'site_start',
     created_by: userId ?? null,
   }))
-  const { data, error } = await db
-    .from('compliance_registers')
-    .upsert(rows, { onConflict: 'project_id,doc_type,key', ignoreDuplicates: true })
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('compliance_registers')
+      .upsert(rows, { onConflict: 'project_id,doc_type,key', ignoreDuplicates: true })
+      .select('id'),
+  )
   if (!error) return { created: data.length }
   if (MISSING_CODES.includes(error.code) || /does not exist|schema cache/i.test(error.message))
     return { created: 0, skipped: `compliance_registers is not there yet (${MIGRATION})` }

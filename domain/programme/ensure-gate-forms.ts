@@ -5,7 +5,9 @@ import { raiseOrRecordEvent } from '@/domain/shared/events'
 import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 
 const SITE_START = 'site_start'
 /** The one to bring a database up to: by then the columns of the job are there too. */
@@ -76,18 +78,23 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
   const { orgId, projectId, reason, userId = null, now = new Date() } = input
 
   // Only while it is off, so that the first time keeps its day, its reason and its person.
-  const { data: switched, error: notSwitched } = await db
-    .from('projects')
-    .update({
-      gate_forms_enabled: true,
-      gate_forms_enabled_at: now.toISOString(),
-      gate_forms_enabled_reason: reason || SITE_START,
-      gate_forms_enabled_by: userId,
-    })
-    .eq('id', projectId)
-    .eq('organisation_id', orgId)
-    .is('gate_forms_enabled_at', null)
-    .select('id')
+  const gate_forms_enabled_at = now.toISOString()
+  const site = () => db.from('projects')
+  const { data: switched, error: notSwitched } = await surely(
+    () =>
+      site()
+        .update({
+          gate_forms_enabled: true,
+          gate_forms_enabled_at,
+          gate_forms_enabled_reason: reason || SITE_START,
+          gate_forms_enabled_by: userId,
+        })
+        .eq('id', projectId)
+        .eq('organisation_id', orgId)
+        .is('gate_forms_enabled_at', null)
+        .select('id'),
+    () => site().select('id').eq('id', projectId).eq('gate_forms_enabled_at', gate_forms_enabled_at),
+  )
   if (notSwitched) {
     if (!isMissingSchemaError(notSwitched)) throw new Error(notSwitched.message)
     const skipped = `projects.gate_forms_enabled is not there yet (${MIGRATION})`
@@ -113,20 +120,22 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
   }
   if (added.created) await reportTemplate(db, added.template, input)
 
-  const { error } = await db
-    .from('site_gate_forms')
-    .insert({
-      organisation_id: orgId,
-      project_id: null,
-      template_id: added.template.id,
-      audience: ['crew', 'subbie'],
-      timing: 'daily_first',
-      required: true,
-      enabled: true,
-      created_reason: SITE_START,
-      created_by: userId,
-    })
-    .select('id')
+  const rule = {
+    id: newId(),
+    organisation_id: orgId,
+    project_id: null,
+    template_id: added.template.id,
+    audience: ['crew', 'subbie'],
+    timing: 'daily_first',
+    required: true,
+    enabled: true,
+    created_reason: SITE_START,
+    created_by: userId,
+  }
+  const { error } = await surely(
+    () => db.from('site_gate_forms').insert(rule).select('id'),
+    () => db.from('site_gate_forms').select('id').eq('id', rule.id),
+  )
   // Another site that started at the same moment was first.
   if (error && !isDuplicate(error)) throw new Error(error.message)
   return { enabled, seeded: !error }

@@ -3,7 +3,9 @@ import type { LibraryForm } from '@/domain/programme/form-schema'
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 
 /** A firm fills in its own templates. A built-in form becomes one as a copy that remembers its key. */
 
@@ -18,7 +20,17 @@ export type AddedLibraryForm =
 
 /** An older database knows neither hazard forms nor the library as a source: there they go by the nearest word it has. */
 export async function insertFormTemplate(db: Database, row: NewTemplate) {
-  const insert = (values: NewTemplate) => db.from('form_templates').insert(values).select().maybeSingle()
+  const id = row.id ?? newId()
+  const insert = (values: NewTemplate) =>
+    surely(
+      () =>
+        db
+          .from('form_templates')
+          .insert({ ...values, id })
+          .select()
+          .maybeSingle(),
+      () => db.from('form_templates').select().eq('id', id).maybeSingle(),
+    )
   const answer = await insert(row)
   if (!/check constraint|violates check/i.test(answer.error?.message ?? '')) return answer
   return insert({

@@ -1,8 +1,10 @@
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE, planTaskPatch, type TaskActivityLine } from '@/domain/tasks/change-task'
 import { planTaskCreate } from '@/domain/tasks/create-task'
@@ -279,8 +281,17 @@ async function create(
     if (problem) return refuse(400, problem)
   }
 
+  const id = newId()
   const { data: task, error } = await writeTolerantly(row, (values) =>
-    db.from('project_tasks').insert(values).select('*').maybeSingle(),
+    surely(
+      () =>
+        db
+          .from('project_tasks')
+          .insert({ ...values, id })
+          .select('*')
+          .maybeSingle(),
+      () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
+    ),
   )
   if (error) {
     const other = source && error.code === UNIQUE_VIOLATION ? await findOpenBySource(context, orgId, source) : null

@@ -5,6 +5,7 @@ import { applyProjectStatusTransition } from '@/domain/projects/lifecycle/status
 import type { Database } from '@/domain/shared/context'
 import type { Row, Schema, Tables } from '@/domain/shared/tables'
 import { newToken } from '@/domain/shared/tokens'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -149,6 +150,17 @@ test.each([
   // Winning it again brings what was missing.
   expect(await move('quoting', 'awarded')).toMatchObject({ failures: [] })
   expect(await brought()).toEqual(ONCE)
+})
+
+test('a win is whole when every other answer is lost on the way', async () => {
+  const db = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives: true, writes: 0 })
+  expect(await move('quoting', 'awarded', db)).toMatchObject({ gate_forms: true, failures: [] })
+  expect(await brought()).toEqual(ONCE)
+  const committed = (await rows('budget_lines')).map(({ trade, committed_cost }) => [trade, committed_cost]).sort()
+  expect(committed).toEqual([
+    ['Electrical', 0],
+    ['Framing', 1500],
+  ])
 })
 
 test.each(['GET /rest/v1/estimate_items', 'GET /rest/v1/budget_lines', 'POST /rest/v1/budget_lines'])(
