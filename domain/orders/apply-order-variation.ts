@@ -1,11 +1,11 @@
-import { appendWorkOrderLine, bringValueToLines } from '@/domain/orders/change-order-lines'
+import { appendWorkOrderLine } from '@/domain/orders/change-order-lines'
 import {
   loadWorkOrderVariation,
   variationLabel,
   type WorkOrderVariation,
   withAmount,
 } from '@/domain/orders/order-variation-record'
-import { instantNow, isAbandoned, wasOrderWritten } from '@/domain/orders/order-write-steps'
+import { instantNow, wasOrderWritten } from '@/domain/orders/order-write-steps'
 import { updateWorkOrder } from '@/domain/orders/update-work-order'
 import { loadWorkOrderLines } from '@/domain/orders/work-order-lines'
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
@@ -18,9 +18,6 @@ import type { Row } from '@/domain/shared/tables'
 /**
  * Brings the amount of an approved variation to its order, once. Whoever stamps `applied_at` first does it; the stamp is
  * taken off again only while the order's value hasn't moved.
- *
- * The service may die in between. `value_after`, which is written last, is missing then, and once nobody can be at it any
- * more, whoever applies it again finishes it. The amount comes onto the order only when it clearly isn't there.
  */
 
 export interface AppliedVariation {
@@ -43,14 +40,7 @@ export async function applyWorkOrderVariation(
     )
   }
   const order = await loadWorkOrder(context, variation.work_order_id, projectId)
-  const reached = variation.applied_at ? await reachedBy(context, order, variation) : 'nothing'
-  if (reached === 'end') return { variation, order, applied_as: 'already' }
-  if (reached === 'line') {
-    const { row } = await bringValueToLines(context, order)
-    const values = { value_after: row.value }
-    await writeOn(context, variation, values)
-    return { variation: { ...variation, ...values }, order: row, applied_as: 'line' }
-  }
+  if (variation.applied_at) return { variation, order, applied_as: 'already' }
   const claimed = await claim(context, variation, order)
   // Somebody else applied it, or took the approval back: the variation as it is now tells which.
   if (!claimed) return applyWorkOrderVariation(context, variationId, { projectId })
@@ -68,43 +58,23 @@ export async function applyWorkOrderVariation(
   return { variation: { ...claimed, ...values }, order: moved.order, applied_as: moved.applied_as }
 }
 
-/** Approved, or even stamped as applied, by somebody who never got to the end. */
-export const isLeftUnapplied = (
-  context: WorkOrderContext,
-  { status, approved_at, applied_at, value_after }: WorkOrderVariation,
-): boolean => status === 'approved' && value_after === null && isAbandoned(context, applied_at ?? approved_at)
-
-/** How far a stamped variation has come. An order may have got its line and not yet the value that goes with it. */
-async function reachedBy(
-  context: WorkOrderContext,
-  order: WorkOrder,
-  variation: WorkOrderVariation,
-): Promise<'nothing' | 'line' | 'end'> {
-  if (!isLeftUnapplied(context, variation)) return 'end'
-  const lines = await loadWorkOrderLines(context.db, order.id)
-  if (lines.some(({ description }) => description === variationLabel(variation))) return 'line'
-  const stampedAt = Date.parse(variation.applied_at ?? '')
-  const hadLines = lines.some(({ created_at }) => Date.parse(created_at) < stampedAt)
-  return hadLines || cents(numberOrZero(order.value)) === variation.value_before ? 'nothing' : 'end'
-}
-
 /** Null when somebody else was faster. */
 async function claim(
   context: WorkOrderContext,
-  { id, applied_at: abandoned }: WorkOrderVariation,
+  { id }: WorkOrderVariation,
   order: WorkOrder,
 ): Promise<WorkOrderVariation | null> {
   const applied_at = instantNow(context)
   const ofVariation = () => context.db.from('work_order_variations')
   const { data, error } = await surely(
-    () => {
-      const free = ofVariation()
+    () =>
+      ofVariation()
         .update({ applied_at, value_before: cents(numberOrZero(order.value)) })
         .eq('id', id)
         .eq('organisation_id', context.orgId)
         .eq('status', 'approved')
-      return (abandoned ? free.eq('applied_at', abandoned) : free.is('applied_at', null)).select('*')
-    },
+        .is('applied_at', null)
+        .select('*'),
     () => ofVariation().select('*').eq('id', id).eq('applied_at', applied_at),
   )
   if (error) throw new WorkOrderError('db', `variation apply claim failed: ${error.message}`)

@@ -378,7 +378,7 @@ const isWorthItsLines = async ({ db }: WorkOrderContext, order: WorkOrder): Prom
  * Writes the sum of the lines as the value. Whoever else changes lines meanwhile does the same after them, and looks
  * again after the write, so the last one to write has seen all of them.
  */
-export async function bringValueToLines(
+async function bringValueToLines(
   context: WorkOrderContext,
   { id, project_id: projectId }: Pick<WorkOrder, 'id' | 'project_id'>,
   check: (order: WorkOrder) => void = () => {},

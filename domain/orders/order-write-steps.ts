@@ -37,13 +37,6 @@ export const changedMeanwhile = (): WorkOrderError =>
 
 export const instantNow = ({ now }: WorkOrderContext): string => (now?.() ?? new Date()).toISOString()
 
-/** Longer than any of the services' requests takes. */
-const LONGEST_REQUEST_MS = 10 * 60_000
-
-/** Whether what was begun then, and never finished, can be taken up by somebody else. */
-export const isAbandoned = (context: WorkOrderContext, since: string | null): boolean =>
-  !!since && Date.parse(instantNow(context)) - Date.parse(since) > LONGEST_REQUEST_MS
-
 /** Orders are stamped with the day in UTC. */
 export const todayOf = (context: WorkOrderContext): string => dayOf(instantNow(context))
 
@@ -236,9 +229,8 @@ const worth = (order: WorkOrder | null): number | null =>
   order && order.status !== 'cancelled' ? numberOrZero(order.value) : null
 
 /**
- * Brings the committed cost of all budget lines of the order up to date, and its completion cost. `row` is null once the
- * order is deleted. Gives the completion cost where the write may have moved it, and where an earlier one had left it
- * behind.
+ * Brings the committed cost of all budget lines of the order up to date, and its completion cost where that may have
+ * moved. `row` is null once the order is deleted. The lines are read last: when that fails, the order's own figures stand.
  */
 export async function afterWrite(
   context: WorkOrderContext,
@@ -249,18 +241,8 @@ export async function afterWrite(
   const order = row ?? prior
   if (!order) return undefined
   if (prior && order.origin === 'award' && worth(prior) !== worth(row)) await followAwards(context, order)
-  let unread: unknown
-  const lines = await lineRefs(context, order.id).catch((failure) => {
-    unread = failure
-    return []
-  })
-  const budgetLineIds = distinctIds([
-    prior?.budget_line_id,
-    row?.budget_line_id,
-    ...extraBudgetLineIds,
-    ...lines.map((line) => line.budget_line_id),
-  ])
-  for (const id of budgetLineIds) await recomputeCommittedCost(context.db, order.project_id, id)
+  const own = distinctIds([prior?.budget_line_id, row?.budget_line_id, ...extraBudgetLineIds])
+  for (const id of own) await recomputeCommittedCost(context.db, order.project_id, id)
 
   const wasCompleted = prior?.status === 'completed'
   const isTouched =
@@ -269,7 +251,9 @@ export async function afterWrite(
     row?.status === 'completed' ||
     numberOrZero(prior.value) !== numberOrZero(row?.value) ||
     (prior.budget_line_id ?? null) !== (row?.budget_line_id ?? null)
-  const completion = row ? await syncWorkOrderCompletionCost(context, row, { wasCompleted }) : undefined
-  if (unread) throw unread
-  return isTouched || completion?.cost_entry_id ? completion : undefined
+  const completion = row && isTouched ? await syncWorkOrderCompletionCost(context, row, { wasCompleted }) : undefined
+
+  const ofLines = distinctIds((await lineRefs(context, order.id)).map((line) => line.budget_line_id))
+  for (const id of ofLines) if (!own.includes(id)) await recomputeCommittedCost(context.db, order.project_id, id)
+  return completion
 }

@@ -89,40 +89,6 @@ describe.each([
     })
   })
 
-  /** As it stands when the service has died on the way, an hour ago or just now. */
-  const leftBehind = (id: string, more: Partial<Row<'work_order_variations'>>, since = '2026-03-10T09:00:00+10:00') =>
-    firm.admin
-      .from('work_order_variations')
-      .update({ status: 'approved', approved_at: since, ...more })
-      .eq('id', id)
-
-  test('is finished by approving again when the service died before the amount had come', async () => {
-    const { id } = await propose(500)
-    await leftBehind(id, {})
-    expect(await approve(id)).toMatchObject({ applied_as, order: { value: 2500 } })
-    const stamped = await propose(300)
-    const applied_at = '2026-03-10T09:00:00+10:00'
-    await leftBehind(stamped.id, { applied_at, value_before: 2500 })
-    expect(await approve(stamped.id)).toMatchObject({ applied_as, order: { value: 2800 } })
-    expect(await committed()).toBe(2800)
-    await expect(approve(stamped.id)).rejects.toThrow(/only a proposed variation can be approved$/)
-  })
-
-  test('is left alone while somebody may still be at it, and when its amount is there', async () => {
-    const { id } = await propose(500)
-    const now = '2026-03-10T09:59:00+10:00'
-    await leftBehind(id, { applied_at: now, value_before: 2000 }, now)
-    await expect(approve(id)).rejects.toThrow(/only a proposed variation can be approved$/)
-    expect(await orderNow()).toMatchObject({ value: 2000 })
-
-    await leftBehind(id, { applied_at: null, value_before: null })
-    await approve(id)
-    const applied_at = '2026-03-10T09:00:00+10:00'
-    await leftBehind(id, { applied_at, value_after: null })
-    expect(await applyWorkOrderVariation(manager, id)).toMatchObject({ order: { value: 2500 } })
-    expect(await orderNow()).toMatchObject({ value: 2500 })
-  })
-
   test('is never worth less than nothing', async () => {
     await expect(propose(-2000.01)).rejects.toThrow(
       'A credit of $2,000.01 would take the order below zero (it is $2,000.00)',

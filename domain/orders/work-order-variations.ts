@@ -1,4 +1,4 @@
-import { type AppliedVariation, applyWorkOrderVariation, isLeftUnapplied } from '@/domain/orders/apply-order-variation'
+import { type AppliedVariation, applyWorkOrderVariation } from '@/domain/orders/apply-order-variation'
 import {
   listWorkOrderVariations,
   loadWorkOrderVariation,
@@ -197,20 +197,13 @@ async function decide(
   return withAmount(data[0])
 }
 
-/**
- * Approves it and brings it to the order. When that fails, it is proposed again. An approval that broke off between the
- * two is finished by approving again.
- */
+/** Approves it and brings it to the order. When that fails, it is proposed again. */
 export async function approveWorkOrderVariation(
   context: WorkOrderContext,
   variationId: string,
   { approved_by, projectId }: { approved_by?: string | null; projectId?: string | null } = {},
 ): Promise<AppliedVariation> {
   const variation = await loadWorkOrderVariation(context, variationId)
-  if (isLeftUnapplied(context, variation)) {
-    const finished = await applyWorkOrderVariation(context, variationId, { projectId })
-    if (finished.applied_as !== 'already') return finished
-  }
   const approval = { approved_by: approved_by || null, approved_at: instantNow(context) }
   await decide(context, variation, 'approved', approval)
   try {

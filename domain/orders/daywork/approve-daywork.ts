@@ -1,5 +1,4 @@
-import { type DayworkDocket, type DayworkOrder, loadDockets, loadOrders } from '@/domain/orders/daywork/daywork-board'
-import { type DocketLinks, leftDockets } from '@/domain/orders/daywork/left-dockets'
+import { type DayworkDocket, type DayworkOrder, loadOrders } from '@/domain/orders/daywork/daywork-board'
 import {
   type DayworkLine,
   dayworkShiftsFor,
@@ -70,7 +69,6 @@ export async function approveDayworkWeek(context: WorkOrderContext, input: Daywo
   if (!isIsoDate(input.weekStart)) throw invalid('week_start must be a YYYY-MM-DD Monday')
   if (input.shiftIds.length === 0) throw invalid('no shifts to approve')
   const order = await orderWithRates(context, input)
-  await settleLeftDockets(context, input)
   const shifts = shiftsForDocket(order, await loadShifts(context, input), input)
   if (shifts.length === 0) {
     throw invalid(
@@ -135,15 +133,6 @@ function shiftsForDocket(
   const theirs = shifts.filter((shift) => !shift.crew_member_id && shift.subcontractor_company_id === company_id)
   const weeks = dayworkWeeks(dayworkShiftsFor(pricing_basis, theirs), timeZone)
   return weeks.find(({ week_start }) => week_start === weekStart)?.shifts ?? []
-}
-
-/** Frees the hours of dockets that never came onto their order. Those that did only lack their link to it. */
-async function settleLeftDockets(context: WorkOrderContext, input: DayworkApproval): Promise<void> {
-  const dockets = (await loadDockets(context, input.projectId)) ?? []
-  for (const [id, links] of await leftDockets(context, dockets)) {
-    if (links) await linkDocket(context, { id }, links)
-    else await releaseDocket(context, id, input.approvedBy)
-  }
 }
 
 // The docket ----------------------------------------------------------------------------------------------------------
@@ -224,8 +213,8 @@ async function updateDocket(
 /** The hours are on the order by now: a failure here must not have them approved again. */
 async function linkDocket(
   { db, orgId }: WorkOrderContext,
-  { id }: Pick<DayworkDocket, 'id'>,
-  links: DocketLinks,
+  { id }: DayworkDocket,
+  links: Pick<DayworkDocket, 'delivery_id' | 'variation_id'>,
 ): Promise<void> {
   const { error } = await surely(() =>
     db.from('daywork_dockets').update(links).eq('id', id).eq('organisation_id', orgId),

@@ -1,5 +1,4 @@
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
-import { leftDockets } from '@/domain/orders/daywork/left-dockets'
 import {
   type DayworkShift,
   dayworkShiftsFor,
@@ -152,15 +151,10 @@ export interface DayworkBoardInput {
 
 export async function loadDayworkBoard(context: WorkOrderContext, input: DayworkBoardInput): Promise<DayworkBoard> {
   const orders = await loadOrders(context, input.projectId)
-  const approved = orders?.length ? await loadDockets(context, input.projectId) : []
-  if (!orders || !approved) return { available: false, orders: [], no_order: [] }
+  const dockets = orders?.length ? await loadDockets(context, input.projectId) : []
+  if (!orders || !dockets) return { available: false, orders: [], no_order: [] }
 
-  // Hours whose docket never came onto its order wait again: approving them clears it away.
-  const left = await leftDockets(context, approved)
-  const dockets = approved.filter(({ id }) => left.get(id) !== null)
-  const theirs = input.shifts
-    .filter((shift) => !shift.crew_member_id && shift.project_id === input.projectId)
-    .map((shift) => (left.get(shift.daywork_docket_id ?? '') === null ? { ...shift, daywork_docket_id: null } : shift))
+  const theirs = input.shifts.filter((shift) => !shift.crew_member_id && shift.project_id === input.projectId)
   const byCompany = [...groupBy(theirs, ({ subcontractor_company_id }) => subcontractor_company_id || null)]
   const booked = new Map(byCompany.map(([companyId, shifts]) => [orderForCompany(orders, companyId)?.id, shifts]))
   const docketsOf = groupBy(dockets, ({ work_order_id }) => work_order_id)
@@ -173,8 +167,8 @@ export async function loadDayworkBoard(context: WorkOrderContext, input: Daywork
         dockets: docketsOf.get(order.id) ?? [],
       }))
       .filter(
-        ({ pending, dockets: held, pricing_basis, rate_lines }) =>
-          pending.length + held.length + rate_lines.length > 0 || pricing_basis === 'schedule_of_rates',
+        ({ pending, dockets: approved, pricing_basis, rate_lines }) =>
+          pending.length + approved.length + rate_lines.length > 0 || pricing_basis === 'schedule_of_rates',
       ),
     no_order: byCompany
       .filter(([companyId]) => !orderForCompany(orders, companyId))
@@ -188,7 +182,7 @@ export async function loadDayworkBoard(context: WorkOrderContext, input: Daywork
 }
 
 /** Null for a database that has none. */
-export async function loadDockets({ db, orgId }: WorkOrderContext, projectId: string): Promise<DayworkDocket[] | null> {
+async function loadDockets({ db, orgId }: WorkOrderContext, projectId: string): Promise<DayworkDocket[] | null> {
   const { data, error } = await db
     .from('daywork_dockets')
     .select('*')

@@ -184,36 +184,6 @@ describe('a week', () => {
     expect([await shiftNow(shift), docket]).toEqual([null, { status: 'void', voided_by: manager.userId }])
   })
 
-  test.each(['lump_sum', 'schedule_of_rates'])(
-    'whose docket never came onto the order waits again, and is approved anew (%s)',
-    async (pricing_basis) => {
-      const order = await addOrder({ value: 12000, pricing_basis })
-      await addRate(order, 80)
-      const shift = await addShift(MONDAY, 8, { daywork: true })
-      const { docket } = await approve(order, [shift])
-      const left = { delivery_id: null, variation_id: null, created_at: '2026-03-10T09:00:00+10:00' }
-      await firm.admin.from('daywork_dockets').update(left).eq('id', docket.id)
-      const board = async () => {
-        const shifts = [{ ...shift, daywork_docket_id: docket.id }]
-        const { orders } = await loadDayworkBoard(manager, { projectId: job.id, shifts, timeZone })
-        return [orders[0]?.pending.length, orders[0]?.dockets.length]
-      }
-      // It is on the order, and only its link to it is missing.
-      expect(await board()).toEqual([0, 1])
-      await expect(approve(order, [shift])).rejects.toThrow(/^None of those shifts can go on this docket/)
-      const { data: linked } = await firm.admin.from('daywork_dockets').select('*').single()
-      expect([linked?.delivery_id, linked?.variation_id]).toEqual([docket.delivery_id, docket.variation_id])
-
-      await firm.admin.from('daywork_dockets').update(left).eq('id', docket.id)
-      await firm.admin.from('work_order_deliveries').delete().eq('work_order_id', order.id)
-      await firm.admin.from('work_order_variations').delete().eq('work_order_id', order.id)
-      expect(await board()).toEqual([1, 0])
-      expect(await approve(order, [shift])).toMatchObject({ docket: { amount: 640 }, skipped: 0 })
-      const { data: dockets } = await firm.admin.from('daywork_dockets').select('status').order('status')
-      expect(dockets).toEqual([{ status: 'approved' }, { status: 'void' }])
-    },
-  )
-
   test.each([
     [{ weekStart: '2/3/2026' }, 'week_start must be a YYYY-MM-DD Monday'],
     [{ weekStart: '2026-03-03' }, /^None of those shifts can go on this docket/],
