@@ -8,7 +8,9 @@ import type { FrameCheck } from '@/domain/frame/frame-check'
 /** Ends the detail of a lintel's check when a girder truss bears over the opening. */
 export const GIRDER_OVER_OPENING = " A girder bears over this opening — the lintel wants the engineer's design."
 
-const named = (checks: readonly FrameCheck[]): string => checks.map(({ subject }) => subject).join('; ')
+/** Of "Studs — L1.w2 (external, 3000 floor)" only "L1.w2": a house has dozens. */
+const named = (checks: readonly FrameCheck[]): string =>
+  checks.map(({ subject }) => subject.replace(/^(Lintel|Studs) — /, '').replace(/ \([^(]*$/, '')).join(', ')
 
 /** `floorWidths` are the widths of floor that each wall carries, by `frameKey`. */
 export function memberCheckGaps(checks: readonly FrameCheck[], floorWidths: ReadonlyMap<string, number>): string[] {

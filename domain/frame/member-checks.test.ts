@@ -192,13 +192,18 @@ test('a failing stud names the first closer or larger one that passes', () => {
 })
 
 test('what the checks leave out is said with the members that it concerns', () => {
-  const lintel = runCheck({ ...JOIST, id: 'lintel:w1:1', application: 'lintel', subject: 'Lintel — w1 opening 1' })
+  const lintel = runCheck({
+    ...JOIST,
+    id: 'lintel:w1:1',
+    application: 'lintel',
+    subject: 'Lintel — w1 opening 1 (900 clear)',
+  })
   const underGirder = { ...lintel, detail: `${lintel.detail}${GIRDER_OVER_OPENING}` }
-  const stud = { ...lintel, id: 'stud:0/w1', application: 'stud' as const, subject: 'Studs — w1' }
+  const stud = { ...lintel, id: 'stud:0/w1', application: 'stud' as const, subject: 'Studs — w1 (internal)' }
   expect(memberCheckGaps([lintel, stud], new Map())).toEqual([])
   expect(memberCheckGaps([underGirder, stud], new Map([['0/w1', 1800]]))).toEqual([
-    expect.stringMatching(/^Lintels under a girder truss .*: Lintel — w1 opening 1\.$/),
-    expect.stringMatching(/^Studs below a floor .*: Studs — w1\.$/),
+    expect.stringMatching(/^Lintels under a girder truss .*: w1 opening 1\.$/),
+    expect.stringMatching(/^Studs below a floor .*: w1\.$/),
   ])
   expect(memberCheckGaps([{ ...underGirder, basis: 'table' }], new Map())).toEqual([
     expect.stringMatching(/^Span tables decided lintels/),

@@ -1,3 +1,4 @@
+import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, requiredSection } from '@/domain/frame/design/design-pass'
 import { memberLines } from '@/domain/frame/design/member-lines'
 import { ptOf, uvRect } from '@/domain/frame/design/roof-surface'
@@ -43,17 +44,17 @@ function battensOf(
   { dir, rect, level, baseY }: BattenArea,
   { extSegs, outside }: FrameStorey,
   section: FrameSection,
+  longest: number,
   spacing: number,
 ): Omit<FrameMember, 'id'>[] {
   const run = { ridge: dir }
   const { u0, u1, v0, v1 } = uvRect(run, rect)
-  const longest = section.stock === 'coil' ? LONGEST_COIL : Math.max(...section.stock)
   return memberLines(v0, v1, spacing, 'Ceiling battens').flatMap((v) =>
     insideStretches(ptOf(run, u0 - LEAD, v), dirOf(dir), extSegs, outside).flatMap(([start, end]) => {
       const from = Math.max(start, LEAD)
       const length = Math.min(end, LEAD + u1 - u0) - from
       if (length < SHORTEST_BATTEN) return []
-      const count = Math.ceil(length / longest)
+      const count = Math.max(1, Math.ceil(length / longest))
       const place = (piece: number) => ptOf(run, u0 - LEAD + from + (length * piece) / count, v)
       return Array.from({ length: count }, (_, piece) => ({
         ...{ label: 'Ceiling batten', role: 'batten' as const, section: section.key },
@@ -67,11 +68,12 @@ function battensOf(
 function layBattens(pass: DesignPass): void {
   const { spec, storeys, ceiling, battenAreas } = pass
   const section = requiredSection(pass, spec.ceiling?.section ?? BATTEN[spec.material])
+  const longest = section.stock === 'coil' ? LONGEST_COIL : longestStock(section.key, spec.sections)
   const spacing = spacingOf(pass)
   for (const area of battenAreas) {
     const storey = storeys.find(({ index }) => index === area.level)
     if (!storey) continue
-    for (const batten of battensOf(area, storey, section, spacing)) {
+    for (const batten of battensOf(area, storey, section, longest, spacing)) {
       ceiling.push({ id: `batten:${ceiling.length + 1}`, ...batten })
     }
   }

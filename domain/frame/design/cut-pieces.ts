@@ -1,5 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import type { SteelMembers } from '@/domain/frame/design/member-weights'
+import { checkMember, checkStock } from '@/domain/frame/design/unbuildable'
 import type { CutPiece, FrameMember } from '@/domain/frame/frame-records'
 import { partCutLength, trussMemberCutLength } from '@/domain/frame/steel-cut-lengths'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
@@ -15,8 +16,11 @@ export const isFloorMember = ({ planRole, transfer }: FrameMember): boolean =>
 
 /** Coil has no longest length, and neither has a section of which nobody knows the stock. */
 export function longestStock(key: string, sections: readonly FrameSection[] | undefined): number {
-  const stock = sectionByKey(key, sections)?.stock
-  return stock && stock !== 'coil' && stock.length > 0 ? Math.max(...stock) : Number.POSITIVE_INFINITY
+  const section = sectionByKey(key, sections)
+  if (!section?.stock || section.stock === 'coil' || section.stock.length === 0) return Number.POSITIVE_INFINITY
+  const longest = Math.max(...section.stock)
+  checkStock(section.label, longest)
+  return longest
 }
 
 /** One piece, or as many equal ones as the stock makes necessary. */
@@ -26,6 +30,7 @@ function piecesOf(
   joint: 'spliced' | 'joined',
   quantity = 1,
 ): CutPiece[] {
+  checkMember(label, lengthMm)
   const count = lengthMm > longest ? Math.ceil(lengthMm / longest) : 1
   const cut = {
     ...piece,

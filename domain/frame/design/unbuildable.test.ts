@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
 import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { boxPlan, linePlan } from '@/tests/plans'
 
 const design = (spec: Partial<FrameSpec>, plan = boxPlan()) => designHouseFrame(plan, { material: 'timber', ...spec })
@@ -20,6 +21,13 @@ test('so are plans drawn in the wrong unit', () => {
   const roof = { blocks: [{ id: 'R1', form: 'gable' as const, rect: across(5_000_000) }] }
   expect(() => design({}, boxPlan({ roof }))).toThrow("Roof R1 of 5000000mm can't be built")
   expect(() => design({}, linePlan({ w: [0, 0, 0, 12_000_000] }))).toThrow("A house of 12000000mm can't be built")
+})
+
+test('a section of which the stock is too short to build with is refused where it is used only', () => {
+  const short = { ...sectionByKey('mgp10-90x45'), key: 'short', label: 'Short', stock: [6] } as FrameSection
+  const unknown = { ...short, key: 'unknown', stock: undefined } as never
+  expect(() => design({ ceiling: { section: 'short' }, sections: [short] })).toThrow('Short comes in 6mm at most')
+  expect(design({ ceiling: { section: 'unknown' }, sections: [short, unknown] }).ceiling.length).toBeGreaterThan(0)
 })
 
 test('what a person could mean is framed', () => {

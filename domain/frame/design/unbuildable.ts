@@ -1,6 +1,5 @@
 import type { PlanRect } from '@/domain/frame/frame-records'
 import type { FrameSpec } from '@/domain/frame/house-frame-design'
-import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model-limits'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
@@ -51,15 +50,16 @@ function checkPlan({ nodes, roof }: FloorPlan): void {
 const SHORTEST_STOCK = 300
 
 /** Members are cut in pieces as long as their stock. */
-function checkSection({ label, depth, stock }: FrameSection): void {
-  checkLength(`${label}: a depth`, depth)
-  const longest = stock === 'coil' || stock.length === 0 ? SHORTEST_STOCK : Math.max(...stock)
+export function checkStock(section: string, longest: number): void {
   if (!(longest >= SHORTEST_STOCK)) {
-    throw new Unbuildable(`${label} comes in ${longest}mm at most — set a stock length that can be built with.`)
+    throw new Unbuildable(`${section} comes in ${longest}mm at most — set a stock length that can be built with.`)
   }
 }
 
-export function checkSizes(plans: readonly FloorPlan[], { roof, walls, overrides, sections }: FrameSpec): void {
+/** A member whose length follows from others, such as a post under a floor. */
+export const checkMember = (label: string, length: number): void => checkLength(label, length, LONGEST_SIDE)
+
+export function checkSizes(plans: readonly FloorPlan[], { roof, walls, overrides }: FrameSpec): void {
   plans.forEach(checkPlan)
   checkLength('An eaves overhang', roof?.overhang)
   checkLength('A truss spacing', roof?.spacing)
@@ -67,7 +67,6 @@ export function checkSizes(plans: readonly FloorPlan[], { roof, walls, overrides
   for (const [id, edit] of Object.entries(overrides?.roof ?? {})) checkRect(`Roof ${id}`, edit?.rect)
   checkLength('A wall frame', walls?.frameHeight)
   checkLength('A ceiling allowance', walls?.ceilingAllowance)
-  sections?.forEach(checkSection)
   for (const { label, t } of walls?.wallTypes ?? []) checkLength(`${label}: a frame`, t)
   for (const [id, wall] of Object.entries(overrides?.walls ?? {})) checkLength(`Wall ${id}: a frame`, wall?.height)
 }
