@@ -1,5 +1,4 @@
 import type { MailMessage, MailResult, SendMail } from '@/domain/shared/mail-facilities'
-import { oneLine } from '@/domain/shared/texts'
 
 /**
  * A mail facility for tests that keeps what it is given:
@@ -16,7 +15,7 @@ export function testOutbox() {
     const failure = failures.shift()
     if (failure instanceof Error) throw failure
     if (failure) return failure
-    sent.push({ ...message, subject: oneLine(message.subject) })
+    sent.push(message)
     return { ok: true, sent_via: 'outbox' }
   }
   return { sent, sendMail, failNext: (...next: (MailResult | Error)[]) => void failures.push(...next) }

@@ -63,7 +63,7 @@ interface Mail {
 }
 
 const STYLE = `<style>main { width: min(60rem, 100vw - 2rem) } dl { display: grid; grid-template-columns: auto 1fr; gap: 0 1rem }
-dd { margin: 0 } iframe { width: 100%; height: 80vh; border: 0; background: #fff }
+dd { margin: 0; overflow-wrap: anywhere } iframe { width: 100%; height: 80vh; border: 0; background: #fff }
 pre { white-space: pre-wrap; overflow-wrap: anywhere }</style>`
 
 /** The page of an e-mail. Nothing in the e-mail can run here; its links open in a tab of their own. */
