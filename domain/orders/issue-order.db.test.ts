@@ -107,6 +107,18 @@ describe('an order', () => {
     expect(data).toEqual([{ company_id: acme.id }])
   })
 
+  test.each([
+    [null, '2026-04-20'],
+    ['2026-04-01', '2026-04-01'],
+  ])('that is due on %s and has a task until 20 April is due on %s', async (due_date, due) => {
+    const days = { start_date: '2026-04-02', end_date: '2026-04-20' }
+    const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', ...days })
+    const raised = { project_id: job.id, value: 900, assignee_id: acme.id, programme_task_id: task.id, due_date }
+    const { id } = await firm.add('work_orders', { ...raised, status: 'draft' })
+    await issueOrder({ work_order_id: id })
+    expect(await rowsOf('work_orders')).toMatchObject([{ status: 'issued', issued_date: '2026-03-10', due_date: due }])
+  })
+
   test.each([{ ok: false, error: 'Mailbox full.' }, new Error('Mailbox full.')])(
     'whose e-mail fails (%s) stays a draft, and goes out with the next try',
     async (failure) => {

@@ -141,6 +141,7 @@ export async function resolvePartner(
     return { ...unknown, error: 'New recipient needs a company name and email.' }
   }
 
+  // None of what is given here is a key detail, so there is no change of one to record.
   const category = textOf(recipient.category) || textOf(recipient.trade)
   const found = await findOrCreateCompany(db, {
     organisation_id: orgId,

@@ -160,7 +160,10 @@ export async function issueDeliveredOrder(
   orderId: string,
 ): Promise<string | null> {
   try {
+    const order = await loadWorkOrder(context, orderId)
     const issue = { status: 'issued', issued_date: todayOf(context) }
+    // The day that was agreed stays, also when the task ends on another.
+    if (!order.due_date) await issueDatesFromProgrammeTask(context.db, order, issue)
     const { row } = await updateWorkOrder(context, orderId, issue, { fromStatuses: ['draft'] })
     await afterWorkOrderStatusChange(context, row, true)
     return null
