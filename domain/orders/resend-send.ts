@@ -84,14 +84,14 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
   const writeSend = (values: Partial<Send>) =>
     db.from('work_order_sends').update(values).eq('id', send.id).eq('organisation_id', orgId)
   if (changed_email) {
-    const { error } = await writeSend({ recipient_email: email })
+    const { error } = await surely(() => writeSend({ recipient_email: email }))
     if (error) throw new Error(`Could not update the address: ${error.message}`)
   }
   const partner_updated =
     changed_email && input.update_partner && send.assignee_id
       ? await saveRecipientEmail(db, orgId, send.assignee_id, email)
       : false
-  await writeSend({ ready_to_send_at: null })
+  await surely(() => writeSend({ ready_to_send_at: null }))
   if (terms !== send) await surely(() => writeSend(terms))
 
   const composed = await composeSendEmail(context, {
