@@ -21,8 +21,9 @@ import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
-import { type AwardableSend, type AwardContext, submittedPrice } from '@/domain/tenders/award-steps'
+import { type AwardableSend, type AwardContext, orderToTakeUp, submittedPrice } from '@/domain/tenders/award-steps'
 import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+import { assertStillAwarded } from '@/domain/tenders/decline-tender'
 import { type IssueOrderAsk, issueOrderAskForAward } from '@/domain/tenders/issue-order-ask'
 
 /**
@@ -108,33 +109,6 @@ async function tenderQuoteDocuments(
     .order('id')
     .limit(MAX_QUOTE_DOCUMENTS)
   return { ids: documents.data?.map(({ id }) => id) ?? [], tracked: true }
-}
-
-/** The order that the tender has, else the company's newest for the section that isn't finished. */
-async function orderToTakeUp({ db, orgId }: AwardContext, send: AwardableSend): Promise<WorkOrder | null> {
-  if (send.work_order_id) {
-    const linked = await db
-      .from('work_orders')
-      .select('*')
-      .eq('id', send.work_order_id)
-      .eq('organisation_id', orgId)
-      .neq('status', 'cancelled')
-      .maybeSingle()
-    if (linked.error) throw new Error(linked.error.message)
-    if (linked.data) return linked.data
-  }
-  const theirs = db
-    .from('work_orders')
-    .select('*')
-    .eq('organisation_id', orgId)
-    .eq('project_id', send.project_id)
-    .eq('assignee_type', send.assignee_type ?? '')
-    .eq('assignee_id', send.assignee_id ?? '')
-    .not('status', 'in', '(cancelled,completed)')
-  const forSection = send.section === null ? theirs.is('section', null) : theirs.eq('section', send.section)
-  const { data, error } = await forSection.order('created_at', { ascending: false }).order('id').limit(1)
-  if (error) throw new Error(error.message)
-  return data[0] ?? null
 }
 
 interface Raising {
@@ -346,6 +320,7 @@ export async function raiseDeferredCommitments(context: AwardContext, projectId:
         continue
       }
       const commitment = await raiseTenderCommitment(context, send, price, terms)
+      await assertStillAwarded(context, send)
       const { id: work_order_id, po_number, value, created, status } = commitment
       const issue_ask = askForRaised(send, commitment)
       result.raised.push({ send_id: send.id, work_order_id, po_number, value, created, status, issue_ask })

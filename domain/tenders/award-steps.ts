@@ -4,7 +4,7 @@ import { awardsHeldBy } from '@/domain/orders/awarded-amounts'
 import type { ComplianceSettings } from '@/domain/orders/compliance-request'
 import { type ActivatedEngagement, loadEngagement } from '@/domain/orders/engagements'
 import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
-import type { WorkOrderContext } from '@/domain/orders/work-order-record'
+import type { WorkOrder, WorkOrderContext } from '@/domain/orders/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
@@ -53,13 +53,16 @@ export async function loadTenderSend(
   return data
 }
 
-/** Decides over a tender while its status is the one that was read. A database may lack the extra columns. */
+/**
+ * Decides over a tender while its status is the one that was read, and gives it as it stands then. A database may lack the
+ * extra columns.
+ */
 export async function moveSendStatus(
   { db, orgId }: AwardContext,
   send: Pick<AwardableSend, 'id' | 'status'>,
   status: string,
   extra: Partial<AwardableSend>,
-): Promise<{ moved: boolean; error: ReadError | null }> {
+): Promise<{ moved: AwardableSend | null; error: ReadError | null }> {
   const move = (values: Partial<AwardableSend>) =>
     surely(
       () =>
@@ -69,12 +72,12 @@ export async function moveSendStatus(
           .eq('id', send.id)
           .eq('organisation_id', orgId)
           .eq('status', send.status)
-          .select('id'),
-      () => db.from('work_order_sends').select('id').eq('id', send.id).eq('status', status),
+          .select('*'),
+      () => db.from('work_order_sends').select('*').eq('id', send.id).eq('status', status),
     )
   let { data, error } = await move(extra)
   if (Object.keys(extra).some((column) => isMissingColumnError(error, column))) ({ data, error } = await move({}))
-  return { moved: !!data?.length, error }
+  return { moved: data?.[0] ?? null, error }
 }
 
 /** What the tenderer offered by themselves. A price that they withdrew is none. */
@@ -86,6 +89,33 @@ export async function submittedPrice({ db }: AwardContext, sendId: string): Prom
     .maybeSingle()
   if (error) throw new Error(`The tendered price could not be read: ${error.message}`)
   return data && data.status !== 'withdrawn' ? numberOrNull(data.price) : null
+}
+
+/** The order that the tender has, else the company's newest for the section that isn't finished. */
+export async function orderToTakeUp({ db, orgId }: AwardContext, send: AwardableSend): Promise<WorkOrder | null> {
+  if (send.work_order_id) {
+    const linked = await db
+      .from('work_orders')
+      .select('*')
+      .eq('id', send.work_order_id)
+      .eq('organisation_id', orgId)
+      .neq('status', 'cancelled')
+      .maybeSingle()
+    if (linked.error) throw new Error(linked.error.message)
+    if (linked.data) return linked.data
+  }
+  const theirs = db
+    .from('work_orders')
+    .select('*')
+    .eq('organisation_id', orgId)
+    .eq('project_id', send.project_id)
+    .eq('assignee_type', send.assignee_type ?? '')
+    .eq('assignee_id', send.assignee_id ?? '')
+    .not('status', 'in', '(cancelled,completed)')
+  const forSection = send.section === null ? theirs.is('section', null) : theirs.eq('section', send.section)
+  const { data, error } = await forSection.order('created_at', { ascending: false }).order('id').limit(1)
+  if (error) throw new Error(error.message)
+  return data[0] ?? null
 }
 
 // The company on the job's team ---------------------------------------------------------------------------------------

@@ -284,6 +284,20 @@ describe('two people at once', () => {
     await Promise.all([award(send), award(send), raise(), raise()])
     expect(await orders()).toMatchObject([{ id: (await sendNow(send))?.work_order_id, value: 20000 }])
   })
+
+  test.each([15, 30, 45, 60])(
+    'of whom one declines what the other awards leave nothing of it (%i ms)',
+    async (later) => {
+      await issuesAtOnce()
+      const send = await addPricedTender(boreal, 18000)
+      const declining = new Promise((resolve) => setTimeout(resolve, later)).then(() => decline(send))
+      await Promise.allSettled([award(send), declining])
+      if ((await sendNow(send))?.status === 'accepted') await decline(send) // the award came second
+      expect((await orders()).filter(({ status }) => status !== 'draft')).toEqual([])
+      expect(await committed()).toBe(0)
+      expect(await engagementOf(boreal)).toMatchObject({ awarded_at: null, contract_amount: 0 })
+    },
+  )
 })
 
 describe('a decline', () => {
@@ -345,6 +359,15 @@ describe('a decline', () => {
     await award(again)
     expect(await decline(send)).toMatchObject({ removed_from_gate: false, notes: [] })
     expect((await engagementOf(boreal))?.awarded_at).not.toBeNull()
+  })
+
+  test('takes back an order that the award could not link to the tender', async () => {
+    await issuesAtOnce()
+    const send = await addPricedTender(boreal, 18000)
+    await award(send)
+    await firm.admin.from('work_order_sends').update({ work_order_id: null }).eq('id', send.id)
+    expect(await decline(send)).toMatchObject({ work_order_reverted: true })
+    expect(await committed()).toBe(0)
   })
 
   test('of a tender that was only priced changes nothing else', async () => {

@@ -30,6 +30,7 @@ import {
   submittedPrice,
 } from '@/domain/tenders/award-steps'
 import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
+import { assertStillAwarded } from '@/domain/tenders/decline-tender'
 import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
 /**
@@ -92,6 +93,7 @@ export async function awardTender(context: AwardContext, input: AwardInput): Pro
     )
   }
   const site_gate = engagement ? await openGate(context, send, engagement, isWon, notes) : null
+  await assertStillAwarded(context, send)
   const identity_warnings = await awardIdentityWarningsFor(context, send)
   return {
     status: 'accepted',

@@ -3,6 +3,7 @@ import { markEngagementAwarded } from '@/domain/orders/engagements'
 import { instantNow } from '@/domain/orders/order-write-steps'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds'
 import { transitionWorkOrder } from '@/domain/orders/transition-work-order'
+import type { WorkOrder } from '@/domain/orders/work-order-record'
 import { releaseAwardedTrade } from '@/domain/programme/task-owners'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -14,6 +15,7 @@ import {
   isSubcontractorTender,
   loadTenderSend,
   moveSendStatus,
+  orderToTakeUp,
 } from '@/domain/tenders/award-steps'
 import { AwardError } from '@/domain/tenders/award-terms'
 
@@ -48,10 +50,10 @@ type Undone = Pick<DeclineResult, 'work_order_reverted' | 'removed_from_gate' | 
 
 /** Throws an `AwardError` for a refusal. */
 export async function declineTender(context: AwardContext, input: DeclineInput): Promise<DeclineResult> {
-  const send = await loadTenderSend(context, input.project_id, input.send_id)
-  const was_awarded = send.status === 'accepted'
-  const declined_now = send.status !== 'declined'
-  if (declined_now) await markDeclined(context, send, cutText(textOf(input.reason), 1000))
+  const read = await loadTenderSend(context, input.project_id, input.send_id)
+  const was_awarded = read.status === 'accepted'
+  const declined_now = read.status !== 'declined'
+  const send = declined_now ? await markDeclined(context, read, cutText(textOf(input.reason), 1000)) : read
 
   const notes: string[] = []
   const undoes = was_awarded || (!declined_now && !!send.awarded_at && !(await holdsPackage(context, send)))
@@ -73,10 +75,21 @@ export async function declineTender(context: AwardContext, input: DeclineInput):
   }
 }
 
-async function markDeclined(context: AwardContext, send: AwardableSend, reason: string): Promise<void> {
+/** For whoever has carried out an award. When somebody declined it at the same time, it is taken back and refused. */
+export async function assertStillAwarded(
+  context: AwardContext,
+  { project_id, id }: Pick<AwardableSend, 'project_id' | 'id'>,
+): Promise<void> {
+  const { status } = await loadTenderSend(context, project_id, id)
+  if (status !== 'declined') return
+  await declineTender(context, { project_id, send_id: id })
+  throw new AwardError('write_failed', 'The tender could not be marked awarded: it was declined at the same time.')
+}
+
+async function markDeclined(context: AwardContext, send: AwardableSend, reason: string): Promise<AwardableSend> {
   const extra = { declined_at: instantNow(context), ...(reason && { decline_reason: reason }) }
   const { moved, error } = await moveSendStatus(context, send, 'declined', extra)
-  if (moved) return
+  if (moved) return moved
   throw new AwardError('write_failed', `The tender could not be declined${error ? `: ${error.message}` : ''}.`)
 }
 
@@ -106,35 +119,46 @@ async function undoAward(context: AwardContext, send: AwardableSend, notes: stri
   return { work_order_reverted, removed_from_gate, programme_tasks_released: await releaseTasks(context, send, notes) }
 }
 
-async function revertOrder(context: AwardContext, send: AwardableSend, notes: string[]): Promise<boolean> {
-  if (!send.work_order_id) return false
-  const { data: order, error } = await context.db
+/** An award can break off, or still be on its way, between raising its order and linking it to the tender. */
+async function raisedOrder(
+  context: AwardContext,
+  send: AwardableSend,
+): Promise<Pick<WorkOrder, 'id' | 'status'> | null> {
+  if (!send.work_order_id) {
+    const order = send.assignee_id ? await orderToTakeUp(context, send) : null
+    return order?.origin === 'award' ? order : null
+  }
+  const { data, error } = await context.db
     .from('work_orders')
     .select('id, status')
     .eq('id', send.work_order_id)
     .eq('organisation_id', context.orgId)
     .maybeSingle()
-  const failed = (reason: string) => notes.push(`Its purchase order could not be put back to draft: ${reason}`)
-  if (error) failed(error.message)
-  if (!order) return false
-  if (order.status === 'draft') {
-    notes.push(
-      'Its purchase order was still a draft, so nothing was committed and nothing was sent. It stays on the job, and issuing it is refused while the tender is declined.',
-    )
-    return false
-  }
-  if (order.status !== 'issued') {
-    notes.push(`Its purchase order is already ${order.status} — check it on the Subcontractors page.`)
-    return false
-  }
+  if (error) throw new Error(error.message)
+  return data
+}
+
+async function revertOrder(context: AwardContext, send: AwardableSend, notes: string[]): Promise<boolean> {
   try {
+    const order = await raisedOrder(context, send)
+    if (!order) return false
+    if (order.status === 'draft') {
+      notes.push(
+        'Its purchase order was still a draft, so nothing was committed and nothing was sent. It stays on the job, and issuing it is refused while the tender is declined.',
+      )
+      return false
+    }
+    if (order.status !== 'issued') {
+      notes.push(`Its purchase order is already ${order.status} — check it on the Subcontractors page.`)
+      return false
+    }
     const { changed } = await transitionWorkOrder(context, order.id, 'draft', { from: ['issued'] })
     if (changed) {
       notes.push('The purchase order raised when it was awarded is back to draft, so it no longer counts as committed.')
     }
     return changed
   } catch (failure) {
-    failed(failureText(failure))
+    notes.push(`Its purchase order could not be put back to draft: ${failureText(failure)}`)
     return false
   }
 }
