@@ -19,7 +19,7 @@ import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM, MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
-import { cross, dot, norm, sub, wholePoint } from '@/domain/plans/geometry'
+import { cross, dist, dot, norm, sub, wholePoint } from '@/domain/plans/geometry'
 
 /**
  * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
@@ -61,6 +61,8 @@ export const footingGapsIn = (warnings: readonly string[]): string[] =>
 const JOIST_END = 120
 /** A load this far past the side of an opening still bears over it. */
 const BESIDE_OPENING = 50
+/** Beams of several depths may meet on one post, which ends under the deepest. */
+const PACKING = 300
 /** A wall that turns this far from the joists, by the cosine, is one that they run up to. */
 const BESIDE_JOISTS = 0.7
 
@@ -193,10 +195,13 @@ function beamsUnderGirders(pass: DesignPass): string[] {
 }
 
 /** Connections are designed where a beam meets a post. */
-const beamsWithoutConnection = ({ beams, posts }: DesignPass): string[] =>
-  beams
-    .filter(({ a, b }) => [a, b].some((end) => !posts.some((post) => distToSeg(end, post.a, post.b) <= UNDER_POINT)))
-    .map(({ label }) => label)
+function beamsWithoutConnection({ beams, posts }: DesignPass): string[] {
+  const isOnPost = ({ level, y }: FrameMember, end: PlanPoint) =>
+    posts.some(
+      (post) => post.level === level && post.y + post.length >= y - PACKING && dist(end, post.a) <= UNDER_POINT,
+    )
+  return beams.filter((beam) => [beam.a, beam.b].some((end) => !isOnPost(beam, end))).map(({ label }) => label)
+}
 
 /** Walls of the middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
 function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {

@@ -3,7 +3,8 @@ import { nearestLine } from '@/domain/frame/design/floor-framing'
 import { standingLines } from '@/domain/frame/design/storeys'
 import { frameKey, postAsWall } from '@/domain/frame/frame-key'
 import type { FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
-import { dist, wholePoint } from '@/domain/plans/geometry'
+import { beamSupports } from '@/domain/plans/building-readers'
+import { add, dist, dot, norm, scale, sub, wholePoint } from '@/domain/plans/geometry'
 import type { PlanPost } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -35,5 +36,28 @@ export function bringDown(pass: DesignPass, at: number, point: PlanPoint, load: 
     if (!under) return
     const key = frameKey(storey.index, under)
     pass.transfers.push({ key, at: wholePoint(point), kN, label: `${what} on ${under}` })
+  }
+}
+
+/** A floor bearer under a point shares a load there between its supports on either side. `at` is the storey below. */
+export function bringDownByBearer(
+  pass: DesignPass,
+  at: number,
+  { beams, posts }: FrameStorey,
+  bearerId: string,
+  point: PlanPoint,
+  load: number,
+  what: string,
+): void {
+  const bearer = beams.find(({ id }) => `beam:${id}` === bearerId)
+  if (!bearer) return
+  const direction = norm(sub(bearer.b, bearer.a))
+  const supports = beamSupports(bearer, posts, UNDER_POINT)
+  const place = Math.min(supports.at(-1) ?? 0, Math.max(0, dot(sub(point, bearer.a), direction)))
+  const next = Math.max(1, supports.findIndex((support) => support >= place)) // biome-ignore format: a row
+  const [from = 0, to = from + 1] = supports.slice(next - 1, next + 1)
+  const share = (place - from) / (to - from)
+  for (const [support, part] of [[from, 1 - share] as const, [to, share] as const]) {
+    bringDown(pass, at, add(bearer.a, scale(direction, support)), load * part, what)
   }
 }

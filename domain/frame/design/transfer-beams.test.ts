@@ -87,6 +87,23 @@ describe('an upper wall along the joists', () => {
     )
   })
 
+  test('on a floor bearer, hands its load to what holds that one up', () => {
+    const structure: FloorPlan['structure'] = {
+      beams: [{ id: 'B', a: [0, 3000], b: [9000, 3000], role: 'floor-bearer' }],
+      posts: [{ id: 'P', p: [6000, 3000], role: 'general' }],
+      voids: [],
+    }
+    const lower = { K: [6000, 2000, 6000, 5000] } as Lines
+    const pass = carry([storey(0, lower), storey(1, { U: [2000, 0, 2000, 3000] }, { structure })])
+    expect(pass.warnings[0]).toMatch(/^L1\.Transfer beam U bears on bearer B \(2\.3 kN\)/)
+    const [onWall, ...onBearer] = pass.transfers
+    expect(onWall).toMatchObject({ key: '0/N', kN: 2.3 })
+    expect(onBearer).toEqual([
+      { key: '0/W', at: [0, 3000], kN: 1.5, label: 'L1.Transfer beam U on W' },
+      { key: '0/K', at: [6000, 3000], kN: 0.8, label: 'L1.Transfer beam U on K' },
+    ])
+  })
+
   test('is reported when no beam carries it', () => {
     const pass = carry([storey(0), storey(1, { U: [3000, 0, 3000, 8000] })], { roof: 6000 })
     expect(statuses(pass)).toEqual(['transfer:1/U fail', 'support:1:U fail'])

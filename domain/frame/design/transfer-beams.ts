@@ -1,8 +1,9 @@
 import { defaultPost, reactionsOf, spansOf } from '@/domain/frame/design/beams-and-posts'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { bearerSegs } from '@/domain/frame/design/floor-framing'
-import { bringDown, wallUnder } from '@/domain/frame/design/point-loads'
+import { bringDown, bringDownByBearer, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { beamLadder, floorLimits } from '@/domain/frame/design/section-ladders'
+import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { weightOf } from '@/domain/frame/design/storey-wall-weights'
 import {
   beamDetail,
@@ -158,9 +159,14 @@ function crossedJoists({ start, dir, joists }: CarriedWall, [from, to]: Stretch[
   })
 }
 
-/** Each joist shares its load between the walls under its ends. One load a wall goes on, at the middle of them all. */
+/**
+ * Each joist shares its load between the walls or bearers under its ends. One load goes on to each of these, at the middle
+ * of them all.
+ */
 function loadWallsUnder(pass: DesignPass, wall: CarriedWall, crossed: readonly CrossedJoist[], Pg: number): void {
-  const { at, upper, lower, wallId } = wall
+  const { at, upper, lower, lines, wallId } = wall
+  const bearers = lines.filter(({ bearer }) => bearer)
+  const bearerUnder = (point: PlanPoint) => bearers.find(({ a, b }) => distToSeg(point, a, b) <= UNDER_POINT)?.id
   const ends = crossed.flatMap(({ joist, a }) => {
     const share = a / dist(joist.a, joist.b)
     return [
@@ -168,10 +174,12 @@ function loadWallsUnder(pass: DesignPass, wall: CarriedWall, crossed: readonly C
       { point: joist.b, kN: Pg * share },
     ]
   })
-  for (const loads of groupBy(ends, ({ point }) => wallUnder(lower, point)).values()) {
+  for (const [under, loads] of groupBy(ends, ({ point }) => wallUnder(lower, point) ?? bearerUnder(point))) {
     const kN = sum(loads.map((load) => load.kN))
     const middle = loads.reduce<PlanPoint>((point, load) => add(point, scale(load.point, load.kN / kN)), [0, 0])
-    bringDown(pass, at, middle, kN, `${upper.prefix}${wallId} through ${counted(loads.length, 'joist')}`)
+    const what = `${upper.prefix}${wallId} through ${counted(loads.length, 'joist')}`
+    if (bearers.some(({ id }) => id === under)) bringDownByBearer(pass, at, upper, under, middle, kN, what)
+    else bringDown(pass, at, middle, kN, what)
   }
 }
 
@@ -361,8 +369,10 @@ function carryOnBeam(
     const point = points[index] ?? start
     const kN = roundTo(reactions[index] ?? 0, 1)
     if (!on) standPost(pass, wall, { beam, name, suffix, transfer }, index + 1, point, kN)
-    else if (on.bearer) warnings.push(bearerWarning(fullName, on.id, kN))
-    else {
+    else if (on.bearer) {
+      warnings.push(bearerWarning(fullName, on.id, kN))
+      bringDownByBearer(pass, at, upper, on.id, point, kN, fullName)
+    } else {
       const key = frameKey(lower.index, on.id)
       pass.transfers.push({ key, at: point, kN, label: `${fullName} on ${on.id}` })
       bringDown(pass, at - 1, point, kN, fullName)
