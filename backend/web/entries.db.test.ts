@@ -155,6 +155,26 @@ test('a docket is booked once, and never against nothing', async () => {
   await expect(save({ complete: true })).rejects.toMatchObject({ status: 409, code: 'transition' })
 })
 
+test('a docket with all goods completes an order whose agreed price differs from its lines', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
+  const line = { project_id: job.id, work_order_id: order.id }
+  await firm.add('work_order_lines', { ...line, description: 'Steel pegs', qty: 84, unit_price: 4 })
+  await firm.add('work_order_lines', {
+    ...line,
+    description: 'Agreed',
+    qty: 1,
+    unit_price: -6,
+    line_kind: 'adjustment',
+  })
+  await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
+    work_order_id: order.id,
+    lines: [{ description: 'Steel pegs', quantity: 84 }],
+  })
+  const { data } = await firm.admin.from('work_order_deliveries').select('complete').single()
+  expect(data).toEqual({ complete: true })
+})
+
 test('an incident and a list of defects', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   await record('incident_report', job.id, 'near miss 9-3-2026 board fell off the scaffold.jpg')

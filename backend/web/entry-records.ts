@@ -126,7 +126,10 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
 }
 
-/** A docket names its items in the supplier's words: what the order has under no such name is only noted. */
+/**
+ * A docket names its items in the supplier's words: what the order has under no such name is only noted. The line that
+ * carries an agreed price is on no docket and comes in with the goods, or the order would never be in full.
+ */
 function goodsOn({ values }: CheckedPaper, ordered: readonly WorkOrderLineRow[]) {
   const lines: ReceiptLine[] = []
   const others: string[] = []
@@ -135,7 +138,8 @@ function goodsOn({ values }: CheckedPaper, ordered: readonly WorkOrderLineRow[])
     if (line && Number(quantity) > 0) lines.push({ work_order_line_id: line.id, qty_received: Number(quantity) })
     else others.push([quantity, unit, description].filter((part) => (part ?? '') !== '').join(' '))
   }
-  return { lines, others }
+  const adjustments = ordered.filter((line) => line.line_kind === 'adjustment')
+  return { lines: lines.length > 0 ? [...lines, ...everythingLeft(adjustments)] : [], others }
 }
 
 const everythingLeft = (ordered: readonly WorkOrderLineRow[]): ReceiptLine[] =>

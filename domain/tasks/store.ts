@@ -181,7 +181,15 @@ async function applyChange(
 
   const updates: TaskColumns = { ...extra, ...plan.updates, updated_at: planContext.nowIso }
   const { data: task, error } = await writeTolerantly(updates, (values) =>
-    db.from('project_tasks').update(values).eq('organisation_id', orgId).eq('id', before.id).select('*').maybeSingle(),
+    surely(() =>
+      db
+        .from('project_tasks')
+        .update(values)
+        .eq('organisation_id', orgId)
+        .eq('id', before.id)
+        .select('*')
+        .maybeSingle(),
+    ),
   )
   if (error?.code === UNIQUE_VIOLATION) {
     return refuse(409, 'Another open task is for the same thing already — finish or dismiss that one first')
