@@ -4,6 +4,7 @@ import { createWorkOrder, type NewWorkOrder } from '@/domain/orders/create-work-
 import { generatePoNumber } from '@/domain/orders/po-number'
 import { updateWorkOrder } from '@/domain/orders/update-work-order'
 import type { Row } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -103,10 +104,14 @@ describe('raising an order', () => {
   test('no number is given twice, with or without the series', async () => {
     const orders = await Promise.all([1, 2, 3, 4].map(() => create()))
     expect(new Set(orders.map((order) => order.po_number)).size).toBe(4)
+    // Somebody else holds 005 and hasn't written the order yet.
+    await generatePoNumber(manager.db, job.id, job.project_number)
+    const badLine = clientOnBadLine(firm, 'manager', { cut: 1, arrives: false, writes: 0 })
+    expect(await generatePoNumber(badLine, job.id, job.project_number)).toBe('PO-1042-006')
     await firm.admin.from('work_orders').delete().eq('po_number', 'PO-1042-002')
     const withoutSeries = Object.create(manager.db, { rpc: { value: undefined } })
     expect(await generatePoNumber(withoutSeries, job.id, job.project_number)).toBe('PO-1042-005')
-    expect(await generatePoNumber(manager.db, job.id, null)).toBe(`PO-${job.id.slice(0, 8)}-005`)
+    expect(await generatePoNumber(manager.db, job.id, null)).toBe(`PO-${job.id.slice(0, 8)}-007`)
   })
 })
 

@@ -1,5 +1,6 @@
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 
 const HIGHEST_NUMBER = /^PO-.*-(\d{1,9})$/
 
@@ -15,7 +16,8 @@ export async function generatePoNumber(
 
 async function numberFromSeries(db: Database, projectId: string): Promise<number | null> {
   try {
-    const { data, error } = await db.rpc('next_project_number', { p_project: projectId, p_kind: 'po' })
+    // A number whose answer was lost stays unused. The highest one plus 1 could be somebody else's at this moment.
+    const { data, error } = await surely(() => db.rpc('next_project_number', { p_project: projectId, p_kind: 'po' }))
     return !error && Number.isFinite(data) ? data : null
   } catch {
     return null // a client that can't call procedures
