@@ -103,17 +103,16 @@ export async function bringEngagementToAwards(context: Context, company: Company
 
 /**
  * The same after an order or an award was written. Never throws: that write stands. A company that holds nothing may have
- * been engaged by hand since, and keeps what was agreed then, unless `clears`.
+ * been engaged by hand since, and keeps what was agreed then.
  */
 export async function followAwards(
   context: Context,
   order: Pick<Row<'work_orders'>, 'project_id' | 'assignee_type' | 'assignee_id'>,
-  { clears = false } = {},
 ): Promise<void> {
   if (order.assignee_type !== 'subcontractor' || !order.assignee_id) return
   const company = { project_id: order.project_id, company_id: order.assignee_id }
   try {
-    if (clears || (await awardsHeldBy(context, company)).packages > 0) await bringEngagementToAwards(context, company)
+    if ((await awardsHeldBy(context, company)).packages > 0) await bringEngagementToAwards(context, company)
   } catch (failure) {
     console.error(`[engagements] ${company.company_id} is not engaged at what it was awarded: ${failureText(failure)}`)
   }

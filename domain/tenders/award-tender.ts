@@ -84,9 +84,14 @@ export async function awardTender(context: AwardContext, input: AwardInput): Pro
   const isRecorded = await recordAwardedPrice(context, send, price, terms)
   const programme_tasks_owned = engagement ? await ownTasks(context, send, notes) : 0
   const isWon = await isProjectWon(context, send.project_id)
-  const commitment = isWon ? await commit(context, send, { price, terms }, notes) : null
+  const commitment = isWon
+    ? await commit(context, send, { price, terms }, notes).catch(async (failure) => {
+        await assertStillAwarded(context, send) // what is declined has no order, and nobody engaged for it
+        throw failure
+      })
+    : null
   // Meanwhile they may have been awarded another package, or the order is worth more by its variations.
-  if (engagement && (isWon || isRecorded)) await followAwards(context, send, { clears: true })
+  if (engagement && (isWon || isRecorded)) await followAwards(context, send)
   if (!isWon) {
     notes.push(
       'The job is not won yet, so their price is recorded but nothing is committed. The purchase order is raised at this price when the project is won.',

@@ -80,8 +80,8 @@ export async function assertStillAwarded(
   context: AwardContext,
   { project_id, id }: Pick<AwardableSend, 'project_id' | 'id'>,
 ): Promise<void> {
-  const { status } = await loadTenderSend(context, project_id, id)
-  if (status !== 'declined') return
+  const send = await loadTenderSend(context, project_id, id).catch(() => null)
+  if (send?.status !== 'declined') return
   await declineTender(context, { project_id, send_id: id })
   throw new AwardError('write_failed', 'The tender could not be marked awarded: it was declined at the same time.')
 }
