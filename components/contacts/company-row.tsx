@@ -6,12 +6,14 @@ import { RoundButton } from '@/components/contacts/round-button'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
 import { CappedText } from '@/components/ui/text'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 
 export function CompanyRow({ company, onPress }: { company: ContactCompany; onPress: () => void }) {
   const person = mainPerson(company)
   const phone = person?.phone || company.phone
+  const lines = Math.ceil(useTextScale())
   return (
     // The call is a button beside the one that opens the company, not inside it.
     <View {...groupOf(company.name)} style={styles.row}>
@@ -26,10 +28,10 @@ export function CompanyRow({ company, onPress }: { company: ContactCompany; onPr
           </CappedText>
         </View>
         <View style={styles.texts}>
-          <Text numberOfLines={1} style={styles.name}>
+          <Text numberOfLines={lines} style={styles.name}>
             {company.name}
           </Text>
-          <Text numberOfLines={1} style={type.caption}>
+          <Text numberOfLines={lines} style={type.caption}>
             {[rolesText(company.roles, ', '), company.trade, person?.name].filter(Boolean).join(' · ')}
           </Text>
         </View>

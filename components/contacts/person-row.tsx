@@ -9,9 +9,7 @@ export const PersonRow = ({ person: { name, is_primary, job_title, phone, email 
   <View style={styles.row}>
     <View style={styles.line}>
       <View style={styles.nameLine}>
-        <Text numberOfLines={1} style={styles.name}>
-          {name}
-        </Text>
+        <Text style={styles.name}>{name}</Text>
         {is_primary && (
           <View role="img" aria-label="Main contact">
             <Icon name="star" size={12} color={colors.warningFg} />
