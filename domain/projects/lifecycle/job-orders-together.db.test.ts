@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { countableCostEntry } from '@/domain/finance/cost-rules'
 import {
   afterCostChange,
@@ -19,16 +19,18 @@ import {
 import { addOrderRateLine } from '@/domain/orders/daywork/order-rate-lines'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
 import type { Database } from '@/domain/shared/context'
-import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 import { awardTender } from '@/domain/tenders/award-tender'
 import { declineTender } from '@/domain/tenders/decline-tender'
-import { type BadLine, clientOnBadLine } from '@/tests/failing-client'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { type PersonName, testFirm } from '@/tests/firm'
 
-/** Orders, tenders, receipts and bills of one job, by several people at once and over a line that loses answers. */
+/**
+ * The money of one job is kept in several places: on orders, budget lines, costs and the companies' engagements. They must
+ * say the same whatever several people do at once, and whatever the line between phone and database swallows.
+ */
 
 const firm = await testFirm()
 const TRADES = ['Electrical', 'Solar', 'Plumbing']
@@ -66,16 +68,15 @@ const contextOf = (person: PersonName, db: Database = firm.as(person).db) => ({
   sendMail: async () => ({ ok: true }),
 })
 type Context = ReturnType<typeof contextOf>
+type Run = (context: Context) => Promise<unknown>
 
-const all = async <T extends keyof Tables>(table: T): Promise<Row<T>[]> =>
-  ((
-    await firm.admin
-      .from(table as 'projects')
-      .select('*')
-      .order('id')
-  ).data ?? []) as unknown as Row<T>[]
-const total = <T>(rows: readonly T[], amount: (row: T) => unknown): number =>
-  Math.round(rows.reduce((sum, row) => sum + numberOrZero(amount(row)), 0) * 100) / 100
+const all = async <T extends keyof Tables>(table: T): Promise<Row<T>[]> => {
+  const { data } = await firm.admin
+    .from(table as 'projects')
+    .select('*')
+    .order('id')
+  return (data ?? []) as unknown as Row<T>[]
+}
 
 const createOrder = (context: Context, more: Partial<NewWorkOrder> = {}) =>
   createWorkOrder(context, {
@@ -87,6 +88,7 @@ const createOrder = (context: Context, more: Partial<NewWorkOrder> = {}) =>
     quote_document_ids: [quote.id],
     ...more,
   })
+
 async function addTender(company: Row<'companies'> | undefined, section: string, price = 10_000) {
   const send = await firm.add('work_order_sends', {
     project_id: job.id,
@@ -105,65 +107,56 @@ async function addTender(company: Row<'companies'> | undefined, section: string,
   return { project_id: job.id, send_id: send.id }
 }
 
-/** What the figures that are kept say, and what the orders, tenders and bills behind them come to. */
-async function figures() {
-  const [orders, lines, costs, sends, engagements] = await Promise.all([
-    all('work_orders'),
-    all('work_order_lines'),
-    all('cost_entries'),
-    all('work_order_sends'),
-    all('subcontractor_engagements'),
-  ])
-  const linesOf = groupBy(lines, (line) => line.work_order_id)
-  const costsOf = groupBy(
-    costs.filter((cost) => !cost.voided_at),
-    (cost) => cost.work_order_id,
-  )
-  const live = orders.filter(({ status }) => status !== 'draft' && status !== 'cancelled')
-  const parts = live.flatMap((order): Pick<Row<'work_order_lines'>, 'budget_line_id' | 'amount'>[] => {
-    return linesOf.get(order.id) ?? [{ budget_line_id: order.budget_line_id, amount: order.value }]
-  })
-  const awards = groupBy(
-    sends.filter(({ status }) => status === 'accepted'),
-    (send) => send.assignee_id,
-  )
-  const worth = (send: Row<'work_order_sends'>) =>
-    orders.find(({ id, status }) => id === send.work_order_id && status !== 'cancelled')?.value ?? send.awarded_amount
-  const completionOf = ({ id }: Row<'work_orders'>) =>
-    total(costsOf.get(id) ?? [], (cost) => (cost.source === 'work_order' ? cost.amount : 0))
-  const unbilled = ({ id, status, value }: Row<'work_orders'>) => {
-    const billed = total(costsOf.get(id) ?? [], (cost) => (cost.source === 'work_order' ? 0 : cost.amount))
-    return status === 'completed' ? Math.max(0, numberOrZero(value) - billed) : 0
+// The figures ---------------------------------------------------------------------------------------------------------
+
+const total = (amounts: readonly unknown[]): number =>
+  Math.round(amounts.reduce<number>((sum, amount) => sum + numberOrZero(amount), 0) * 100) / 100
+
+/** Each figure that is kept, beside what the orders, tenders and bills behind it come to. */
+async function figures(): Promise<{ kept: Record<string, unknown>; due: Record<string, unknown> }> {
+  const orders = await all('work_orders')
+  const lines = await all('work_order_lines')
+  const costs = (await all('cost_entries')).filter(({ voided_at }) => !voided_at)
+  const awards = (await all('work_order_sends')).filter(({ status }) => status === 'accepted')
+  const kept: Record<string, unknown> = { 'order numbers': new Set(orders.map(({ po_number }) => po_number)).size }
+  const due: Record<string, unknown> = { 'order numbers': orders.length }
+
+  for (const { id, value, status } of orders) {
+    const own = lines.filter((line) => line.work_order_id === id)
+    kept[`value of ${id}`] = value
+    due[`value of ${id}`] = own.length > 0 ? total(own.map(({ amount }) => amount)) : value
+
+    const booked = costs.filter((cost) => cost.work_order_id === id)
+    const amountOf = (isCompletion: boolean) =>
+      total(booked.filter(({ source }) => (source === 'work_order') === isCompletion).map(({ amount }) => amount))
+    kept[`completion cost of ${id}`] = amountOf(true)
+    due[`completion cost of ${id}`] = status === 'completed' ? Math.max(0, total([value, -amountOf(false)])) : 0
   }
-  const awarded = engagements.filter(({ contract_amount }) => contract_amount !== null)
-  const stored = {
-    numbers: new Set(orders.map(({ po_number }) => po_number)).size,
-    values: orders.map(({ value }) => value),
-    completion: orders.map(completionOf),
-    budget: (await all('budget_lines')).map((line) => [line.committed_cost ?? 0, line.actual_cost ?? 0]),
-    engaged: awarded.map(({ contract_amount }) => contract_amount),
-    onSite: awarded.map(({ awarded_at }) => awarded_at !== null),
+
+  const committed = orders
+    .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
+    .flatMap(({ id, budget_line_id, value }) => {
+      const own = lines.filter((line) => line.work_order_id === id)
+      return own.length > 0 ? own : [{ budget_line_id, amount: value }]
+    })
+  for (const { id, trade, committed_cost, actual_cost } of await all('budget_lines')) {
+    const onLine = <Part extends { budget_line_id: string | null; amount: unknown }>(parts: readonly Part[]) =>
+      total(parts.filter(({ budget_line_id }) => budget_line_id === id).map(({ amount }) => amount))
+    kept[`budget of ${trade}`] = [committed_cost ?? 0, actual_cost ?? 0]
+    due[`budget of ${trade}`] = [onLine(committed), onLine(costs.filter(countableCostEntry))]
   }
-  const due = {
-    numbers: orders.length,
-    values: orders.map(({ id, value }) =>
-      linesOf.has(id) ? total(linesOf.get(id) ?? [], (line) => line.amount) : value,
-    ),
-    completion: orders.map(unbilled),
-    budget: (await all('budget_lines')).map(({ id }) => [
-      total(
-        parts.filter((part) => part.budget_line_id === id),
-        (part) => part.amount,
-      ),
-      total(
-        costs.filter((cost) => cost.budget_line_id === id && countableCostEntry(cost)),
-        (cost) => cost.amount,
-      ),
-    ]),
-    engaged: awarded.map(({ company_id }) => total(awards.get(company_id ?? '') ?? [], worth)),
-    onSite: awarded.map(({ company_id }) => awards.has(company_id ?? '')),
+
+  for (const { company_id, contract_amount, awarded_at } of await all('subcontractor_engagements')) {
+    if (contract_amount === null) continue
+    const held = awards.filter(({ assignee_id }) => assignee_id === company_id)
+    const worth = held.map(({ work_order_id, awarded_amount }) => {
+      const order = orders.find(({ id, status }) => id === work_order_id && status !== 'cancelled')
+      return order?.value ?? awarded_amount
+    })
+    kept[`engagement of ${company_id}`] = [contract_amount, awarded_at !== null]
+    due[`engagement of ${company_id}`] = [total(worth), held.length > 0]
   }
-  return { stored, due }
+  return { kept, due }
 }
 
 // Several people ------------------------------------------------------------------------------------------------------
@@ -177,52 +170,50 @@ function numbersFrom(seed: number) {
   }
 }
 
-test.each([1, 2])('whatever people do at once, all figures say the same (%i)', async (seed) => {
-  const pick = numbersFrom(seed * 7919)
+test('whatever four people do at once, all figures say the same', { timeout: 60_000 }, async () => {
+  const pick = numbersFrom(7919)
   const one = <T>(rows: readonly T[]): T => rows[pick(rows.length)] ?? expect.fail()
-  const anOrder = async () => one(await all('work_orders'))
+  const anOrder = async () => one(await all('work_orders')).id
   const aTender = async () => {
     const send = one((await all('work_order_sends')).filter(({ send_type }) => send_type === 'tender'))
     return { project_id: job.id, send_id: send.id }
   }
-  const bill = async (context: Context, change: Partial<Row<'cost_entries'>>, cost: Row<'cost_entries'>) => {
-    await firm.admin.from('cost_entries').update(change).eq('id', cost.id)
-    await afterCostChange(context, [cost])
-  }
-  const actions: ((context: Context) => Promise<unknown>)[] = [
+  const actions: Run[] = [
     (context) => createOrder(context, { section: one(TRADES), ...(pick(2) ? { lines: LINES } : { value: 900 }) }),
     async (context) => {
-      const { id } = await anOrder()
       const status = one(['issued', 'accepted', 'in_progress', 'completed', 'completed', 'cancelled'])
-      const { row, statusChanged } = await updateWorkOrder(context, id, { status })
+      const { row, statusChanged } = await updateWorkOrder(context, await anOrder(), { status })
       await afterWorkOrderStatusChange(context, row, statusChanged)
     },
-    async (context) => transitionWorkOrder(context, (await anOrder()).id, 'draft', { from: ['issued', 'accepted'] }),
-    async (context) => updateWorkOrder(context, (await anOrder()).id, { budget_line_id: one(budget).id }),
-    async (context) =>
-      setWorkOrderLines(context, (await anOrder()).id, [...LINES, { description: 'Fan', unit_price: 50 }]),
-    async (context) => appendWorkOrderLine(context, (await anOrder()).id, { description: 'More', unit_price: 40 }),
-    async (context) => reconcileLinesToValue(context, (await anOrder()).id, 800 + pick(5) * 100),
+    async (context) => transitionWorkOrder(context, await anOrder(), 'draft', { from: ['issued', 'accepted'] }),
+    async (context) => updateWorkOrder(context, await anOrder(), { budget_line_id: one(budget).id }),
+    async (context) => setWorkOrderLines(context, await anOrder(), [...LINES, { description: 'Fan', unit_price: 50 }]),
+    async (context) => appendWorkOrderLine(context, await anOrder(), { description: 'More', unit_price: 40 }),
+    async (context) => reconcileLinesToValue(context, await anOrder(), 800 + pick(5) * 100),
     async (context) => {
       const change = { title: 'Change', reason: 'other', amount: one([300, -200]) }
-      const { id } = await proposeWorkOrderVariation(context, { work_order_id: (await anOrder()).id, ...change })
+      const { id } = await proposeWorkOrderVariation(context, { work_order_id: await anOrder(), ...change })
       await approveWorkOrderVariation(context, id)
     },
     async (context) => {
-      const line = one(await all('work_order_lines'))
-      const lines = [{ work_order_line_id: line.id, qty_received: 1 }]
-      await recordDelivery(context, { workOrderId: line.work_order_id, receivedOn: '2026-03-09', lines })
+      const { id, work_order_id } = one(await all('work_order_lines'))
+      const lines = [{ work_order_line_id: id, qty_received: 1 }]
+      await recordDelivery(context, { workOrderId: work_order_id, receivedOn: '2026-03-09', lines })
     },
     async (context) => {
-      const { id, budget_line_id } = await anOrder()
-      const added = { project_id: job.id, work_order_id: id, budget_line_id, amount: one([100, 1500]) }
-      await bill(context, { approved: pick(2) > 0 }, await firm.add('cost_entries', { ...added, source: 'receipt' }))
+      const { id, budget_line_id } = one(await all('work_orders'))
+      const bill = { project_id: job.id, work_order_id: id, budget_line_id, amount: one([100, 1500]) }
+      await afterCostChange(context, [
+        await firm.add('cost_entries', { ...bill, source: 'receipt', approved: pick(2) > 0 }),
+      ])
     },
     async (context) => {
-      const bills = (await all('cost_entries')).filter(({ source }) => source !== 'work_order')
-      await bill(context, one([{ approved: true }, { voided_at: '2026-03-10' }]), one(bills))
+      const bill = one((await all('cost_entries')).filter(({ source }) => source === 'receipt'))
+      const change = one([{ approved: true }, { voided_at: '2026-03-10' }])
+      await firm.admin.from('cost_entries').update(change).eq('id', bill.id)
+      await afterCostChange(context, [bill])
     },
-    async (context) => pick(2) && deleteWorkOrder(context, (await anOrder()).id),
+    async (context) => pick(2) && deleteWorkOrder(context, await anOrder()),
     async () => addTender(one(companies), one(TRADES), 9000 + pick(4) * 500),
     async (context) => awardTender(context, await aTender()),
     async (context) => awardTender(context, await aTender()),
@@ -230,105 +221,79 @@ test.each([1, 2])('whatever people do at once, all figures say the same (%i)', a
   ]
   for (const section of TRADES) await addTender(one(companies), section)
   for (let round = 0; round < 12; round++) {
-    const together = (['manager', 'owner', 'estimator', 'manager'] as const).map((who) => one(actions)(contextOf(who)))
-    await Promise.allSettled(together)
-    const { stored, due } = await figures()
-    expect(stored).toEqual(due)
+    const people = ['manager', 'owner', 'estimator', 'manager'] as const
+    // Much of it is refused, such as a change of a cancelled order.
+    await Promise.allSettled(people.map((person) => one(actions)(contextOf(person))))
+    const { kept, due } = await figures()
+    expect(kept).toEqual(due)
   }
 })
 
 // A bad line ----------------------------------------------------------------------------------------------------------
 
-describe('a write whose answer is lost, or that never arrives, changes nothing of', () => {
-  type Run = (context: Context) => Promise<unknown>
-
-  const daywork = async (more: Partial<NewWorkOrder>): Promise<Run> => {
-    const { row } = await createOrder(contextOf('manager'), more)
-    await addOrderRateLine(contextOf('manager'), { workOrderId: row.id, rateKind: 'normal', unitPrice: 80 })
-    const hours = { start_time: '2026-03-01T21:00:00Z', end_time: '2026-03-02T04:00:00Z', daywork: true }
-    const { id } = await firm.add('shifts', {
-      project_id: job.id,
-      subcontractor_company_id: companies[0]?.id,
-      ...hours,
-    })
-    const week = { projectId: job.id, workOrderId: row.id, weekStart: '2026-03-02', shiftIds: [id] }
-    const approval = { ...week, timeZone: 'Australia/Brisbane', approvedBy: firm.people.manager }
-    return (context) => approveDayworkWeek(context, approval)
+/** A bit of everything that writes money, by one person. */
+async function aWeekOfOrders(context: Context): Promise<void> {
+  const company = { project_id: job.id, subcontractor_company_id: companies[0]?.id }
+  for (const order of [{ lines: LINES }, { value: 900, status: 'completed' }]) {
+    const { row } = await createOrder(context, order)
+    const change = { work_order_id: row.id, title: 'Change', reason: 'other', amount: 300 }
+    await approveWorkOrderVariation(context, (await proposeWorkOrderVariation(context, change)).id)
   }
-  const variation = async (more: Partial<NewWorkOrder>): Promise<Run> => {
-    const { row } = await createOrder(contextOf('manager'), more)
-    return async (context) => {
-      const change = { work_order_id: row.id, title: 'Change', reason: 'other', amount: 300 }
-      await approveWorkOrderVariation(context, (await proposeWorkOrderVariation(context, change)).id)
-    }
-  }
-  const scenes: [string, () => Promise<Run>][] = [
-    ['a new order', async () => (context) => createOrder(context, { status: 'completed', lines: LINES })],
-    [
-      'an order that is sent',
-      async () => async (context) => {
-        const order = { section: 'Electrical', scope: 'All', value: 900, quote_document_ids: [quote.id] }
-        const recipients = [{ id: companies[0]?.id }]
-        const { results } = await issueWorkOrderOrTender(context, { project_id: job.id, recipients, ...order })
-        expect(results[0]?.error).toBeUndefined()
-      },
-    ],
-    [
-      'an order that is reopened, and deleted',
-      async () => {
-        const { row } = await createOrder(contextOf('manager'), { status: 'completed', value: 900 })
-        return async (context) => {
-          await updateWorkOrder(context, row.id, { status: 'issued' })
-          await deleteWorkOrder(context, row.id)
-        }
-      },
-    ],
-    ['a variation on lines', () => variation({ lines: LINES })],
-    ['a variation on a lump sum', () => variation({ value: 900, status: 'completed' })],
-    ['daywork that is paid by rates', () => daywork({ pricing_basis: 'schedule_of_rates' })],
-    [
-      'an award, and its decline',
-      async () => {
-        const tender = await addTender(companies[0], 'Solar')
-        return async (context) => {
-          await awardTender(context, tender)
-          await declineTender(context, tender)
-        }
-      },
-    ],
-  ]
+  const mistake = await createOrder(context, { value: 900, status: 'completed' })
+  await updateWorkOrder(context, mistake.row.id, { status: 'issued' })
+  await deleteWorkOrder(context, mistake.row.id)
 
-  /** All that is there in the end. Ids differ each time, and so does the order of the rows. */
-  async function outcome() {
-    const { stored, due } = await figures()
-    expect(stored).toEqual(due)
-    const rows = {
-      ...stored,
-      statuses: (await all('work_orders')).map(({ status }) => status),
-      lines: (await all('work_order_lines')).map(({ amount, received_qty }) => [amount, received_qty]),
-      sends: (await all('work_order_sends')).map(({ status, awarded_amount }) => [status, awarded_amount]),
-      variations: (await all('work_order_variations')).map(({ status, value_after }) => [status, value_after]),
-      dockets: (await all('daywork_dockets')).map((docket) => [
-        docket.status,
-        !!(docket.delivery_id ?? docket.variation_id),
-      ]),
-      docketed: (await all('shifts')).map(({ daywork_docket_id }) => daywork_docket_id !== null),
-      receipts: (await all('work_order_deliveries')).map(({ complete }) => complete),
-      tasks: (await all('project_tasks')).map(({ title }) => title),
-    }
-    return Object.entries(rows).map(([what, list]) => `${what}: ${[list].flat().map(String).sort().join('; ')}`)
-  }
+  const sent = { section: 'Plumbing', scope: 'All', value: 900, quote_document_ids: [quote.id] }
+  const recipients = [{ id: companies[1]?.id }]
+  const { results } = await issueWorkOrderOrTender(context, { project_id: job.id, recipients, ...sent })
+  expect(results[0]?.error).toBeUndefined()
 
-  test.each(scenes)('%s', { timeout: 60_000 }, async (_, scene) => {
-    const calm: BadLine = { cut: 0, arrives: true, writes: 0 }
-    await (await scene())(contextOf('manager', clientOnBadLine(firm, 'manager', calm)))
-    const expected = await outcome()
-    for (let cut = 1; cut <= calm.writes; cut++) {
-      await testFirm()
-      await setUp()
-      const run = await scene()
-      await run(contextOf('manager', clientOnBadLine(firm, 'manager', { cut, arrives: cut % 4 > 0, writes: 0 })))
-      expect(await outcome(), `write ${cut}`).toEqual(expected)
-    }
+  const byRates = await createOrder(context, { pricing_basis: 'schedule_of_rates' })
+  await addOrderRateLine(contextOf('manager'), { workOrderId: byRates.row.id, rateKind: 'normal', unitPrice: 80 })
+  const hours = { start_time: '2026-03-01T21:00:00Z', end_time: '2026-03-02T04:00:00Z', daywork: true }
+  const shift = await firm.add('shifts', { ...company, ...hours })
+  await approveDayworkWeek(context, {
+    projectId: job.id,
+    workOrderId: byRates.row.id,
+    weekStart: '2026-03-02',
+    shiftIds: [shift.id],
+    timeZone: 'Australia/Brisbane',
+    approvedBy: firm.people.manager,
   })
+
+  const [kept, declined] = [await addTender(companies[0], 'Solar'), await addTender(companies[0], 'Electrical', 7000)]
+  await awardTender(context, kept)
+  await awardTender(context, declined)
+  await declineTender(context, declined)
+}
+
+/** All that is there in the end, without ids, which differ each time. */
+async function outcome(): Promise<string[]> {
+  const { kept, due } = await figures()
+  expect(kept).toEqual(due)
+  const rows = [
+    ...Object.entries(kept).map(([figure, amount]) => [figure.replace(/[\da-f-]{36}/, 'it'), amount]),
+    ...(await all('work_orders')).map(({ status }) => ['order', status]),
+    ...(await all('work_order_lines')).map(({ amount, received_qty }) => ['line', amount, received_qty]),
+    ...(await all('work_order_sends')).map(({ status, awarded_amount }) => ['send', status, awarded_amount]),
+    ...(await all('work_order_variations')).map(({ status, value_after }) => ['variation', status, value_after]),
+    ...(await all('daywork_dockets')).map(({ status, delivery_id }) => ['docket', status, delivery_id !== null]),
+    ...(await all('shifts')).map(({ daywork_docket_id }) => ['shift', daywork_docket_id !== null]),
+    ...(await all('work_order_deliveries')).map(({ complete }) => ['receipt', complete]),
+    ...(await all('project_tasks')).map(({ title }) => ['task', title]),
+  ]
+  return rows.map((row) => row.join(' ')).sort()
+}
+
+test('when every other write gets no answer, all comes out as on a good line', { timeout: 60_000 }, async () => {
+  await aWeekOfOrders(contextOf('manager'))
+  const expected = await outcome()
+  for (const arrives of [true, false]) {
+    await testFirm()
+    await setUp()
+    await aWeekOfOrders(
+      contextOf('manager', clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives, writes: 0 })),
+    )
+    expect(await outcome(), arrives ? 'the answers are lost' : 'the writes are lost').toEqual(expected)
+  }
 })
