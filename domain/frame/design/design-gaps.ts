@@ -47,7 +47,7 @@ const STRAY_GIRDERS =
 const GIRDERS_ON_BEAMS =
   'Beams are sized without the girder trusses that stand on them — the engineer sizes them, and what stands under them'
 const BARE_FLOORS =
-  'Floors have no joists where they run past the last wall or bearer under them, and the loads on the footings lack that part — a bearer, a beam or a wall is added there'
+  'Floors have no joists past the last wall or bearer under them, and the loads on the footings lack that part — a bearer or a wall is added there'
 const ON_FOOTINGS = [
   ...[ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS],
   ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, BARE_FLOORS],
@@ -226,7 +226,7 @@ const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
     }),
   )
 
-/** Where no studs are strong enough, a wall keeps those it was framed with: under more load it may get weaker ones. */
+/** Where no studs are strong enough, a wall keeps those it was framed with: weaker ones than a wall with less load may get. */
 function overloadedStuds({ storeys, checks, choices, spec }: DesignPass): string[] {
   if (spec.autoStuds === false) return []
   const failed = new Set(checks.filter(({ status }) => status === 'fail').map(({ id }) => id))
@@ -369,7 +369,7 @@ export function designGaps(pass: DesignPass): string[] {
       tiesUnderTies(pass),
     ],
     [
-      'No studs in stock carry these walls, so they have the usual ones, weaker than those of walls with less load — the engineer sizes them',
+      'No studs in stock carry these walls, so they keep the usual ones — the engineer sizes them',
       overloadedStuds(pass),
     ],
     [
