@@ -122,36 +122,29 @@ export async function writePatch(
   patch: WorkOrderPatch,
   operation = 'update',
 ): Promise<WorkOrder | null> {
+  const write = (values: WorkOrderPatch) => {
+    let written = db
+      .from('work_orders')
+      .update(values)
+      .eq('id', prior.id)
+      .eq('organisation_id', orgId)
+      .eq('status', prior.status)
+    for (const column of DECISIVE) {
+      const read = prior[column] ?? null
+      if (patch[column] !== undefined) written = read === null ? written.is(column, null) : written.eq(column, read)
+    }
+    return written.select('*')
+  }
   const moved = (['status', ...DECISIVE] as const).filter(
     (column) => patch[column] !== undefined && (patch[column] ?? null) !== (prior[column] ?? null),
   )
-  const rows = await writeWorkOrder(
-    operation,
-    patch,
-    (values) => {
-      let write = db
-        .from('work_orders')
-        .update(values)
-        .eq('id', prior.id)
-        .eq('organisation_id', orgId)
-        .eq('status', prior.status)
-      for (const column of DECISIVE) {
-        const read = prior[column] ?? null
-        if (patch[column] !== undefined) write = read === null ? write.is(column, null) : write.eq(column, read)
-      }
-      return write.select('*')
-    },
-    () => {
-      // Where nothing of it has moved, the order can be written again.
-      if (moved.length === 0) return null
-      let written = db.from('work_orders').select('*').eq('id', prior.id).eq('organisation_id', orgId)
-      for (const column of moved) {
-        const value = patch[column] ?? null
-        written = value === null ? written.is(column, null) : written.eq(column, value)
-      }
-      return written
-    },
-  )
+  // Where none of these has moved, the order can be written again.
+  const find = async () => {
+    const now = await db.from('work_orders').select('*').eq('id', prior.id).eq('organisation_id', orgId)
+    const isWritten = (row: WorkOrder) => moved.every((column) => (row[column] ?? null) === (patch[column] ?? null))
+    return { ...now, data: now.data?.filter(isWritten) ?? null }
+  }
+  const rows = await writeWorkOrder(operation, patch, write, moved.length > 0 ? find : undefined)
   return rows[0] ?? null
 }
 

@@ -108,7 +108,7 @@ export async function writeWorkOrder<Values extends object, Answer extends { dat
   operation: string,
   values: Values,
   write: (values: Values) => PromiseLike<Answer>,
-  find?: () => PromiseLike<Pick<Answer, 'data'> & { error: ReadError | null }> | null,
+  find?: () => PromiseLike<Pick<Answer, 'data'> & { error: ReadError | null }>,
 ): Promise<Extract<Answer, { error: null }>['data']> {
   const remaining = { ...values }
   for (;;) {

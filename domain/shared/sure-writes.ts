@@ -30,7 +30,7 @@ const brings = (answer: Answer | null | undefined): boolean =>
 /** `find` gives what the write left behind, as the write itself would have given it. */
 export async function surely<Given extends Answer>(
   write: () => PromiseLike<Given>,
-  find?: () => PromiseLike<Pick<Given, 'data'> & { error: ReadError | null }> | null,
+  find?: () => PromiseLike<Pick<Given, 'data'> & { error: ReadError | null }>,
 ): Promise<Given> {
   let answer = await write()
   if (!isUnanswered(answer.error)) return answer
