@@ -239,7 +239,7 @@ async function deleteLines(
           .delete()
           .eq('work_order_id', workOrderId)
           .in('id', batch)
-          .or('received_qty.is.null,received_qty.lte.0')
+          .or('received_qty.is.null,received_qty.lte.0,line_kind.eq.adjustment')
           .select('id'),
       async () => {
         const left = await db.from('work_order_lines').select('id').in('id', batch)
@@ -254,8 +254,9 @@ async function deleteLines(
   return new Set(data?.map(({ id }) => id))
 }
 
+/** The line for an agreed price comes in with the goods, and goes when there is no difference any more. */
 function assertNotReceived(rows: readonly WorkOrderLineRow[]): void {
-  const received = rows.filter((row) => row.received_qty > 0)
+  const received = rows.filter((row) => row.received_qty > 0 && row.line_kind !== 'adjustment')
   if (received.length === 0) return
   const count = received.length === 1 ? 'A line that has' : `${received.length} lines that have`
   const names = received.map((row) => row.description).join(', ')
