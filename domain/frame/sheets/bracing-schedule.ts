@@ -3,11 +3,16 @@ import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import { bracingTypeTable } from '@/domain/frame/bracing-types'
 import { connectorLabel } from '@/domain/frame/connectors'
+import { designGapsIn } from '@/domain/frame/design/design-gaps'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 
-/** What holds a frame upright and down, in writing: bracing walls, truss ties and anchors, on as many pages as it takes. */
+/**
+ * What holds a frame upright and down, in writing: bracing walls, truss ties and anchors, on as many pages as it takes.
+ * So what the design leaves to the engineer is written out here too: the floor framing plan has room for some of the
+ * members alone, and a house on a slab has no such plan.
+ */
 
 export interface ScheduleLine {
   text: string
@@ -72,18 +77,30 @@ function anchorLines({ tieDown, spec }: HouseFrameDesign): ScheduleLine[] {
   ])
 }
 
+function engineerLines({ warnings }: HouseFrameDesign): ScheduleLine[] {
+  const gaps = designGapsIn(warnings)
+  if (gaps.length === 0) return []
+  return [
+    heading('LEFT TO THE ENGINEER'),
+    ...gaps.flatMap((gap) => section(wrap(gap, 150, Number.POSITIVE_INFINITY).map((text) => ({ text })))),
+  ]
+}
+
 /** The last line of a section stands off from the next heading. */
 const section = (lines: ScheduleLine[]): ScheduleLine[] =>
   lines.map((line, index) => (index === lines.length - 1 ? { ...line, gapAfter: 2 } : line))
 
-export const scheduleItems = (design: HouseFrameDesign): ScheduleLine[] => [
-  ...section([windLine(design)]),
-  ...section([heading('RACKING'), ...rackingLines(design)]),
-  ...section([heading('BRACING WALLS'), ...bracingWallLines(design)]),
-  ...section([heading('TRUSS TIE-DOWN'), ...trussTieLines(design)]),
-  heading('BOTTOM-PLATE ANCHORS'),
-  ...anchorLines(design),
-]
+export function scheduleItems(design: HouseFrameDesign): ScheduleLine[] {
+  const anchors = [heading('BOTTOM-PLATE ANCHORS'), ...anchorLines(design)]
+  const leftOut = engineerLines(design)
+  return [
+    ...section([windLine(design)]),
+    ...section([heading('RACKING'), ...rackingLines(design)]),
+    ...section([heading('BRACING WALLS'), ...bracingWallLines(design)]),
+    ...section([heading('TRUSS TIE-DOWN'), ...trussTieLines(design)]),
+    ...(leftOut.length > 0 ? [...section(anchors), ...leftOut] : anchors),
+  ]
+}
 
 const { area } = PAGE
 const TOP = area.y + 11

@@ -53,6 +53,8 @@ describe('a wall panel', () => {
     const lineOf = (length: number) =>
       sheetTexts(panelElevationSvg({ ...panelOf('w2'), length }, META)).find(({ text }) => text === `${length}`)?.y
     expect([lineOf(3000), lineOf(1000)]).toEqual([243.8, 239.8])
+    // the line starts where the heading does, which has paper under it
+    expect(panelElevationSvg(panelOf('w2'), META)).toMatch(/<rect [^>]+ fill="#ffffff"\/><text x="28" y="244" /)
   })
 
   test('a lining is listed, and does not hide the frame', () => {

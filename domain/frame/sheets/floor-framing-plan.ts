@@ -80,10 +80,14 @@ function transferNote(transfers: readonly TransferBeam[]): string {
 /** What the strip has left for them. */
 const GAP_LINES = 50
 
-/** Each gap gets its share of the strip: most name many members. */
+/** Each gap gets its share of the strip: most name many members, more than there is room for. */
 function gapNotes(gaps: readonly string[]): string[] {
-  const share = Math.max(3, Math.floor(GAP_LINES / Math.max(1, gaps.length)))
-  return gaps.flatMap((gap) => wholeNote(gap, share))
+  if (gaps.length === 0) return []
+  const share = Math.max(3, Math.floor(GAP_LINES / gaps.length))
+  return [
+    'What is left to the engineer stands in full, with every member, on the bracing and tie-down schedule.',
+    ...gaps.flatMap((gap) => wholeNote(gap, share)),
+  ]
 }
 
 // The sheet

@@ -121,8 +121,14 @@ function roofBlockLabel(block: RoofBlock, { toSheet }: PlanView, write: WriteLab
   const [x, y] = toSheet(middleOf([rect.x0, rect.y0], [rect.x1, rect.y1]))
   const rows = [3, -2, 6, -5, 9, -8, 12, -11]
   const across = (dx: number) => rows.map((dy): LabelPlace => ({ x: x + dx, y: y + dy, anchor: 'middle' }))
-  const upright = rows.map((dx): LabelPlace => ({ x: x + dx, y, anchor: 'middle', rotate: -90 }))
-  const places = [...across(0), ...across(12), ...across(-12), ...upright, ...across(24), ...across(-24)]
+  const upright = (dy: number) =>
+    rows.map((dx): LabelPlace => ({ x: x + dx, y: y + dy, anchor: 'middle', rotate: -90 }))
+  const places = [
+    ...[0, 12, -12].flatMap(across),
+    ...upright(0),
+    ...[24, -24].flatMap(across),
+    ...[20, -20, 40, -40].flatMap(upright), // a narrow roof beside a house, with a wall across its middle
+  ]
   const text = `${id} ${caps(kind)} ${pitchDeg}°${isSkillion(block) ? ' (HEAVY EDGE HIGH)' : ''}`
   return write(text, [{ x, y: y + 3, anchor: 'middle' }, ...places], { fill: DIM })
 }

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
+import type { FrameMember, FramePanel, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
 import { floorPlanSvg } from '@/domain/frame/sheets/floor-framing-plan'
 import { framePlanSvg } from '@/domain/frame/sheets/frame-layout-plan'
 import { roofLines } from '@/domain/frame/sheets/plan-drawing'
 import { steelHouse, timberHouse } from '@/tests/frames'
-import { wordsOn } from '@/tests/sheets'
+import { sheetTexts, wordsOn } from '@/tests/sheets'
 
 const META = { projectName: 'Hillview' }
 
@@ -93,6 +93,16 @@ describe('the frame layout plan', () => {
     const svg = framePlanSvg(house, META)
     expect(wordsOn(svg)).toContain('R1 SKILLION 20° (HEAVY EDGE HIGH)')
     expect(svg).toContain('<line x1="38.89" y1="130.8" x2="158.89" y2="130.8" stroke="#1c1c1e" stroke-width="0.5"/>')
+  })
+
+  test('the name of a narrow roof stands clear of the wall across its middle', () => {
+    const house = steelHouse()
+    const [panel] = house.panels as [FramePanel]
+    house.panels.push({ ...panel, label: 'across', origin: [0, 2000] })
+    house.roof.blocks = [block({ kind: 'skillion', ridge: 'y', rect: { x0: 0, y0: 0, x1: 1500, y1: 4000 } })]
+    const name = sheetTexts(framePlanSvg(house, META)).find(({ text }) => text.startsWith('R1 SKILLION'))
+    const { x0 = 0, y0 = 0 } = name?.box ?? {}
+    expect([x0 > 39.8, y0 > 88.9]).toEqual([true, true]) // where the outer wall and the one across end, at 1:50
   })
 
   test('a verandah far from the house is drawn on the sheet', () => {

@@ -5,6 +5,7 @@ import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { bracingScheduleSvgs, scheduleItems } from '@/domain/frame/sheets/bracing-schedule'
 import { comparisonSheetSvg } from '@/domain/frame/sheets/comparison-sheet'
 import { connectionDetailSheetSvgs } from '@/domain/frame/sheets/connection-detail-sheets'
+import { frameSheetSet } from '@/domain/frame/sheets/frame-sheet-set'
 import { steelHouse, timberHouse } from '@/tests/frames'
 import { boxPlan } from '@/tests/plans'
 import { sheetTexts, wordsOn } from '@/tests/sheets'
@@ -29,6 +30,24 @@ describe('bracing and tie-down', () => {
         .slice(4)
         .map(({ text }) => text),
     ).toEqual(['BRACING WALLS', 'none placed', 'TRUSS TIE-DOWN', 'no trusses', 'BOTTOM-PLATE ANCHORS'])
+  })
+
+  test('what the design leaves to the engineer is there with every member, also for a house on a slab', () => {
+    const house = steelHouse()
+    const members = Array.from({ length: 900 }, (_, index) => `w${index} opening 1`).join(', ')
+    house.warnings = [
+      'A storey is skipped.',
+      `For the engineer: check these: ${members}.`,
+      'For the engineer: check B1.',
+    ]
+    const sheets = frameSheetSet(house, META).filter(({ key }) => key.startsWith('bracing'))
+    const words = sheets.flatMap(({ svg }) => sheetTexts(svg).filter(({ x }) => x === 14)).map(({ text }) => text)
+    const written = words.filter((text) => !text.startsWith('BRACING AND')).join(' ')
+    expect(sheets).toHaveLength(2)
+    expect(written).toContain(
+      `LEFT TO THE ENGINEER For the engineer: check these: ${members}. For the engineer: check B1.`,
+    )
+    expect(written).not.toContain('skipped')
   })
 
   test('lines go on over pages, and none is lost', () => {

@@ -13,6 +13,7 @@ import {
   pointList,
   T,
   textBox,
+  textPatch,
   txt,
   W,
 } from '@/domain/drawing/drawing-kit'
@@ -231,8 +232,10 @@ function scheduleRows(panel: FramePanel, sections?: FrameSection[]): ScheduleRow
 
 function memberSchedule(rows: readonly ScheduleRow[]): string[] {
   const rest = rows.length - MOST_ROWS
+  const look = { size: T.body, bold: true }
   return [
-    txt(DRAWING.x, ROWS_TOP - 5, SCHEDULE_HEADING, { size: T.body, bold: true }),
+    textPatch(DRAWING.x, ROWS_TOP - 5, SCHEDULE_HEADING, look), // the panel's length is measured from the same corner
+    txt(DRAWING.x, ROWS_TOP - 5, SCHEDULE_HEADING, look),
     ...rows.slice(0, MOST_ROWS).map(({ label, section, length, count }, index) => {
       const text = `${count}×  ${length}  ${fit(section, 16)}  ${fit(caps(label), 14)}`
       return txt(DRAWING.x + Math.floor(index / 8) * 64, ROWS_TOP + (index % 8) * 3.4, text, {
