@@ -7,8 +7,10 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import { decodeEntities } from '@/domain/shared/text-entities'
 import { textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Lines name their section by text, while section rows and much else go by the row's id. Here a row is made once for
@@ -55,19 +57,20 @@ async function findOrCreate(db: Database, wanted: WantedSection): Promise<Ensure
     if (found.id) return { status: 'exists', id: found.id }
 
     const number = await sectionNumber(db, projectId, wanted.section_number)
-    const { data, error } = await db
-      .from('estimate_sections')
-      .insert({
-        project_id: projectId,
-        organisation_id: organisation_id ?? null,
-        name,
-        section_number: number,
-        sort_order: number,
-        contingency_pct: 0,
-        is_excluded: false,
-      })
-      .select('id')
-      .maybeSingle()
+    const row = {
+      id: newId(),
+      project_id: projectId,
+      organisation_id: organisation_id ?? null,
+      name,
+      section_number: number,
+      sort_order: number,
+      contingency_pct: 0,
+      is_excluded: false,
+    }
+    const { data, error } = await surely(
+      () => db.from('estimate_sections').insert(row).select('id').maybeSingle(),
+      () => db.from('estimate_sections').select('id').eq('id', row.id).maybeSingle(),
+    )
     if (error) {
       // Another process may have made the row in the meantime.
       const made = await findByName(db, projectId, name, as_written)

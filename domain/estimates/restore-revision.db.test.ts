@@ -9,6 +9,7 @@ import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge
 import { renameEstimateSection } from '@/domain/estimates/section-rename'
 import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { editedEstimate } from '@/tests/edited-estimate'
+import { clientOnBadLine, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -240,6 +241,37 @@ test.each([0, 3, 450])('two restores at once leave one estimate, where there wer
   expect(winners).toContain(items.length)
   expect(sections.length).toBeGreaterThan(0)
   for (const result of results) if (!result.ok) expect(result.error).toMatch(/^Somebody else has replaced the estimate/)
+})
+
+test('a restore is whole also when the answer to one of its writes is lost, or the write itself', async () => {
+  const line = { section: 'Roof', qty: 1, mat_rate: 1000 }
+  const sections = [{ name: 'Roof', margin_pct: 20 }]
+  for (const arrives of [true, false]) {
+    for (const connection = { cut: 1, arrives, writes: 1 }; connection.writes >= connection.cut; connection.cut++) {
+      const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+      await write(projectId, { items: [line, line], sections, project: { original_margin_pct: 10 } })
+      const revisionId = await take(projectId)
+      await write(projectId, { items: [line, line, line], project: { original_margin_pct: 30 } })
+      connection.writes = 0
+      const onBadLine = clientOnBadLine(firm, 'manager', connection)
+      expect(await restoreEstimateRevision(onBadLine, { orgId, projectId, revisionId })).toMatchObject({ notes: [] })
+      const { items, project, totals } = await working(projectId)
+      expect([items.length, project.original_margin_pct, totals.sell_ex_gst]).toEqual([2, 10, 2400])
+    }
+  }
+})
+
+test('a job that is won while its estimate is being replaced keeps what its contract rests on', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const line = await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })
+  const revisionId = await take(projectId)
+  const win = () => firm.admin.from('projects').update({ status: 'awarded' }).eq('id', projectId)
+  const overtaken = await overtakenClient(firm, 'POST estimate_items', win)
+  expect(await restoreEstimateRevision(overtaken, { orgId, projectId, revisionId })).toMatchObject({
+    status: 409,
+    code: 'estimate_locked',
+  })
+  expect((await working(projectId)).items.map(({ id }) => id)).toEqual([line.id])
 })
 
 test('restored lines keep their place and their lineage', () => {

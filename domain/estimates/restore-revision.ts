@@ -18,6 +18,7 @@ import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { idBatches, inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { isUnanswered, surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { idOfPlace, newId } from '@/domain/shared/tokens'
@@ -107,7 +108,7 @@ export async function restoreEstimateRevision(
 
   const deletedCodes = await deletedCostCodes(db, rows)
   const writable = rows.map((row) => (deletedCodes.has(row.cost_code_id) ? { ...row, cost_code_id: null } : row))
-  const replaced = await replaceLines(db, projectId, writable, revisionTag(backup.revision.revision_number))
+  const replaced = await replaceLines(db, request, writable, revisionTag(backup.revision.revision_number))
   if (!replaced.ok) return replaced
   // The mark-ups belong to the lines: if others stand there by now, theirs hold.
   if (!(await isStillThere(db, replaced.ids))) return overtaken()
@@ -166,11 +167,12 @@ async function isStillThere(db: Database, lineIds: readonly string[]): Promise<b
  */
 async function replaceLines(
   db: Database,
-  projectId: string,
+  scope: EstimateScope,
   rows: readonly EstimateLine[],
   backupTag: string,
 ): Promise<{ ok: true; removed: number; ids: string[]; dropped: string[] } | Refusal> {
-  const current = await pagedById(() => db.from('estimate_items').select('id').eq('project_id', projectId))
+  const { projectId } = scope
+  const current = await pagedById(() => db.from('estimate_items').select('*').eq('project_id', projectId))
   if (current.error) {
     const error = `Nothing was changed — could not read the current estimate: ${current.error.message}`
     return refuse(500, error, 'read_failed')
@@ -179,9 +181,8 @@ async function replaceLines(
     `The restore could not finish and could not be fully undone (${failure}; ${undoing}). ` +
     `Revision ${backupTag} holds the estimate as it was.`
 
-  const currentIds = current.data.map((line) => line.id)
   const ownIds = rows.map((row, at) => ({ ...row, id: at === 0 ? idOfPlace(projectId, 0) : newId() }))
-  const written = await insertEstimateLinesTolerant(db, currentIds.length > 0 ? rows : ownIds)
+  const written = await insertEstimateLinesTolerant(db, current.data.length > 0 ? rows : ownIds)
   if (written.error !== null) {
     const undoing = await removeLines(db, written.ids)
     if (!undoing && written.error.includes('_pkey')) return overtaken()
@@ -191,7 +192,15 @@ async function replaceLines(
     return refuse(500, error, 'write_failed')
   }
 
-  const failure = await removeLines(db, currentIds, true)
+  // Somebody may have won the job in the meantime: what its contract rests on stays.
+  const blocked = await restoreBlockedReason(db, scope)
+  if (blocked) {
+    const undoing = await removeLines(db, written.ids)
+    return undoing ? refuse(409, notUndone(blocked.error, undoing.message), 'replace_failed') : blocked
+  }
+
+  const currentIds = current.data.map((line) => line.id)
+  const failure = await removeLines(db, currentIds, current.data)
   if (!failure) return { ok: true, removed: currentIds.length, ids: written.ids, dropped: written.dropped }
   const undoing = (await removeLines(db, written.ids))?.message ?? failure.notPutBack
   if (failure.isOvertaken && !undoing) return overtaken()
@@ -212,20 +221,27 @@ interface RemovalFailure {
   isOvertaken?: boolean
 }
 
-/** All of the lines go or none: when a request fails, the lines that went before it are put back as they were. */
+/**
+ * All of the lines go or none: when a request fails, the lines that went before it are put back as they were. Lines that
+ * were read before must be there; what went without an answer is put back as it was read.
+ */
 async function removeLines(
   db: Database,
   lineIds: readonly string[],
-  mustBeThere = false,
+  asRead?: readonly Row<'estimate_items'>[],
 ): Promise<RemovalFailure | null> {
   const removed: Row<'estimate_items'>[] = []
   for (const ids of lineIds.length > 0 ? idBatches(lineIds, REMOVED_AT_ONCE) : []) {
-    const { data, error } = await db.from('estimate_items').delete().in('id', ids).select('*')
+    let isLost = false
+    const { data, error } = await surely(async () => {
+      const answer = await db.from('estimate_items').delete().in('id', ids).select('*')
+      isLost ||= isUnanswered(answer.error)
+      return answer
+    })
+    if (data?.length) removed.push(...data)
+    else if (isLost) removed.push(...(asRead ?? []).filter((line) => ids.includes(line.id)))
     if (error) return { message: error.message, notPutBack: await putBack(db, removed) }
-    if (mustBeThere && removed.length + data.length === 0) {
-      return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
-    }
-    removed.push(...data)
+    if (asRead && removed.length === 0) return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
   }
   return null
 }
@@ -233,7 +249,8 @@ async function removeLines(
 async function putBack(db: Database, lines: readonly Row<'estimate_items'>[]): Promise<string | undefined> {
   let failure: string | undefined
   for (let first = 0; first < lines.length; first += REMOVED_AT_ONCE) {
-    const { error } = await db.from('estimate_items').insert(lines.slice(first, first + REMOVED_AT_ONCE))
+    const batch = lines.slice(first, first + REMOVED_AT_ONCE)
+    const { error } = await surely(() => db.from('estimate_items').upsert(batch, { ignoreDuplicates: true }))
     failure ??= error?.message
   }
   return failure
@@ -311,7 +328,7 @@ async function updateSection(
 ): Promise<{ message: string } | null> {
   if (Object.keys(values).length === 0) return null
   const update = (restored: typeof values) =>
-    db.from('estimate_sections').update(restored).eq('id', id).eq('project_id', projectId)
+    surely(() => db.from('estimate_sections').update(restored).eq('id', id).eq('project_id', projectId))
   const { error } = await update(values)
   if (!isMissingColumnError(error, 'labour_margin_pct')) return error
   const { labour_margin_pct: _, ...others } = values
@@ -327,15 +344,17 @@ async function restoreMarkups(
     return 'This revision was saved before revisions recorded the project markup, so the current markup was kept.'
   }
   const update = (markups: Partial<RevisionSnapshot['project']>) =>
-    db
-      .from('projects')
-      .update(markups)
-      .eq('id', projectId)
-      .eq('organisation_id', orgId ?? '')
-      .select('id')
+    surely(() =>
+      db
+        .from('projects')
+        .update(markups)
+        .eq('id', projectId)
+        .eq('organisation_id', orgId ?? '')
+        .select('id'),
+    )
   const { original_margin_pct, labour_margin_pct } = project
   let result = await update({ original_margin_pct, labour_margin_pct })
   if (isMissingColumnError(result.error, 'labour_margin_pct')) result = await update({ original_margin_pct })
   if (result.error) return `Project markup not restored: ${result.error.message}`
-  return result.data.length > 0 ? null : 'Project markup not restored: the project row was not updated.'
+  return result.data?.length ? null : 'Project markup not restored: the project row was not updated.'
 }

@@ -1,6 +1,9 @@
 import type { EstimateLine } from '@/domain/estimates/estimate-records'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { pagedByIdIn } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
+import { newId } from '@/domain/shared/tokens'
 
 /** Writes estimate lines also to a database that lacks some of their columns: those are left out, and named. */
 
@@ -29,14 +32,24 @@ export async function insertEstimateLinesTolerant(
   return result
 }
 
-async function insertChunk(db: Database, rows: readonly EstimateLine[], result: TolerantInsert) {
+async function insertChunk(db: Database, chunk: readonly EstimateLine[], result: TolerantInsert) {
+  // With ids of their own, lines whose answer got lost are found again.
+  const rows = chunk.map((row) => ({ ...row, id: row.id ?? newId() }))
   for (let attempt = 1; ; attempt++) {
-    const { data, error } = await db
-      .from('estimate_items')
-      .insert(rows.map((row) => without(row, result.dropped)) as never)
-      .select('id')
+    const { data, error } = await surely(
+      () =>
+        db
+          .from('estimate_items')
+          .insert(rows.map((row) => without(row, result.dropped)) as never)
+          .select('id'),
+      () =>
+        pagedByIdIn(
+          rows.map((row) => row.id),
+          (ids) => db.from('estimate_items').select('id').in('id', ids),
+        ),
+    )
     if (!error) {
-      result.ids.push(...data.map((row) => row.id))
+      result.ids.push(...(data ?? []).map((row) => row.id))
       return null
     }
     const column = missingColumn(error)
