@@ -13,7 +13,14 @@ import {
 const job = [
   { id: 'a', claim_number: 1, status: 'paid', subtotal: 600, retention_held: 30, retention_held_to_date: 30 },
   { id: 'b', claim_number: 2, status: 'submitted', kind: 'progress', subtotal: 400, retention_held_to_date: 50 },
-  { id: 'c', claim_number: 3, status: 'approved', kind: 'retention_release_pc', subtotal: 25 },
+  {
+    id: 'c',
+    claim_number: 3,
+    status: 'approved',
+    kind: 'retention_release_pc',
+    subtotal: 25,
+    retention_held_to_date: 0,
+  },
   { id: 'd', claim_number: 4, status: 'draft', subtotal: 200, retention_held: 10, retention_held_to_date: 60 },
   { id: 'e', claim_number: 5, status: 'voided', subtotal: 999, retention_held_to_date: 99 },
 ]

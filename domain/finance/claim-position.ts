@@ -71,9 +71,14 @@ export function claimDocumentFigures(
   }
 }
 
-/** The retention held after the last issued claim, in the caller's order: oldest first. */
+/**
+ * The retention held after the last issued claim, in the caller's order: oldest first. A release holds none back, so its
+ * own figure would say that nothing is left to ask for.
+ */
 export function retentionHeldToDate(claims: readonly ProgressClaimRow[]): number {
-  const last = claims.findLast((claim) => isReleased(claim.status) && (claim.retention_held_to_date ?? null) !== null)
+  const last = claims.findLast(
+    (claim) => isIssuedProgressClaim(claim) && (claim.retention_held_to_date ?? null) !== null,
+  )
   return cents(numberOrZero(last?.retention_held_to_date))
 }
 
