@@ -35,6 +35,7 @@ describe('GST', () => {
     [{ amount: 0 }, 'AU', [0, 0, 'assumed_10']],
     [{ gst_free: true, gst_amount: 'ten' }, 'AU', [100, 0, 'gst_free']],
     [{ amount_includes_gst: true }, 'AU', [90.91, 9.09, 'estimated']],
+    [{ amount: 100.05, amount_includes_gst: true }, 'UK', [83.38, 16.67, 'estimated']],
     [{ amount: 110, amount_includes_gst: true, gst_amount: '10.00' }, 'AU', [100, 10, 'invoice']],
     [{ gst_amount: '.5' }, 'AU', [100, 0.5, 'invoice']],
   ])('%o (%s)', (input, tax, [amount, gst_amount, gst_basis]) => {

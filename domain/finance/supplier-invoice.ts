@@ -86,7 +86,8 @@ function splitGst(input: SupplierInvoiceInput, tax: TaxContextLike): InvoiceMone
       : { amount, gst_amount: printed, gst_basis: 'invoice' }
   }
   if (printed === null) {
-    const net = amount / (1 + rate)
+    // At 20 % both parts can end in half a penny: rounded up alone, they would make a penny more than the bill.
+    const net = nudgedCents(amount / (1 + rate))
     return { amount: net, gst_amount: amount - net, gst_basis: 'estimated' }
   }
   if (printed > amount) throw new SupplierInvoiceError('gst_amount', 'gst_amount cannot exceed the gross amount')
