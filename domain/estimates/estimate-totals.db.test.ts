@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { estimateTotalsForProject } from '@/domain/estimates/estimate-totals'
+import { loadWorkingSnapshot } from '@/domain/estimates/revision-snapshot'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -23,4 +24,23 @@ test("a job's estimate of more than a thousand lines is totalled whole", async (
     cost_ex_gst: 11_000,
     sell_ex_gst: 11_100,
   })
+})
+
+test('a job has the totals that a revision of it has, whichever columns hold the money of its lines', async () => {
+  const { db, orgId } = firm.as('manager')
+  const { id: projectId } = await firm.add('projects', { name: 'House', original_margin_pct: 10 })
+  const money = [
+    { est_hours: 3, labour_rate: 50 },
+    { labour_hrs: 1, hr_rate: 60 },
+    { mat_amount: 70, labour_amount: 5 },
+    { qty: 2, rate: 40 },
+    { total_direct_cost: 90 },
+    { total: 100 },
+    { line_kind: 'discount', qty: 1, rate: -20 },
+  ]
+  for (const columns of money) await firm.add('estimate_items', { project_id: projectId, section: 'Roof', ...columns })
+  const revision = await loadWorkingSnapshot(db, { orgId, projectId })
+  const totals = await estimateTotalsForProject(db, projectId)
+  expect(totals.sell_ex_gst).toBe(Math.round((150 + 60 + 75 + 80 + 90 + 100) * 1.1 - 20))
+  expect(revision).toMatchObject({ snapshot: { totals } })
 })

@@ -104,8 +104,8 @@ export function estimateTotalsExGst(
 }
 
 const LINE_COLUMNS =
-  'section, total, total_direct_cost, qty, rate, mat_rate, mat_amount, labour_amount, labour_hrs, hr_rate, ' +
-  'labour_rate, is_excluded, approval_status'
+  'section, total, total_direct_cost, qty, rate, mat_rate, mat_amount, labour_amount, labour_hrs, est_hours, ' +
+  'hr_rate, labour_rate, is_excluded, approval_status'
 
 /** What can't be read counts as absent: 0 lines mean that the estimate is not priced yet, or could not be read. */
 export async function estimateTotalsForProject(

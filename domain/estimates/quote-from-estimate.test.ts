@@ -47,6 +47,12 @@ describe('selling prices', () => {
     expect(quote([stored, hours])?.subtotal).toBe('$200.00')
   })
 
+  it('finds the mark-up of a section by the name that the totals of the estimate find it by', () => {
+    const items = [line('Wall  frames', 100), line('wall frames', 100)]
+    const data = quote(items, {}, { project, sections: [{ name: 'Wall frames', margin_pct: 30 }] })
+    expect(shown(data)).toEqual([['Wall  frames $260.00', 'Wall  frames $260.00']])
+  })
+
   it('has whole dollars by section and cents by line', () => {
     const items = [line('Framing', 1234.25), line('Framing', 0.25), line('Framing', -10, { line_kind: 'discount' })]
     expect(shown(quote(items))).toEqual([['Framing $1,225.00', 'Framing $1,225.00']])

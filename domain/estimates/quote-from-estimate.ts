@@ -7,7 +7,7 @@ import { buildQuoteData, type QuoteData, type QuotedProject, type QuoteInput } f
 import { normaliseQuoteExtra, quoteExtraKey } from '@/domain/estimates/quote-extras'
 import type { QuoteDetail, QuoteGrouping } from '@/domain/estimates/quote-layout'
 import { textsOf } from '@/domain/estimates/scope-model'
-import { quoteSectionKey, sectionLabel } from '@/domain/estimates/section-names'
+import { sectionLabel, sectionTotalsKey } from '@/domain/estimates/section-names'
 import { supplySide } from '@/domain/estimates/supply-split'
 import { totalOf } from '@/domain/finance/totals'
 import { collator } from '@/domain/shared/locale'
@@ -149,13 +149,13 @@ function sectionRules(
     if (!section.name) continue
     // Number() and not numberOrNull(): without a number and a position it is section 0, before all others.
     const number = Number(section.section_number ?? section.sort_order)
-    rules.set(quoteSectionKey(section.name), {
+    rules.set(sectionTotalsKey(section.name), {
       margins: marginsOf(section),
       number: Number.isFinite(number) ? number : null,
     })
   }
   const unlisted: SectionRule = { margins: marginsOf(null), number: null }
-  return (name) => rules.get(quoteSectionKey(name)) ?? unlisted
+  return (name) => rules.get(sectionTotalsKey(name)) ?? unlisted
 }
 
 const emptyGroup = (name: string, number: number | null): SectionGroup => ({
@@ -179,8 +179,8 @@ function groupLines({ items }: QuoteRows, ruleOf: (name: string) => SectionRule)
       continue
     }
     const { margins, number } = ruleOf(name)
-    const group = groups.get(quoteSectionKey(name)) ?? emptyGroup(name, number)
-    groups.set(quoteSectionKey(name), group)
+    const group = groups.get(sectionTotalsKey(name)) ?? emptyGroup(name, number)
+    groups.set(sectionTotalsKey(name), group)
     const sell = lineSell(line, margins)
     group.sell += sell
     if (line.tender_adjustment_for) {

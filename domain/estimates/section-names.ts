@@ -10,9 +10,8 @@ import { asText, oneLine, textOf } from '@/domain/shared/texts'
  * - `sectionKey` to tie records of different kinds to one section: orders, tenders, variations, the scope of works;
  * - `decodedSectionKey` for the same with budget lines, whose names may come from a model;
  * - `isSameSectionName` for what is done to a section as a whole: making, renaming, merging, restoring its row;
- * - `sectionTotalsKey` for money: it says which lines the mark-ups of a row hold for. What is done to a section as a
+ * - `sectionTotalsKey` for money, in totals and in quotes: it says which lines the mark-ups of a row hold for. What is done to a section as a
  *   whole must leave its lines with a name that finds its row by this key;
- * - `quoteSectionKey` for the groups of a quote;
  * - `nameWithoutNumber` for a section that a person or the assistant asks for, when nothing stricter finds it;
  * - `bareSectionKey` and `budgetTradeKey` to hold a budget line against the estimate: its cost types, its drift;
  * - `engagementTradeKey` for subcontractors' engagements on a budget line's trade;
@@ -50,8 +49,6 @@ export const plainSectionName = (name: unknown): string => decodeEntities(name).
 
 /** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
 export const sectionTotalsKey = (name: unknown): string => oneLine(name).toLowerCase()
-
-export const quoteSectionKey = (name: string): string => name.trim().toLowerCase()
 
 /** "3. Framing" and "Framing" alike, with a number of one part only. */
 export const nameWithoutNumber = (name: string): string =>
