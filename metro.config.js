@@ -6,9 +6,24 @@ const { getDefaultConfig } = require('expo/metro-config')
  */
 const SEEN_FIRST = ['_layout', '(tabs)/_layout', '(tabs)/home', '(auth)/_layout', '(auth)/login', 'index']
 
+/**
+ * In a browser these run before the app itself, in this order. Each comes in a script of its own with all that it needs
+ * (scripts/pack-web.ts), and so is done by the time that the app's own code has arrived. No phone has these files.
+ */
+const RUN_AHEAD = [
+  'client/gate-ahead.web.ts',
+  'node_modules/react-native-web/dist/index.js',
+  'node_modules/expo-router/build/layouts/Stack.web.js',
+]
+
 const config = getDefaultConfig(__dirname)
 const firstFiles = new Set(SEEN_FIRST.map((name) => `${__dirname}/routes/${name}.tsx`))
-const { customSerializer } = config.serializer
+const { customSerializer, getModulesRunBeforeMainModule } = config.serializer
+
+config.serializer.getModulesRunBeforeMainModule = (entry) => [
+  ...getModulesRunBeforeMainModule(entry),
+  ...RUN_AHEAD.map((file) => `${__dirname}/${file}`),
+]
 
 config.serializer.customSerializer = (entry, preModules, graph, options) => {
   // A development server makes each screen only when it is asked for.

@@ -1,5 +1,6 @@
 import type { Session } from '@supabase/supabase-js'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
@@ -61,7 +62,8 @@ export function useSigninGate(session: Session | null | undefined): GateState {
     }
     let isLatest = true
     lastCheck.current = Date.now()
-    signinGateOf().then((gate) => {
+    const answer = gateAskedAhead(token) ?? signinGateOf()
+    answer.then((gate) => {
       if (!isLatest) return
       setKnown({ userId, gate })
       for (const tell of waiting.current.splice(0)) tell()

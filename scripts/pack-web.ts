@@ -6,8 +6,9 @@ import subsetFont from 'subset-font'
 
 /**
  * On a slow connection the first words wait for every byte and every request before them. So what Expo exported is
- * packed anew: the fonts keep only what the app can show, all code that is seen first (metro.config.js says which) is one
- * script, and the other screens are another, which the app fetches once Today's rows are there.
+ * packed anew: the fonts keep only what the app can show, all code that is seen first (metro.config.js says which) is a
+ * few scripts that run one after the other as they come, and the other screens are another, which the app fetches once
+ * Today's rows are there.
  */
 
 const SCRIPTS = '_expo/static/js/web'
@@ -79,8 +80,44 @@ async function cutFonts(folder: string, texts: Texts): Promise<string[]> {
   )
 }
 
-/** Joins the scripts, and gives the addresses of the first one and of the one with the other screens. */
-async function joinScripts(folder: string, texts: Texts, page: string): Promise<{ start: string; screens: string }> {
+/** A smaller script is not worth a request of its own. */
+const SMALLEST_START = 50_000
+
+/**
+ * Cuts the start into scripts: while the last is on its way, the first are at work. The exported text defines each module
+ * on lines of its own, with its number and those of the modules that it needs, and at its end it runs some of them one by
+ * one. Each of these goes into the next script with all that it needs and what came before lacks.
+ */
+export function cutStart(text: string): string[] {
+  const [runtime = '', ...pieces] = text.split(/\n(?=__[dr]\()/)
+  const runs = pieces.filter((piece) => piece.startsWith('__r('))
+  const waiting = new Map<string, { piece: string; needs: string[] }>()
+  for (const piece of pieces.slice(0, pieces.length - runs.length)) {
+    const [, id, needs] = /,(\d+),(\[[\d,]*\]|\{.*\})\);\s*$/.exec(piece) ?? []
+    if (!id || !needs) throw new Error(`The exported app has a module of another form: ${piece.slice(-200)}`)
+    waiting.set(id, { piece, needs: needs.match(/\d+(?=[,\]}])/g) ?? [] })
+  }
+  const take = (id: string): string[] => {
+    const module = waiting.get(id)
+    waiting.delete(id)
+    return module ? [module.piece, ...module.needs.flatMap(take)] : []
+  }
+  const scripts: string[] = []
+  let script = [runtime]
+  for (const run of runs) {
+    const isLast = run === runs.at(-1)
+    script.push(...take(/\d+/.exec(run)?.[0] ?? ''))
+    if (isLast) script.push(...[...waiting.values()].map(({ piece }) => piece))
+    script.push(run)
+    if (!isLast && script.join('\n').length < SMALLEST_START) continue
+    scripts.push(script.join('\n'))
+    script = []
+  }
+  return scripts
+}
+
+/** Joins and cuts the scripts, and gives the addresses of the first ones and of the one with the other screens. */
+async function joinScripts(folder: string, texts: Texts, page: string): Promise<{ start: string[]; screens: string }> {
   const names = [...texts.keys()]
   const first = names.filter((name) => /^(__expo-metro-runtime|entry)-/.test(name)).sort()
   const shared = names.filter((name) => name.startsWith('__common-'))
@@ -91,24 +128,25 @@ async function joinScripts(folder: string, texts: Texts, page: string): Promise<
   const isLarge = (name: string) => (texts.get(name) ?? '').length > LARGEST_AHEAD
   // Code that several screens share goes with each script that needs it: what came already is passed over.
   const parcels = [
-    { name: 'start', parts: first },
     { name: 'screens', parts: [...shared, ...screens.filter((name) => !isLarge(name))] },
     ...screens.filter(isLarge).map((name) => ({ name: 'screen', parts: [...shared, name] })),
   ]
   const joined: Texts = new Map()
-  for (const { name, parts } of parcels) {
-    const text = parts.map((part) => texts.get(part)).join('\n')
-    joined.set(`${name}-${hashOf(text)}.js`, text)
+  const textOf = (parts: readonly string[]) => parts.map((part) => texts.get(part)).join('\n')
+  const add = (name: string, text: string): string => {
+    const file = `${name}-${hashOf(text)}.js`
+    joined.set(file, text)
+    return `/${SCRIPTS}/${file}`
   }
+  const start = cutStart(textOf(first)).map((text) => add('start', text))
+  const addresses = parcels.map(({ name, parts }) => add(name, textOf(parts)))
   // Only now, as the scripts name each other.
-  const addresses = [...joined.keys()].map((name) => `/${SCRIPTS}/${name}`)
   for (const [at, { parts }] of parcels.entries()) {
     for (const part of parts) replaceIn(joined, `/${SCRIPTS}/${part}`, addresses[at] ?? '')
   }
   await Promise.all(names.map((name) => rm(join(folder, SCRIPTS, name))))
   await Promise.all([...joined].map(([name, text]) => writeFile(join(folder, SCRIPTS, name), text)))
-  const [startAddress = '', screensAddress = ''] = addresses
-  return { start: startAddress, screens: screensAddress }
+  return { start, screens: addresses[0] ?? '' }
 }
 
 /** Whoever opens another address than Today's or the sign-in's needs the other screens from the start. */
@@ -127,7 +165,7 @@ export async function packWeb(folder: string): Promise<void> {
   const fonts = await cutFonts(folder, texts)
   const { start, screens } = await joinScripts(folder, texts, page)
   const head = [
-    `<script src="${start}" defer fetchpriority="high"></script>`,
+    ...start.map((address) => `<script src="${address}" defer fetchpriority="high"></script>`),
     `<meta name="other-screens" content="${screens}" />`,
     `<script>${askAtOnce(screens)}</script>`,
     // Else the browser hears of the fonts only when the script runs.
