@@ -97,6 +97,14 @@ test('a receipt is paid, and may have no photo', async () => {
   expect(data?.[0]?.paid_at).toMatch(/^2026-03-09/)
 })
 
+test('a receipt of a job in the United Kingdom has VAT in it', async () => {
+  const job = await firm.add('projects', { name: 'Quay', country: 'GB' })
+  const values = { supplier_name: 'Hardware', invoice_date: '2026-03-09', total_inc_gst: 120 }
+  await entriesApi.save({ kind: 'receipt', project_id: job.id, document_id: null, values, read: [] })
+  const { data } = await firm.admin.from('cost_entries').select('amount, gst_amount')
+  expect(data).toEqual([{ amount: 100, gst_amount: 20 }])
+})
+
 test('a docket goes to its order; what was not ordered is noted', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })

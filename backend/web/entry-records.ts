@@ -1,6 +1,6 @@
 import { BadRequest } from '@/backend/web/bodies'
 import { receiveGoods } from '@/backend/web/deliveries'
-import { checked } from '@/backend/web/firm-data'
+import { checked, taxOf } from '@/backend/web/firm-data'
 import { holdFor } from '@/backend/web/held-copies'
 import { inTurn } from '@/backend/web/in-turn'
 import type { FirmCall } from '@/backend/web/route'
@@ -9,6 +9,7 @@ import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/docu
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { findCompanyMatch } from '@/domain/finance/companies'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
+import type { TaxContext } from '@/domain/finance/tax-context'
 import { afterCostChange } from '@/domain/orders'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
 import { outstandingQty, type ReceiptLine } from '@/domain/procurement/goods-receipt'
@@ -69,9 +70,9 @@ async function budgetLineOf({ call, projectId, values }: CheckedPaper): Promise<
 }
 
 /** The invoice rules know a few faults that the form's own check lets pass. */
-function invoiceOf({ form, values }: CheckedPaper): SupplierInvoice {
+function invoiceOf({ form, values }: CheckedPaper, tax: TaxContext): SupplierInvoice {
   try {
-    return normaliseSupplierInvoice({
+    const bill = {
       supplier_name: values.supplier_name,
       amount: values.total_inc_gst,
       amount_includes_gst: true,
@@ -81,7 +82,8 @@ function invoiceOf({ form, values }: CheckedPaper): SupplierInvoice {
       invoice_number: values.invoice_number,
       invoice_date: values.invoice_date,
       description: values.description,
-    })
+    }
+    return normaliseSupplierInvoice(bill, tax)
   } catch (error) {
     if (!(error instanceof SupplierInvoiceError)) throw error
     const key = error.field === 'amount' ? 'total_inc_gst' : error.field
@@ -94,7 +96,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   const { call, form, projectId, document, values } = paper
   const { db, moneyDb, orgId, now } = call.context
   const isReceipt = form.kind === 'receipt'
-  const invoice = invoiceOf(paper)
+  const invoice = invoiceOf(paper, await taxOf(call, projectId))
   const [order, budgetLineId, supplier] = await Promise.all([
     orderOf(paper),
     budgetLineOf(paper),

@@ -118,6 +118,21 @@ test("a client's claim moves by its own rules", async () => {
   expect(data).toEqual([{ status: 'paid', amount_paid: 1100 }])
 })
 
+test('a payment with its time is taken, also in pounds; nothing is voided that somebody pays on at that moment', async () => {
+  const job = await firm.add('projects', { name: 'Quay', country: 'GB' })
+  const claim = { project_id: job.id, claimed_amount: 1000, status: 'submitted' }
+  const { id } = await firm.add('progress_claims', claim)
+  const other = await firm.add('progress_claims', claim)
+  const move = (subject_id: string, payload: object) =>
+    approve({ kind: 'update_claim_status', subject_id, payload: { ...payload } })
+  expect(await move(id, { status: 'paid', paid_date: '2026-03-09T09:00:00+10:00', amount_paid: 1200 })).toBe('applied')
+  const both = await Promise.all([
+    move(other.id, { amount_paid: 300 }),
+    move(other.id, { status: 'voided', void_reason: 'Twice' }),
+  ])
+  expect(both.filter((outcome) => outcome === 'applied')).toHaveLength(1)
+})
+
 test('what this backend has no way to do says so', async () => {
   expect(await approve({ kind: 'approve_payment_run' })).toBe(
     'The local backend has no way to do this: approve a payment run. Nothing has changed.',

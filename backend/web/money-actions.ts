@@ -1,5 +1,6 @@
 import { BadRequest } from '@/backend/web/bodies'
-import { checked, todayOf } from '@/backend/web/firm-data'
+import { checked, taxOf, todayOf } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { issuePackage } from '@/backend/web/orders'
 import type { FirmCall } from '@/backend/web/route'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
@@ -16,6 +17,7 @@ import {
 } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import { loadWorkOrder } from '@/domain/orders/work-order-record'
+import { dayOf } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { textOf } from '@/domain/shared/texts'
@@ -154,7 +156,11 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
   if (!issued.ok) throw new BadRequest(issued.results[0]?.error ?? 'The order could not be sent.')
 }
 
-const changeClaim: Action = async (call, claimId, { payload }) => {
+/** One change after the other: what has just been paid on a claim decides whether it can still be voided. */
+const changeClaim: Action = (call, claimId, proposal) =>
+  inTurn(call.backend, `claim ${claimId}`, () => changeClaimAlone(call, claimId, proposal))
+
+const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   const { db, orgId, now } = call.context
   const claim = checked(
     await db
@@ -167,9 +173,12 @@ const changeClaim: Action = async (call, claimId, { payload }) => {
   if (!claim) throw new BadRequest('This claim is not here any more.')
   const { projects: _, ...before } = claim
   const to = textOf(payload.status)
+  const tax = await taxOf(call, before.project_id ?? '')
+  // A proposal may hold the time of the payment too.
+  const request = { ...payload, to, paid_date: dayOf(textOf(payload.paid_date)) }
   const plan = to
-    ? planClaimTransition(before, { ...payload, to }, { today: todayOf(call), nowIso: now().toISOString() })
-    : planClaimPartPayment(before, payload.amount_paid)
+    ? planClaimTransition(before, request, { today: todayOf(call), nowIso: now().toISOString(), tax })
+    : planClaimPartPayment(before, payload.amount_paid, { tax })
   if (!plan.ok) throw new BadRequest(plan.error)
   if (Object.keys(plan.patch).length === 0) return
   const change = db.from('progress_claims').update(plan.patch).eq('id', claimId)
@@ -186,7 +195,7 @@ const changeClaim: Action = async (call, claimId, { payload }) => {
     actorUserId: call.person.id,
     subjectType: 'progress_claim',
     subjectId: claimId,
-    payload: { ...claimStatusPayload(before, after) },
+    payload: { ...claimStatusPayload(before, after, tax) },
   })
 }
 
