@@ -32,6 +32,20 @@ export async function failingClient(firm: TestFirm, request: string): Promise<Da
   )
 }
 
+/** A client like `firm.admin` while somebody else does something: just before its first request of one kind. */
+export async function overtakenClient(firm: TestFirm, request: string, meanwhile: () => PromiseLike<unknown>) {
+  const key = await serviceKey(firm.backend)
+  const [waiting, table] = request.split(' ')
+  let isDone = false
+  return clientWith(firm, key, key, async (method, { pathname }, ask) => {
+    if (!isDone && method === waiting && pathname === `/rest/v1/${table}`) {
+      isDone = true
+      await meanwhile()
+    }
+    return ask()
+  })
+}
+
 export interface BadLine {
   /**
    * The number of the write that never gets an answer; the first is 1. With "every_other", all that are looked after lose

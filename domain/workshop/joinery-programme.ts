@@ -10,8 +10,10 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy, isOneOf } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 import { manufactureProgressPct } from '@/domain/workshop/stage-warnings'
 
 /**
@@ -197,21 +199,22 @@ async function addTask(
   { key, column, row }: ProgrammeTaskPlan,
   previous: string | null,
 ): Promise<{ id: string | null; isOwn: boolean } | { error: string }> {
-  const task = { ...row, predecessor_ids: previous ? [previous] : [] }
+  const id = newId()
+  const task = { ...row, id, predecessor_ids: previous ? [previous] : [] }
   const inserted = await writeTask(task, 'joinery job programme', (values) =>
-    db.from('programme_tasks').insert(values).select('id').maybeSingle(),
+    surely(
+      () => db.from('programme_tasks').insert(values).select('id').maybeSingle(),
+      () => db.from('programme_tasks').select('id').eq('id', id).maybeSingle(),
+    ),
   )
-  const id = inserted.data?.id
-  if (!id) return { error: `${key} task insert failed: ${inserted.error?.message || 'unknown'}` }
+  if (!inserted.data) return { error: `${key} task insert failed: ${inserted.error?.message || 'unknown'}` }
 
   const claim: Partial<Row<'joinery_jobs'>> = { [column]: id, updated_at: new Date().toISOString() }
-  const { data, error } = await db
-    .from('joinery_jobs')
-    .update(claim)
-    .eq('id', jobId)
-    .eq('organisation_id', orgId)
-    .is(column, null)
-    .select('id')
+  const { data, error } = await surely(
+    () =>
+      db.from('joinery_jobs').update(claim).eq('id', jobId).eq('organisation_id', orgId).is(column, null).select('id'),
+    () => db.from('joinery_jobs').select('id').eq('id', jobId).eq(column, id),
+  )
   if (data?.length) return { id, isOwn: true }
 
   await db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId)

@@ -1,14 +1,17 @@
 import { FRAME_TAKEOFF_MARKER, type FrameBomRow } from '@/domain/frame/production/frame-bom'
 import { netTakeoffAgainstHeld } from '@/domain/orders/unit-takeoff'
 import type { Database } from '@/domain/shared/context'
-import { idBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or has
- * come, and retires the planned rows of the one before. New rows are written first, so that there is always a list.
+ * come, and retires the planned rows of the one before. New rows are written first, so that there is always a list. What
+ * somebody orders from the old list meanwhile is in the new one too: then the same is done once more.
  */
 
 /** The joinery job that holds the units of all house frames of a project. */
@@ -52,6 +55,22 @@ function rowsToBuy(takeoff: readonly FrameBomRow[], stored: readonly StoredMater
   return netTakeoffAgainstHeld(rows, held).rows.map((row) => ({ ...row, notes: cutText(row.notes, 1000) }))
 }
 
+type WrittenRow = ReturnType<typeof rowsToBuy>[number] & { id: string }
+
+/** An empty list is no request. */
+async function write(db: Database, { orgId, unitId }: UnitOfFrame, rows: readonly WrittenRow[]) {
+  if (rows.length === 0) return { error: null }
+  const materials = rows.map((row) => ({ unit_id: unitId, organisation_id: orgId, ...row, status: 'planned' }))
+  return surely(
+    () => db.from('joinery_unit_materials').insert(materials).select('id'),
+    () =>
+      inIdBatches(
+        rows.map(({ id }) => id),
+        (ids) => db.from('joinery_unit_materials').select('id').in('id', ids),
+      ),
+  )
+}
+
 /** Two publishings at once each see both lists, and must agree which one stays: the newest. */
 function overtakenRows(rows: readonly StoredMaterial[]): StoredMaterial[] {
   const times = rows.map(({ created_at }) => created_at).sort()
@@ -62,22 +81,40 @@ function overtakenRows(rows: readonly StoredMaterial[]): StoredMaterial[] {
 async function retire(
   db: Database,
   orgId: string,
-  ids: readonly string[],
+  rows: readonly StoredMaterial[],
 ): Promise<{ retired: string[]; error?: string }> {
+  const deleted_at = new Date().toISOString()
   const retired: string[] = []
-  for (const batch of ids.length > 0 ? idBatches(ids) : []) {
-    const { data, error } = await db
-      .from('joinery_unit_materials')
-      .update({ deleted_at: new Date().toISOString() })
-      .eq('organisation_id', orgId)
-      .eq('status', 'planned')
-      .is('deleted_at', null)
-      .in('id', batch)
-      .select('id')
+  for (const ids of rows.length > 0 ? idBatches(rows.map(({ id }) => id)) : []) {
+    const { data, error } = await surely(
+      () =>
+        db
+          .from('joinery_unit_materials')
+          .update({ deleted_at })
+          .eq('organisation_id', orgId)
+          .eq('status', 'planned')
+          .is('deleted_at', null)
+          .in('id', ids)
+          .select('id'),
+      () => db.from('joinery_unit_materials').select('id').eq('deleted_at', deleted_at).in('id', ids),
+    )
     if (error) return { retired, error: error.message }
-    retired.push(...data.map(({ id }) => id))
+    for (const { id } of data ?? []) retired.push(id)
   }
   return { retired }
+}
+
+async function retireOlder(
+  db: Database,
+  unit: UnitOfFrame,
+  before: readonly StoredMaterial[],
+  hasNew: boolean,
+): Promise<{ retired: string[]; error?: string }> {
+  if (!hasNew) return retire(db, unit.orgId, before.filter(isPlannedTakeoff))
+  const { data, error } = await unitMaterials(db, unit)
+  return error
+    ? { retired: [], error: error.message }
+    : retire(db, unit.orgId, overtakenRows(data.filter(isPlannedTakeoff)))
 }
 
 export interface PublishedMaterials {
@@ -88,49 +125,42 @@ export interface PublishedMaterials {
   keptOrdered: number
 }
 
+const MOST_ROUNDS = 3
+
 export async function publishMaterials(
   db: Database,
   unit: UnitOfFrame,
   takeoff: readonly FrameBomRow[],
   warnings: string[],
 ): Promise<PublishedMaterials | Refusal> {
-  const before = await unitMaterials(db, unit)
-  if (before.error) return refuse(500, `materials list: ${before.error.message}`)
-  const keptOrdered = before.data.filter((row) => row.status !== 'planned' && isTakeoff(row)).length
-
-  const needed = rowsToBuy(takeoff, before.data)
   const own = new Set<string>()
-  let overtaken = before.data.filter(isPlannedTakeoff)
-  const notRetired = (message: string) =>
-    warnings.push(`new materials written but the previous take-off could not be retired: ${message}`)
-
-  if (needed.length > 0) {
-    const { data, error } = await db
-      .from('joinery_unit_materials')
-      .insert(
-        needed
-          .slice(0, MOST_ROWS)
-          .map((row) => ({ unit_id: unit.unitId, organisation_id: unit.orgId, ...row, status: 'planned' })),
-      )
-      .select('id')
-    if (error) return refuse(500, `materials list: ${error.message}`)
-    for (const { id } of data) own.add(id)
+  let replaced = 0
+  let stored = await unitMaterials(db, unit)
+  for (let round = 1; ; round++) {
+    if (stored.error) return refuse(500, `materials list: ${stored.error.message}`)
+    const before = stored.data
+    const needed = rowsToBuy(takeoff, before)
+    const rows = needed.slice(0, MOST_ROWS).map((row) => ({ id: newId(), ...row }))
+    const written = await write(db, unit, rows)
+    if (written.error) return refuse(500, `materials list: ${written.error.message}`)
+    for (const { id } of rows) own.add(id)
     if (needed.length > MOST_ROWS) {
       warnings.push(`only the first ${MOST_ROWS} of ${needed.length} materials rows were written`)
     }
-    const after = await unitMaterials(db, unit)
-    if (after.error) {
-      notRetired(after.error.message)
-      return { inserted: own.size, replaced: 0, keptOrdered }
-    }
-    overtaken = overtakenRows(after.data.filter(isPlannedTakeoff))
-  }
 
-  const { retired, error } = await retire(
-    db,
-    unit.orgId,
-    overtaken.map(({ id }) => id),
-  )
-  if (error !== undefined) notRetired(error)
-  return { inserted: own.size, replaced: retired.filter((id) => !own.has(id)).length, keptOrdered }
+    const { retired, error } = await retireOlder(db, unit, before, rows.length > 0)
+    if (error !== undefined) {
+      warnings.push(`new materials written but the previous take-off could not be retired: ${error}`)
+    }
+    replaced += retired.filter((id) => !own.has(id)).length
+    const keptOrdered = before.filter((row) => row.status !== 'planned' && isTakeoff(row)).length
+    const published = { inserted: rows.length, replaced, keptOrdered }
+    const left = new Set(before.filter(isPlannedTakeoff).map(({ id }) => id))
+    for (const id of retired) left.delete(id)
+    if (error !== undefined || left.size === 0 || round === MOST_ROUNDS) return published
+
+    // Either somebody else has retired them by now, or they were ordered.
+    stored = await unitMaterials(db, unit)
+    if (!stored.error && !stored.data.some(({ id }) => left.has(id))) return published
+  }
 }

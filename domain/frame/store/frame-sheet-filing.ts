@@ -4,6 +4,8 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { idBatches, pagedById } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
+import { newId } from '@/domain/shared/tokens'
 
 /** The drawings of a frame, filed by revision: publishing a revision again replaces its sheets, earlier ones stay. */
 
@@ -41,11 +43,9 @@ async function removeDoubles(db: Database, { id, organisation_id, revision }: Fr
     return sheets.filter((sheet) => sheet !== newest).map((sheet) => sheet.id)
   })
   for (const batch of doubles.length > 0 ? idBatches(doubles) : []) {
-    const { error } = await db
-      .from('house_frame_sheets')
-      .delete()
-      .eq('organisation_id', organisation_id)
-      .in('id', batch)
+    const { error } = await surely(() =>
+      db.from('house_frame_sheets').delete().eq('organisation_id', organisation_id).in('id', batch),
+    )
     if (error) return error.message
   }
   return null
@@ -69,7 +69,7 @@ export async function fileFrameSheets(
     .eq('revision', revision)
     .maybeSingle()
   const rows = sheets.map(({ key, title, svg }, index) => ({
-    ...{ organisation_id, project_id, frame_id, revision_id: stored?.id ?? null, revision },
+    ...{ id: newId(), organisation_id, project_id, frame_id, revision_id: stored?.id ?? null, revision },
     ...{ sheet_key: key, sheet_no: index + 1, sheet_count: sheets.length },
     drawing_no: `F${String(index + 1).padStart(2, '0')}`,
     ...{ title, svg, generated_by: userId },
@@ -77,18 +77,24 @@ export async function fileFrameSheets(
 
   const notCleared = (message: string) =>
     warnings.push(`previous sheets for revision ${revision} could not be cleared: ${message}`)
-  const cleared = await db
-    .from('house_frame_sheets')
-    .delete()
-    .eq('frame_id', frame_id)
-    .eq('organisation_id', organisation_id)
-    .eq('revision', revision)
+  const cleared = await surely(() =>
+    db
+      .from('house_frame_sheets')
+      .delete()
+      .eq('frame_id', frame_id)
+      .eq('organisation_id', organisation_id)
+      .eq('revision', revision),
+  )
   if (cleared.error) notCleared(cleared.error.message)
 
   let written = 0
   while (written < rows.length) {
     const batch = rows.slice(written, written + SHEETS_A_REQUEST)
-    const { error } = await db.from('house_frame_sheets').insert(batch)
+    const ids = batch.map(({ id }) => id)
+    const { error } = await surely(
+      () => db.from('house_frame_sheets').insert(batch).select('id'),
+      () => db.from('house_frame_sheets').select('id').in('id', ids),
+    )
     if (error) {
       warnings.push(`drawing sheets from ${written + 1}: ${error.message}`)
       break

@@ -3,7 +3,7 @@ import type { FrameSpec } from '@/domain/frame/house-frame-design'
 import { designStoredFrame, type SaveFrameInput, saveHouseFrame } from '@/domain/frame/store/frame-store'
 import { resolveLgsPrices } from '@/domain/frame/store/lgs-prices'
 import { nextUnitTag } from '@/domain/frame/store/unit-tags'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 import { boxPlan } from '@/tests/plans'
 
@@ -67,6 +67,18 @@ describe('saving', () => {
     const before = await frames()
     expect(await change('Late')).toEqual({ ok: false, status: 409, error: STALE })
     expect(await frames()).toEqual(before)
+  })
+
+  test.each([true, false])('on a bad line, once and as one revision (the writes arrive: %s)', async (arrives) => {
+    const { input } = await project()
+    const bad = () => clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives, writes: 0 })
+    const first = await saveHouseFrame(bad(), input)
+    if (!first.ok) throw new Error(first.error)
+    const change = { ...input, name: 'Changed', frameId: first.frameId, revision: 1 }
+    const second = await saveHouseFrame(bad(), change)
+    expect(second).toMatchObject({ ok: true, revision: 2 })
+    expect([first, second]).not.toContainEqual(expect.objectContaining({ warning: expect.anything() }))
+    expect(await frames()).toEqual([expect.objectContaining({ name: 'Changed', revision: 2 })])
   })
 
   test.each<[string, Partial<SaveFrameInput>, number, string]>([

@@ -8,8 +8,10 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is made
@@ -184,16 +186,22 @@ async function updateFrame(
   if (stored.revision !== loaded.revision) return refuse(409, SAVED_MEANWHILE)
 
   const revision = loaded.revision + 1
-  const { data, error } = await db
-    .from('house_frames')
-    .update({ ...values, revision, updated_at: new Date().toISOString() })
-    .eq('id', frameId)
-    .eq('organisation_id', orgId)
-    .eq('revision', loaded.revision)
-    .is('deleted_at', null)
-    .select('id')
+  const updated_at = new Date().toISOString()
+  const { data, error } = await surely(
+    () =>
+      db
+        .from('house_frames')
+        .update({ ...values, revision, updated_at })
+        .eq('id', frameId)
+        .eq('organisation_id', orgId)
+        .eq('revision', loaded.revision)
+        .is('deleted_at', null)
+        .select('id'),
+    // The time tells this save from another one that made the same revision.
+    () => db.from('house_frames').select('id').eq('id', frameId).eq('revision', revision).eq('updated_at', updated_at),
+  )
   if (error) return refuse(500, error.message)
-  return data.length > 0 ? { frameId, revision } : refuse(409, SAVED_MEANWHILE)
+  return data?.length ? { frameId, revision } : refuse(409, SAVED_MEANWHILE)
 }
 
 async function insertFrame(
@@ -202,12 +210,12 @@ async function insertFrame(
   values: FrameValues,
 ): Promise<FrameRevision | Refusal> {
   const revision = 1
-  const { data, error } = await db
-    .from('house_frames')
-    .insert({ organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId })
-    .select('id')
-    .single()
-  return error ? refuse(500, error.message) : { frameId: data.id, revision }
+  const frame = { id: newId(), organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId }
+  const { error } = await surely(
+    () => db.from('house_frames').insert(frame).select('id'),
+    () => db.from('house_frames').select('id').eq('id', frame.id),
+  )
+  return error ? refuse(500, error.message) : { frameId: frame.id, revision }
 }
 
 export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promise<SavedFrame | Refusal> {
@@ -231,10 +239,14 @@ export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promi
   if ('error' in saved) return saved
 
   const { frameId, revision } = saved
-  const { error } = await db.from('house_frame_revisions').insert({
+  const history = {
     ...{ organisation_id: orgId, frame_id: frameId, revision, spec, summary },
     ...{ source, saved_by: userId, note: note ?? null },
-  })
+  }
+  const { error } = await surely(
+    () => db.from('house_frame_revisions').insert(history).select('id'),
+    () => db.from('house_frame_revisions').select('id').eq('frame_id', frameId).eq('revision', revision),
+  )
   return {
     ...{ ok: true, frameId, revision, summary, house },
     ...(error && {

@@ -6,7 +6,7 @@ import { saveHouseFrame } from '@/domain/frame/store/frame-store'
 import { type LinkedFrame, linkHouseFrame } from '@/domain/frame/store/link-house-frame'
 import { FRAMETEC_SFS_CC75_250 as FRAMETEC } from '@/domain/joinery/roll-formers'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { failingClient } from '@/tests/failing-client'
+import { type BadLine, clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 import { boxPlan } from '@/tests/plans'
 
@@ -137,6 +137,39 @@ test('two at once leave one job, one unit, one list and one set of drawings', as
     const sheets = await all('house_frame_sheets')
     expect(new Set(sheets.map(({ sheet_no }) => sheet_no)).size, run).toBe(sheets.length)
     expect(sheets, run).toHaveLength(sheets[0]?.sheet_count ?? 0)
+  }
+})
+
+test('what is ordered from the old list while the new one is written is not bought twice', async () => {
+  const { publish } = await storedFrame()
+  await publish()
+  const list = await materials()
+  const [ordered] = list
+  if (!ordered) throw new Error('The house needs nothing')
+  const ordering = await overtakenClient(firm, 'POST joinery_unit_materials', () =>
+    setMaterial(ordered.id, { status: 'ordered' }),
+  )
+  const { bom, warnings } = await publish(ordering)
+  expect([bom, warnings]).toEqual([{ inserted: list.length - 1, replaced: list.length - 1, keptOrdered: 1 }, []])
+  expect(wanted(await materials())).toEqual(wanted(list))
+})
+
+test.each([true, false])('a bad line changes nothing of what is published (the writes arrive: %s)', async (arrives) => {
+  const { publish } = await storedFrame()
+  const line: BadLine = { cut: 'every_other', arrives, writes: 0 }
+  const client = clientOnBadLine(firm, 'manager', line)
+  for (const isFirst of [true, false]) {
+    const { bom, warnings } = await publish(client)
+    const counts = {
+      jobs: await all('joinery_jobs'),
+      tasks: await all('programme_tasks'),
+      units: await all('joinery_units'),
+    }
+    expect(Object.values(counts).map(({ length }) => length)).toEqual([1, 4, 1])
+    expect(await materials()).toHaveLength(bom.inserted)
+    expect([warnings, bom.replaced]).toEqual([[], isFirst ? 0 : bom.inserted])
+    const sheets = await all('house_frame_sheets')
+    expect(sheets).toHaveLength(sheets[0]?.sheet_count ?? 0)
   }
 })
 

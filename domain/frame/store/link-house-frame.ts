@@ -13,8 +13,10 @@ import type { Database } from '@/domain/shared/context'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
 
 /**
@@ -82,23 +84,26 @@ async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   if (found.error) return refuse(500, `joinery jobs: ${found.error.message}`)
   if (found.data) return found.data.id
 
-  const { data: made, error } = await db
-    .from('joinery_jobs')
-    .insert({
-      ...{ project_id: frame.project_id, organisation_id: orgId, name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
-      notes: 'Wall frames, trusses and floors from the frame designer.',
-      created_by: userId,
-    })
-    .select('id')
-    .single()
+  const made = {
+    ...{ id: newId(), project_id: frame.project_id, organisation_id: orgId },
+    ...{ name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
+    notes: 'Wall frames, trusses and floors from the frame designer.',
+    created_by: userId,
+  }
+  const { error } = await surely(
+    () => db.from('joinery_jobs').insert(made).select('id'),
+    () => db.from('joinery_jobs').select('id').eq('id', made.id),
+  )
   if (error) return refuse(500, `could not create the joinery job: ${error.message}`)
 
   const first = await firstJob(publishing)
-  if (first.error) return refuse(500, `joinery jobs: ${first.error.message}`)
-  if (first.data && first.data.id !== made.id) {
-    const removed = await db.from('joinery_jobs').delete().eq('id', made.id).eq('organisation_id', orgId)
+  const oldest = first.data?.id ?? made.id
+  if (first.error || oldest !== made.id) {
+    // Also when it can't be seen: a job that stays without its tasks would never get them.
+    const removed = await surely(() => db.from('joinery_jobs').delete().eq('id', made.id).eq('organisation_id', orgId))
+    if (first.error) return refuse(500, `joinery jobs: ${first.error.message}`)
     if (removed.error) warnings.push(`a second joinery job could not be removed: ${removed.error.message}`)
-    return first.data.id
+    return oldest
   }
   const tasks = await ensureJoineryProgrammeTasks(db, { orgId, jobId: made.id })
   if (tasks.error) warnings.push(`programme tasks: ${tasks.error}`)
@@ -149,34 +154,39 @@ const firstUnitOfFrame = (publishing: Publishing) =>
     .maybeSingle()
 
 const updateUnit = ({ db, frame }: Publishing, { id }: Unit, values: UnitValues) =>
-  db
-    .from('joinery_units')
-    .update(values)
-    .eq('id', id)
-    .eq('organisation_id', frame.organisation_id)
-    .is('deleted_at', null)
-    .select('id')
+  surely(() =>
+    db
+      .from('joinery_units')
+      .update(values)
+      .eq('id', id)
+      .eq('organisation_id', frame.organisation_id)
+      .is('deleted_at', null)
+      .select('id'),
+  )
 
 const pointFrameAt = ({ db, frame }: Publishing, { id }: Unit) =>
-  db
-    .from('house_frames')
-    .update({ joinery_unit_id: id })
-    .eq('id', frame.id)
-    .eq('organisation_id', frame.organisation_id)
-    .select('id')
+  surely(() =>
+    db
+      .from('house_frames')
+      .update({ joinery_unit_id: id })
+      .eq('id', frame.id)
+      .eq('organisation_id', frame.organisation_id)
+      .select('id'),
+  )
 
 async function insertUnit({ db, frame }: Publishing, jobId: string, values: UnitValues) {
   const { organisation_id, project_id, name } = frame
-  const insert = async () =>
-    db
-      .from('joinery_units')
-      .insert({
-        ...{ job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
-        unit_tag: await nextUnitTag(db, organisation_id, project_id),
-        name: cutText(`House frame — ${name}`, 200),
-      })
-      .select('id, unit_tag')
-      .single()
+  const insert = async () => {
+    const unit = {
+      ...{ id: newId(), job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
+      unit_tag: await nextUnitTag(db, organisation_id, project_id),
+      name: cutText(`House frame — ${name}`, 200),
+    }
+    return surely(
+      () => db.from('joinery_units').insert(unit).select('id, unit_tag').single(),
+      () => db.from('joinery_units').select('id, unit_tag').eq('id', unit.id).maybeSingle(),
+    )
+  }
   const first = await insert()
   const isTagTaken = first.error?.code === '23505'
   return isTagTaken ? insert() : first
@@ -223,11 +233,9 @@ async function ensureUnit(
   const first = await firstUnitOfFrame(publishing)
   if (first.error) return unreadable(first.error)
   if (first.data && first.data.id !== made.id) {
-    const removed = await db
-      .from('joinery_units')
-      .delete()
-      .eq('id', made.id)
-      .eq('organisation_id', frame.organisation_id)
+    const removed = await surely(() =>
+      db.from('joinery_units').delete().eq('id', made.id).eq('organisation_id', frame.organisation_id),
+    )
     if (removed.error) warnings.push(`second unit ${made.unit_tag} could not be removed: ${removed.error.message}`)
     await adoptUnit(publishing, first.data, values)
     return { unit: first.data, created: false }
