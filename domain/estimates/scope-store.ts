@@ -18,6 +18,7 @@ import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
 import { groupBy } from '@/domain/shared/lists'
 import { pageAll, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -255,11 +256,13 @@ export async function ensureScope(ctx: ScopeContext): Promise<ScopeRow> {
 
 /** After an edit. `scope` is the row as it was read at the start: a stale scope stays stale. */
 export async function touchScope(ctx: ScopeContext, scope: Pick<ScopeRow, 'id' | 'status'>): Promise<void> {
-  const result = await ctx.db
-    .from('project_scopes')
-    .update({ status: scope.status === 'stale' ? 'stale' : 'in_review', updated_at: stamp(ctx) })
-    .eq('organisation_id', ctx.orgId)
-    .eq('id', scope.id)
+  const result = await surely(() =>
+    ctx.db
+      .from('project_scopes')
+      .update({ status: scope.status === 'stale' ? 'stale' : 'in_review', updated_at: stamp(ctx) })
+      .eq('organisation_id', ctx.orgId)
+      .eq('id', scope.id),
+  )
   checked('update scope', result)
 }
 

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { queueScopeCompletion } from '@/domain/estimates/scope-completion-queue'
-import { confirmTrade, decideGap, saveTrade } from '@/domain/estimates/scope-edits'
+import { confirmTrade, decideGap, saveSection, saveTrade } from '@/domain/estimates/scope-edits'
 import { resolveScopeForSend } from '@/domain/estimates/scope-for-sending'
 import { currentEvidence, refreshScopeStaleness } from '@/domain/estimates/scope-staleness'
 import { loadScope, type ScopeContext } from '@/domain/estimates/scope-store'
 import { approvedScopeSnapshot, approveScopeVersion, restoreScopeVersion } from '@/domain/estimates/scope-versions'
 import { renameEstimateSection } from '@/domain/estimates/section-rename'
 import type { DomainEvent } from '@/domain/shared/events'
+import { overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -107,6 +108,17 @@ test('a section keeps its scope, agreed and drafted, when it is renamed there an
   // Merged into a section with a scope of its own, that one holds.
   expect(await rename('Tin roof', 'Tiling')).toMatchObject({ ok: true, merged_into_existing: true, errors: [] })
   expect(await resolveScopeForSend(ctx, 'Tiling')).toMatchObject({ text: expect.stringContaining('Tiling work') })
+})
+
+test('an approval that is overtaken by a later one does not take an older scope back into force', async () => {
+  const { ctx, lines } = await job('Roofing')
+  await writeTrade(ctx, 'Roofing', lines[0])
+  const db = await overtakenClient(firm, 'PATCH project_scopes', async () => {
+    await saveSection(ctx, { key: 'safety', body: 'Nets', source: 'user' })
+    expect(await approveScopeVersion(ctx)).toMatchObject({ version: 2 })
+  })
+  expect(await approveScopeVersion({ ...ctx, db })).toMatchObject({ ok: true, version: 1 })
+  expect(await approvedScopeSnapshot(ctx)).toMatchObject({ version: 2, snapshot: { sections: [{ body: 'Nets' }] } })
 })
 
 test('of two restores of a scope at once one is done, whole', async () => {

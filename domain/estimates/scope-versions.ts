@@ -24,6 +24,8 @@ import {
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
 import { pagedById } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * A scope is agreed by approving a version: the draft as it stands, numbered and never changed again. Orders and
@@ -60,13 +62,7 @@ export async function approveScopeVersion(
     change_summary: changeSummary,
     note,
   })
-  const approval = ctx.db
-    .from('project_scopes')
-    .update({ approved_version_id: versionId, status: 'approved', stale_reasons: [], updated_at: stamp(ctx) })
-    .eq('organisation_id', ctx.orgId)
-    .eq('id', scope.id)
-  checked('mark approved', await approval)
-  await writeSectionTexts(ctx, draft)
+  if (await putInForce(ctx, scope, { versionId, version })) await writeSectionTexts(ctx, draft)
 
   await raiseScopeEvent(ctx, {
     type: 'project.scope.approved',
@@ -105,18 +101,42 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
     .order('version', { ascending: false })
     .limit(1)
   const version = (checked('latest version', latest)?.[0]?.version ?? 0) + 1
-  const inserted = await versions
-    .insert({
-      ...values,
-      organisation_id: ctx.orgId,
-      project_id: ctx.projectId,
-      version,
-      approved_by: ctx.userId ?? null,
-    })
-    .select('id')
-    .single()
+  const row = {
+    ...values,
+    id: newId(),
+    organisation_id: ctx.orgId,
+    project_id: ctx.projectId,
+    version,
+    approved_by: ctx.userId ?? null,
+  }
+  const inserted = await surely(
+    () => versions.insert(row).select('id').single(),
+    () => versions.select('id').eq('id', row.id).single(),
+  )
   if (inserted.error && !isRetry) return insertVersion(ctx, values, true)
   return { id: checked('approve', inserted)?.id ?? '', version }
+}
+
+/** Of two approvals at once the later version stays in force, whichever is done first. False for the other. */
+async function putInForce(
+  ctx: ScopeContext,
+  { id, approved_version_id: former }: Pick<ScopeRow, 'id' | 'approved_version_id'>,
+  { versionId, version }: { versionId: string; version: number },
+): Promise<boolean> {
+  const approve = () =>
+    ctx.db
+      .from('project_scopes')
+      .update({ approved_version_id: versionId, status: 'approved', stale_reasons: [], updated_at: stamp(ctx) })
+      .eq('organisation_id', ctx.orgId)
+      .eq('id', id)
+  const first = await surely(() =>
+    (former ? approve().eq('approved_version_id', former) : approve().is('approved_version_id', null)).select('id'),
+  )
+  if (checked('mark approved', first)?.length) return true
+  const { approved } = await loadScope(ctx)
+  if (Number(approved?.version) > version) return false
+  checked('mark approved', await surely(approve))
+  return true
 }
 
 /** Each estimate section carries the tender text of its trade. Best effort: the version is in force already. */
