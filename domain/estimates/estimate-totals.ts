@@ -119,7 +119,13 @@ export async function estimateTotalsForProject(
       (columns) => db.from('projects').select(columns).eq('id', projectId).limit(1),
       'project',
     ).catch(() => []),
-    db.from('estimate_sections').select('name, margin_pct, labour_margin_pct').eq('project_id', projectId),
+    // In the order in which a revision has them: of two rows with one key, the last holds.
+    db
+      .from('estimate_sections')
+      .select('name, margin_pct, labour_margin_pct')
+      .eq('project_id', projectId)
+      .order('sort_order')
+      .order('id'),
     withLineKind(
       (columns) =>
         pagedById(() => db.from('estimate_items').select(columns).eq('project_id', projectId)) as PromiseLike<{

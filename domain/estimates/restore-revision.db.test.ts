@@ -261,18 +261,22 @@ test('a restore is whole also when the answer to one of its writes is lost, or t
   }
 })
 
-test('a job that is won while its estimate is being replaced keeps what its contract rests on', async () => {
-  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
-  const line = await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })
-  const revisionId = await take(projectId)
-  const win = () => firm.admin.from('projects').update({ status: 'awarded' }).eq('id', projectId)
-  const overtaken = await overtakenClient(firm, 'POST estimate_items', win)
-  expect(await restoreEstimateRevision(overtaken, { orgId, projectId, revisionId })).toMatchObject({
-    status: 409,
-    code: 'estimate_locked',
-  })
-  expect((await working(projectId)).items.map(({ id }) => id)).toEqual([line.id])
-})
+test.each(['POST estimate_revisions', 'POST estimate_items'])(
+  'a job that is won while its estimate is being replaced, at %s, keeps what its contract rests on',
+  async (moment) => {
+    const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+    const line = await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })
+    const revisionId = await take(projectId)
+    const overtaken = await overtakenClient(firm, moment, async () => {
+      await firm.admin.from('projects').update({ status: 'awarded' }).eq('id', projectId)
+    })
+    expect(await restoreEstimateRevision(overtaken, { orgId, projectId, revisionId })).toMatchObject({
+      status: 409,
+      code: 'estimate_locked',
+    })
+    expect((await working(projectId)).items.map(({ id }) => id)).toEqual([line.id])
+  },
+)
 
 test('restored lines keep their place and their lineage', () => {
   const items = [

@@ -172,6 +172,9 @@ async function replaceLines(
   backupTag: string,
 ): Promise<{ ok: true; removed: number; ids: string[]; dropped: string[] } | Refusal> {
   const { projectId } = scope
+  // Somebody may have won the job while the backup was made, and again while the lines are written.
+  const wonBefore = await restoreBlockedReason(db, scope)
+  if (wonBefore) return wonBefore
   const current = await pagedById(() => db.from('estimate_items').select('*').eq('project_id', projectId))
   if (current.error) {
     const error = `Nothing was changed — could not read the current estimate: ${current.error.message}`
@@ -192,11 +195,10 @@ async function replaceLines(
     return refuse(500, error, 'write_failed')
   }
 
-  // Somebody may have won the job in the meantime: what its contract rests on stays.
-  const blocked = await restoreBlockedReason(db, scope)
-  if (blocked) {
+  const wonSince = await restoreBlockedReason(db, scope)
+  if (wonSince) {
     const undoing = await removeLines(db, written.ids)
-    return undoing ? refuse(409, notUndone(blocked.error, undoing.message), 'replace_failed') : blocked
+    return undoing ? refuse(409, notUndone(wonSince.error, undoing.message), 'replace_failed') : wonSince
   }
 
   const currentIds = current.data.map((line) => line.id)
