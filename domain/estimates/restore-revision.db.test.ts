@@ -243,6 +243,20 @@ test.each([0, 3, 450])('two restores at once leave one estimate, where there wer
   for (const result of results) if (!result.ok) expect(result.error).toMatch(/^Somebody else has replaced the estimate/)
 })
 
+test('copies of a line, with its position and its lineage, come back in their order', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const line = { project_id: projectId, section: 'Framing', sort_order: 1, lineage_id: projectId }
+  for (const rate of [1, 2, 3, 4, 5, 6])
+    await firm.add('estimate_items', { ...line, description: `Beam ${rate}`, rate })
+  const saved = await working(projectId)
+  const revisionId = await take(projectId)
+  for (const _ of ['once', 'again']) {
+    expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true })
+    const { lines } = diffRevisions(saved, await working(projectId))
+    expect(lines.changed.flatMap(({ fields }) => fields).filter(({ field }) => field !== 'approval_status')).toEqual([])
+  }
+})
+
 test('a restore is whole also when the answer to one of its writes is lost, or the write itself', async () => {
   const line = { section: 'Roof', qty: 1, mat_rate: 1000 }
   const sections = [{ name: 'Roof', margin_pct: 20 }]

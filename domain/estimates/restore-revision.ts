@@ -184,8 +184,13 @@ async function replaceLines(
     `The restore could not finish and could not be fully undone (${failure}; ${undoing}). ` +
     `Revision ${backupTag} holds the estimate as it was.`
 
-  const ownIds = rows.map((row, at) => ({ ...row, id: at === 0 ? idOfPlace(projectId, 0) : newId() }))
-  const written = await insertEstimateLinesTolerant(db, current.data.length > 0 ? rows : ownIds)
+  // Lines with one position stand in the order of their ids.
+  const ids = rows.map(newId).sort()
+  if (current.data.length === 0) ids[0] = idOfPlace(projectId, 0)
+  const written = await insertEstimateLinesTolerant(
+    db,
+    rows.map((row, at) => ({ ...row, id: ids[at] })),
+  )
   if (written.error !== null) {
     const undoing = await removeLines(db, written.ids)
     if (!undoing && written.error.includes('_pkey')) return overtaken()
