@@ -87,6 +87,19 @@ test('a truss web runs to the far flange of its chords', () => {
   expect(steel.members.map((member) => trussMemberCutLength(member))).toEqual([2652, 2652, 4000, 736])
 })
 
+test('where two chords meet, a web is cut for the first one, also when the last digits differ', () => {
+  const steel = trussGeometry(4000, 22.5, 450, { key: 'lgs-c89-095', depth: 89 }, { key: 'lgs-c89-075' })
+  const [top, , , web] = steel.members
+  if (!top || !web) throw new Error('the truss has no web')
+  const apex = top.b
+  const flat = { ...top, a: apex, b: [apex[0] + 900, apex[1]] as [number, number] }
+  const lengths = [apex[1], apex[1] + 2e-13, apex[1] - 2e-13].map((y) => {
+    const sloping = { ...top, b: [apex[0], y] as [number, number] }
+    return trussSteelSections({ members: [sloping, flat, web] }).get(2)?.extend[1]
+  })
+  expect(lengths).toEqual([47.1, 47.1, 47.1])
+})
+
 test('a web that meets no chord, or meets it too flatly, is cut from node to node', () => {
   const members = steelHouse().trusses.types[0]?.members ?? []
   const [chord, web] = [members[2], members[3]]

@@ -173,6 +173,8 @@ export function panelSteelSections(
 
 /** A web's end belongs to a chord whose centre line is nearer than this. */
 const CHORD_REACH = 60
+/** Chords that meet in a point are equally near to it, whatever the last digits say: the first one counts. */
+const NEARER = 1e-6
 /** A web that meets its chord more flatly runs past it, not into it. */
 const LEAST_SINE = 0.2
 
@@ -187,7 +189,7 @@ function nearestChord(point: TrussMember['a'], chords: readonly Chord[]): Chord 
   let least = CHORD_REACH
   for (const chord of chords) {
     const { d } = projectOnSegment(point, chord.member.a, chord.member.b)
-    if (d < least) [nearest, least] = [chord, d]
+    if (d < least - (nearest ? NEARER : 0)) [nearest, least] = [chord, d]
   }
   return nearest
 }
