@@ -17,9 +17,11 @@ export type ExpandModel = (model: unknown, depth: number) => BuildExpansion | nu
 /** As they follow each other in quarter turns. */
 const FACINGS: readonly PartFacing[] = ['front', 'right', 'back', 'left']
 
-function turnFacing(facing: PartFacing | undefined, quarters: number): Pick<BuildPart, 'facing'> {
+/** By the part's whole turn: of two turns of 30 degrees neither reaches a quarter, both together do. */
+function turnFacing({ facing, yaw = 0 }: BuildPart, angle: number): Pick<BuildPart, 'facing'> {
   if (facing === undefined) return {}
   const place = FACINGS.indexOf(facing)
+  const quarters = Math.round((yaw + angle) / 90) - Math.round(yaw / 90)
   return { facing: place < 0 ? facing : FACINGS[(((place + quarters) % 4) + 4) % 4] }
 }
 
@@ -41,13 +43,20 @@ function quarterTurned({ pos: [x, y, z], w, d }: BuildPart, quarters: number): P
   }
 }
 
-/** The box around the part as it stands turned, which is larger than the part. */
-function skewTurned({ pos: [x, y, z], w, d }: BuildPart, angle: number): Pick<BuildPart, 'pos' | 'w' | 'd'> {
-  const cos = Math.cos((angle * Math.PI) / 180)
-  const sin = Math.sin((angle * Math.PI) / 180)
-  const [centreX, centreZ] = [x + w / 2, z + d / 2]
-  const halfW = (w / 2) * Math.abs(cos) + (d / 2) * Math.abs(sin)
-  const halfD = (w / 2) * Math.abs(sin) + (d / 2) * Math.abs(cos)
+const radians = (degrees: number): number => (degrees * Math.PI) / 180
+
+/**
+ * The box around the part as it stands turned, which is larger than the part. It is drawn around the part itself: around
+ * the box of an earlier turn it would grow with every composite, and a part turned there and back would seem too large.
+ */
+function skewTurned(part: BuildPart, angle: number): Pick<BuildPart, 'pos' | 'w' | 'd'> {
+  const [x, y, z] = part.pos
+  const [centreX, centreZ] = [x + part.w / 2, z + part.d / 2]
+  const [cos, sin] = [Math.cos(radians(angle)), Math.sin(radians(angle))]
+  const { w, d } = part.local ?? part
+  const turn = radians((part.yaw ?? 0) + angle)
+  const halfW = (w / 2) * Math.abs(Math.cos(turn)) + (d / 2) * Math.abs(Math.sin(turn))
+  const halfD = (w / 2) * Math.abs(Math.sin(turn)) + (d / 2) * Math.abs(Math.cos(turn))
   return {
     pos: [centreX * cos + centreZ * sin - halfW, y, -centreX * sin + centreZ * cos - halfD],
     w: 2 * halfW,
@@ -66,7 +75,7 @@ export function placePart(part: BuildPart, angle: number, at: PartPosition): Bui
     ...part,
     ...turned,
     pos: [x + at[0], y + at[1], z + at[2]],
-    ...turnFacing(part.facing, quarters),
+    ...turnFacing(part, angle),
     ...(keepsTurn && withTurn(part, isQuarter ? 90 * quarters : angle)),
   }
 }

@@ -99,6 +99,19 @@ test('a turn by 45 degrees keeps the size of the part beside that of its box', (
   expect([panelExtents(door), leafDims(door)]).toEqual([{ w: 18, h: 720, d: 600 }, { w: 600, h: 720, t: 18 }]) // biome-ignore format: a row
 })
 
+test.each([
+  ['there and back', 45, -45, 'front', { w: 600, d: 18 }, false],
+  ['to a quarter', 45, 45, 'right', { w: 18, d: 600 }, false],
+  ['by less than half a quarter twice', 30, 30, 'right', { w: 316, d: 529 }, true],
+])('two turns keep the size of a part: %s', (_, first, second, facing, boxed, isSkew) => {
+  const inner = composite(child(explicit(box({ d: 18 })), { rot_y: first }))
+  const door = only(composite(child(inner, { rot_y: second })))
+  if (!door) throw new Error('no door')
+  expect([door.facing, Math.round(door.w), Math.round(door.d)]).toEqual([facing, boxed.w, boxed.d])
+  expect(hasSkewYaw(door)).toBe(isSkew)
+  expect(leafDims(door)).toEqual({ w: expect.closeTo(600), h: 720, t: expect.closeTo(18) })
+})
+
 test('ids, items, tags and steps tell the way through nested models', () => {
   const inner = composite(child(explicit(box({ item: 'cupboard', step: 2 })), { tag: 'left', step_offset: 3 }))
   const model = composite(child(explicit()), child(inner, { at: [-500, 0, 0] }), child(explicit(box()), { tag: ' ' }))
