@@ -2,6 +2,8 @@ import {
   type Anchor,
   type Box,
   clearOf,
+  DIM,
+  ln,
   T,
   type TextOptions,
   textBox,
@@ -15,7 +17,8 @@ import type { PlanPoint } from '@/domain/plans/plan-record'
 /**
  * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark or
  * another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the next
- * of its places that is free; when none is, to one without another text, else to the first. All in mm on the sheet.
+ * of its places that is free. When none is, it goes to the nearest free spot of the drawing. From far away, a leader runs
+ * back to what the text belongs to. All in mm on the sheet.
  */
 
 export interface LabelPlace {
@@ -24,6 +27,8 @@ export interface LabelPlace {
   anchor?: Anchor
   /** Degrees; at 90 the text reads downward. */
   rotate?: number
+  /** Where a leader to the text begins. */
+  leadFrom?: PlanPoint
 }
 
 /** The first place is where the text belongs. */
@@ -79,33 +84,89 @@ const isOnSheet = ({ x0, x1, y0, y1 }: Box): boolean => {
   return x0 >= x && x1 <= x + w && y0 >= y && y1 <= y + h
 }
 
+function leaderTo({ x0, x1, y0, y1 }: Box, [x, y]: PlanPoint): [PlanPoint, PlanPoint] {
+  const nearest: PlanPoint = [Math.min(x1, Math.max(x0, x)), y < y0 ? y0 - 0.3 : y1 + 0.3]
+  return [[x, y], nearest]
+}
+
+/** Headings stand above the drawing, legends below it. */
+const DRAWING = {
+  x0: PAGE.area.x,
+  x1: PAGE.area.x + PAGE.area.w,
+  y0: PAGE.area.y + 10,
+  y1: PAGE.area.y + PAGE.area.h - 20,
+}
+const SPOT = { w: 4, h: 2.4 }
+
+/** Spots all over the drawing, the nearest first. */
+function spotsAround({ x, y }: LabelPlace): LabelPlace[] {
+  const steps = (from: number, to: number, step: number) =>
+    Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step)
+  const distance = (spot: LabelPlace) => Math.hypot(spot.x - x, spot.y - y)
+  return steps(DRAWING.y0 + SPOT.h, DRAWING.y1, SPOT.h)
+    .flatMap((spotY) => steps(DRAWING.x0, DRAWING.x1, SPOT.w).map((spotX) => ({ x: spotX, y: spotY })))
+    .map((spot): LabelPlace => ({ ...spot, leadFrom: [x, y] }))
+    .sort((one, other) => distance(one) - distance(other))
+}
+
+/** So far a text goes that its leader may keep clear of others. */
+const LONGEST_WAY = 40
+
 /** `taken` are the lines and marks of the whole plan. */
 export function labelWriter(taken: readonly Box[], { onPaper }: LabelSettings = {}): WriteLabel {
+  const lines = [...taken]
   const texts: Box[] = []
   return (text, places, options) => {
-    const clear = places.filter((place) => {
-      const box = boxOf(text, place, options.bold)
+    const boxAt = (place: LabelPlace) => boxOf(text, place, options.bold)
+    const leaderBoxes = (place: LabelPlace) =>
+      place.leadFrom ? lineBoxes(...leaderTo(boxAt(place), place.leadFrom), W.hair) : []
+    const isClear = (place: LabelPlace) => {
+      const box = boxAt(place)
       return isOnSheet(box) && clearOf(box, texts, 0)
-    })
-    const free = clear.find((place) => clearOf(boxOf(text, place, options.bold), taken, 0))
-    const place = free ?? clear[0] ?? places[0]
-    texts.push(boxOf(text, place, options.bold))
-    const { x, y, anchor, rotate } = place
+    }
+    const isFree = (place: LabelPlace) => clearOf(boxAt(place), lines, 0)
+    const isLedClear = (place: LabelPlace) => leaderBoxes(place).every((part) => clearOf(part, texts, 0))
+
+    const findSpot = () => {
+      let nearest: LabelPlace | undefined
+      for (const spot of spotsAround(places[0])) {
+        if (nearest && Math.hypot(spot.x - places[0].x, spot.y - places[0].y) > LONGEST_WAY) break
+        if (!isClear(spot) || !isFree(spot)) continue
+        if (isLedClear(spot)) return spot
+        nearest ??= spot
+      }
+      return nearest
+    }
+
+    const clear = places.filter(isClear)
+    const free = clear.find((place) => isFree(place) && isLedClear(place))
+    const place = free ?? (onPaper ? clear[0] : undefined) ?? findSpot() ?? clear[0] ?? places[0]
+    const box = boxAt(place)
+    texts.push(box)
+    lines.push(...leaderBoxes(place))
+    const { x, y, anchor, rotate, leadFrom } = place
     const look = { size: SIZE, ...options, anchor, rotate }
-    return (onPaper ? textPatch(x, y, text, look) : '') + txt(x, y, text, look)
+    const [from, to] = leadFrom ? leaderTo(box, leadFrom) : []
+    return [
+      from && to ? ln(...from, ...to, W.hair, DIM) : '',
+      onPaper ? textPatch(x, y, text, look) : '',
+      txt(x, y, text, look),
+    ].join('')
   }
 }
 
 /** Right of a mark below or above it, then left of it, then farther away. The first place is the caller's. */
 export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPlaces {
-  const rows = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((row) => [-2.2 - row * 2.4, 3.2 + row * 2.4])
-  return [
-    { x: x + dx, y: y + dy },
-    ...rows.flatMap((row): LabelPlace[] => [
-      { x: x + dx, y: y + row },
-      { x: x - dx, y: y + row, anchor: 'end' },
-    ]),
-  ]
+  const places = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((row) =>
+    [-2.2 - row * 2.4, 3.2 + row * 2.4].flatMap((down): LabelPlace[] => {
+      const far = row > 1 ? { leadFrom: [x, y] as PlanPoint } : {}
+      return [
+        { x: x + dx, y: y + down, ...far },
+        { x: x - dx, y: y + down, anchor: 'end', ...far },
+      ]
+    }),
+  )
+  return [{ x: x + dx, y: y + dy }, ...places]
 }
 
 /** On one side of a wall or the other, at its middle or a little along it; at worst farther away from it. */

@@ -25,6 +25,12 @@ describe('a wall panel', () => {
     expect(figures(panelElevationSvg(panelOf(label), META))).toEqual(expected)
   })
 
+  test('the height of a head is readable where the line of the sill ends under it', () => {
+    expect(panelElevationSvg(panelOf('G.w3'), META)).toMatch(
+      /SILL 900<\/text><rect [^>]+ fill="#ffffff" [^>]+>(<line [^>]+>)+<text [^>]+>HEAD/,
+    )
+  })
+
   test('is seen from outside, whichever way its wall was drawn', () => {
     const panel = panelOf('w1')
     const anchors: PanelAnchors = {

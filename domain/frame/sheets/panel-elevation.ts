@@ -12,6 +12,7 @@ import {
   pickScale,
   pointList,
   T,
+  type TextOptions,
   textBox,
   textPatch,
   txt,
@@ -198,9 +199,12 @@ function openingChain(openings: readonly ShownOpening[], { length }: FramePanel,
 function openingHeights(openings: readonly ShownOpening[], { y, right }: PanelView): string[] {
   return openings.flatMap(({ foot, head, hasSill }, index) => {
     const at = right + HEIGHTS_GAP + index * HEIGHTS_STEP
+    const text = `HEAD ${Math.round(head)}`
+    const look: TextOptions = { size: T.body, anchor: 'middle', rotate: -90 }
     return [
       ...(hasSill ? [dimV(at, y(foot), FOOT, `SILL ${Math.round(foot)}`)] : []),
-      dimV(at + HEAD_GAP, y(head), FOOT, `HEAD ${Math.round(head)}`),
+      textPatch(at + HEAD_GAP - 1.2, (y(head) + FOOT) / 2, text, look), // the end of the sill's line reaches under it
+      dimV(at + HEAD_GAP, y(head), FOOT, text),
     ]
   })
 }
