@@ -154,6 +154,19 @@ test('what is ordered from the old list while the new one is written is not boug
   expect(wanted(await materials())).toEqual(wanted(list))
 })
 
+test('the list of an older revision never stands over that of a newer one', async () => {
+  const { link, input, publish } = await storedFrame()
+  const change = { ...input, frameId: link.frameId, revision: 1, spec: { material: 'steel' } as const }
+  const slow = await overtakenClient(firm, 'POST joinery_unit_materials', async () => {
+    await saveHouseFrame(db, change)
+    await publish()
+  })
+  expect(await publish(slow)).toMatchObject({ warnings: [], sheets: { revision: 2 } })
+  const [[unit], rows] = [await all('joinery_units'), await materials()]
+  expect(unit?.design_brief).toMatchObject({ revision: 2 })
+  expect(rows.filter(({ notes }) => !notes?.includes('Main rev 2'))).toEqual([])
+})
+
 test.each([true, false])('a bad line changes nothing of what is published (the writes arrive: %s)', async (arrives) => {
   const { publish } = await storedFrame()
   const line: BadLine = { cut: 'every_other', arrives, writes: 0 }

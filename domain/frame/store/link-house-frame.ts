@@ -245,6 +245,16 @@ async function ensureUnit(
   return { unit: made, created: true }
 }
 
+async function isSavedMeanwhile({ db, frame }: Publishing): Promise<boolean> {
+  const { data, error } = await db
+    .from('house_frames')
+    .select('revision')
+    .eq('id', frame.id)
+    .eq('organisation_id', frame.organisation_id)
+    .maybeSingle()
+  return !error && !!data && data.revision !== frame.revision
+}
+
 export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promise<LinkedFrame | Refusal> {
   const { orgId, projectId, frameId, userId, trusses, meta } = input
   const designed = await designStoredFrame(db, { orgId, projectId, frameId })
@@ -263,6 +273,12 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   const { unit, created } = ensured
   const bom = await publishMaterials(db, { orgId, unitId: unit.id }, takeoff, warnings)
   if ('error' in bom) return bom
+  if (await isSavedMeanwhile(publishing)) {
+    // Somebody may have published that revision already, and this list of an older one would stand over it.
+    const newer = await linkHouseFrame(db, input)
+    if (!newer.ok) return newer
+    return { ...newer, createdUnit: created || newer.createdUnit, warnings: [...warnings, ...newer.warnings] }
+  }
   const sheets = await fileFrameSheets(db, { frame, userId }, drawings, warnings)
   return { ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets, warnings }
 }
