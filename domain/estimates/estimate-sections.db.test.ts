@@ -3,7 +3,9 @@ import { ensureEstimateSection, resolveEstimateSectionName } from '@/domain/esti
 import { estimateTotalsForProject } from '@/domain/estimates/estimate-totals'
 import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge'
 import { renameEstimateSection, restoreExcludedEstimateSection } from '@/domain/estimates/section-rename'
+import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
+import { failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -132,6 +134,21 @@ test('a section without a row is renamed on its lines; a new case is a plain ren
     '"Stone" is excluded and "Tiling" is not — restore the excluded one first (restore:true), then merge.',
   ])
   expect(refusals[0]).toMatchObject({ sections: expect.arrayContaining(['Stone', 'Tiling', 'JOINERY']) })
+})
+
+test('a rename that broke off is finished by the next, also with a tendered price on the section', async () => {
+  const project_id = await newJob()
+  await section(project_id, 'Roof', { margin_pct: 20 })
+  await line(project_id, 'Roof', { tender_adjustment_for: 'Roof' })
+  const rename = (client: Database) => renameEstimateSection(client, { project_id, from: 'Roof', to: 'Tin roof' })
+  expect(await rename(await failingClient(firm, 'PATCH estimate_items'))).toMatchObject({
+    error: 'The section row was renamed but its lines were not: It is broken. Run the rename again.',
+  })
+  expect(await rename(db)).toMatchObject({ ok: true, lines: 1, margin_pct: 20, errors: [] })
+  expect([await sectionsOf(project_id), await lineSections(project_id)]).toMatchObject([
+    [{ name: 'Tin roof' }],
+    ['Tin roof'],
+  ])
 })
 
 test('a section with more lines than a page is renamed whole', async () => {

@@ -5,6 +5,7 @@ import { isSameSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { decodeEntities } from '@/domain/shared/text-entities'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
@@ -75,12 +76,14 @@ async function updateRows<Table extends keyof Tables>(
 ): Promise<ReadRows<{ id: string }>> {
   if (rowIds.length === 0) return { data: [], error: null }
   return inIdBatches(rowIds, (batch) =>
-    db
-      .from(table as 'estimate_items')
-      .update(values as never)
-      .eq('project_id', projectId)
-      .in('id', batch)
-      .select('id'),
+    surely(() =>
+      db
+        .from(table as 'estimate_items')
+        .update(values as never)
+        .eq('project_id', projectId)
+        .in('id', batch)
+        .select('id'),
+    ),
   )
 }
 
@@ -155,6 +158,10 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
   const lines = state.lines.filter((line) => isSameSectionName(line.section, from))
   const moved = await updateRows(db, 'estimate_items', projectId, ids(lines), { section: to })
   if (moved.error) {
+    // Under its new name alone the row would be another section, and the next try a merge, which may be refused.
+    if (section && target === undefined) {
+      await updateRows(db, 'estimate_sections', projectId, [section.survivor_id], { name: section.name })
+    }
     const error = `The section row was renamed but its lines were not: ${moved.error.message}. Run the rename again.`
     return reject(error)
   }
