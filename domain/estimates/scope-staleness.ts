@@ -151,9 +151,11 @@ export async function refreshScopeStaleness(ctx: ScopeContext): Promise<StaleTra
     checked('mark trade stale', await update)
   }
   const settled = scope.status === 'stale' ? (scope.approved_version_id ? 'approved' : 'in_review') : scope.status
+  const status = found.length > 0 ? 'stale' : settled
   const record = ctx.db
     .from('project_scopes')
-    .update({ stale_reasons: found, status: found.length > 0 ? 'stale' : settled, updated_at: stamp(ctx) })
+    // A status that stays isn't written: somebody may have approved the scope in the meantime.
+    .update({ stale_reasons: found, updated_at: stamp(ctx), ...(status !== scope.status && { status }) })
     .eq('organisation_id', ctx.orgId)
     .eq('id', scope.id)
   checked('record staleness', await record)

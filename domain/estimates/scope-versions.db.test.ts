@@ -121,6 +121,14 @@ test('an approval that is overtaken by a later one does not take an older scope 
   expect(await approvedScopeSnapshot(ctx)).toMatchObject({ version: 2, snapshot: { sections: [{ body: 'Nets' }] } })
 })
 
+test('a look for stale trades leaves a scope approved that somebody approves meanwhile', async () => {
+  const { ctx, lines } = await job('Roofing')
+  await writeTrade(ctx, 'Roofing', lines[0])
+  const db = await overtakenClient(firm, 'PATCH project_scopes', () => approveScopeVersion(ctx))
+  expect(await refreshScopeStaleness({ ...ctx, db })).toEqual([])
+  expect((await loadScope(ctx)).scope?.status).toBe('approved')
+})
+
 test('of two restores of a scope at once one is done, whole', async () => {
   const { ctx, lines } = await job('Roofing', 'Tiling')
   await writeTrade(ctx, 'Roofing', lines[0])
