@@ -8,6 +8,7 @@ import {
 } from '@/domain/estimates/estimate-revisions'
 import { takeWonRevision } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -177,7 +178,7 @@ test('the first win makes the contract basis; later ones only what has changed',
   expect(unsaved).toMatchObject({ code: 'write_failed' })
   expect(await basis()).toEqual([4])
   const revisionId = (first.ok && first.taken?.id) || ''
-  const failures = [{ message: 'timeout' }]
+  const failures = [{ message: 'timeout', code: '57014' }]
   const slow = withAnswers({ update: (values) => (values.is_contract_basis ? failures.pop() : undefined) })
   expect(await setContractBasis(slow, { orgId, projectId, revisionId })).toMatchObject({ error: 'timeout' })
   expect(await basis()).toEqual([4])
@@ -231,4 +232,24 @@ test('a job that was won on an earlier revision, which kept no line totals, has 
   const newer = { ...snapshot, items: items.map((item) => ({ ...item, total: null })) }
   await firm.admin.from('estimate_revisions').update({ snapshot: newer }).eq('id', won.id)
   expect(await win()).toMatchObject({ taken: { totals: { cost_ex_gst: 180 } } })
+})
+
+test('a revision becomes the one basis of the contract also when an answer is lost on the way', async () => {
+  for (const arrives of [true, false]) {
+    for (const connection = { cut: 1, arrives, writes: 1 }; connection.writes >= connection.cut; connection.cut++) {
+      const projectId = await newJob()
+      await takeWonRevision(db, { orgId, projectId })
+      const other = await takeEstimateRevision(db, { orgId, projectId, source: 'manual' })
+      const revisionId = other.ok ? other.revision.id : ''
+      connection.writes = 0
+      const onBadLine = clientOnBadLine(firm, 'manager', connection)
+      expect(await setContractBasis(onBadLine, { orgId, projectId, revisionId })).toEqual({ ok: true })
+      const { data } = await db
+        .from('estimate_revisions')
+        .select('id')
+        .eq('project_id', projectId)
+        .eq('is_contract_basis', true)
+      expect(data).toEqual([{ id: revisionId }])
+    }
+  }
 })

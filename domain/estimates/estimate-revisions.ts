@@ -135,13 +135,15 @@ type RevisionId = Pick<Row<'estimate_revisions'>, 'id'>
 
 /** Gives the revisions that were the basis. */
 const clearContractBasis = (db: Database, orgId: string, projectId: string) =>
-  db
-    .from('estimate_revisions')
-    .update({ is_contract_basis: false })
-    .eq('project_id', projectId)
-    .eq('organisation_id', orgId)
-    .eq('is_contract_basis', true)
-    .select('id')
+  surely(() =>
+    db
+      .from('estimate_revisions')
+      .update({ is_contract_basis: false })
+      .eq('project_id', projectId)
+      .eq('organisation_id', orgId)
+      .eq('is_contract_basis', true)
+      .select('id'),
+  )
 
 /** Two callers at once can each clear the basis before the other sets its own: the newest revision stays. */
 async function keepOneContractBasis(db: Database, projectId: string): Promise<void> {
@@ -268,13 +270,15 @@ export async function setContractBasis(
     return refuse(503, error, 'not_applied')
   }
   if (cleared.error) return refuse(500, cleared.error.message, 'write_failed')
-  const { data, error } = await db
-    .from('estimate_revisions')
-    .update({ is_contract_basis: true })
-    .eq('id', revisionId)
-    .eq('project_id', projectId)
-    .eq('organisation_id', orgId)
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('estimate_revisions')
+      .update({ is_contract_basis: true })
+      .eq('id', revisionId)
+      .eq('project_id', projectId)
+      .eq('organisation_id', orgId)
+      .select('id'),
+  )
   if (data?.length) {
     await keepOneContractBasis(db, projectId)
     return { ok: true }
