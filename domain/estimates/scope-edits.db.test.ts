@@ -10,6 +10,7 @@ import {
 } from '@/domain/estimates/scope-edits'
 import { ensureScope, estimateForScope, loadScope, type ScopeContext } from '@/domain/estimates/scope-store'
 import type { Schema } from '@/domain/shared/tables'
+import { overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -75,6 +76,20 @@ test('a redraft keeps what a person wrote or decided', async () => {
       ],
     },
   ])
+})
+
+test('a redraft keeps also what a person writes while it is saved', async () => {
+  const ctx = await job()
+  await saveTrade(ctx, trade('Tiling', [{ kind: 'priced', text: 'Floor' }]))
+  const reword = async (text: string) => {
+    const [floor] = await itemsOf(ctx)
+    if (floor) await saveTrade(ctx, trade('Tiling', [{ ...floor, text }], { source: 'user' }))
+  }
+  for (const text of ['Floor and skirting', 'Floor, skirting and sill']) {
+    const db = await overtakenClient(firm, 'PATCH project_scope_trades', () => reword(text))
+    await saveTrade({ ...ctx, db }, trade('Tiling', [{ kind: 'priced', text: 'Walls' }]))
+    expect((await itemsOf(ctx)).map((item) => item.text)).toContain(text)
+  }
 })
 
 test('an item with an id from elsewhere is a new one, and a cleared note is cleared', async () => {

@@ -30,7 +30,9 @@ import {
   touchScope,
 } from '@/domain/estimates/scope-store'
 import { idBatches } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * The edits of a job's scope, by the drafter (source "ai") and by people. A redraft never overwrites what a person
@@ -104,14 +106,20 @@ async function writeItems(ctx: ScopeContext, tradeId: string, stored: readonly S
   const listed = new Set(merged.map(({ id }) => id))
   const dropped = stored.map(({ id }) => id).filter((id) => !listed.has(id))
   for (const ids of dropped.length > 0 ? idBatches(dropped) : []) {
-    const removal = ctx.db.from('project_scope_items').delete().eq('organisation_id', ctx.orgId).in('id', ids)
-    checked('remove items', await removal)
+    const removal = await surely(() => {
+      const items = ctx.db.from('project_scope_items').delete().eq('organisation_id', ctx.orgId).in('id', ids)
+      // What a person has edited since the items were read stays.
+      return trade.source === 'user' ? items : items.not('edited', 'is', true)
+    })
+    checked('remove items', removal)
   }
   const decider = trade.source === 'user' ? ctx.userId : undefined
   const byId = new Map(stored.map((item) => [item.id, item]))
   for (const item of merged) {
     // An id from elsewhere must not reach a row of another trade or job: such an item is a new one.
-    if (textOf(item.text)) await writeItem(ctx, tradeId, item, byId.get(item.id ?? ''), decider)
+    const known = byId.get(item.id ?? '')
+    const isKept = known !== undefined && trade.source !== 'user'
+    if (textOf(item.text) && !isKept) await writeItem(ctx, tradeId, item, known, decider)
   }
 }
 
@@ -140,12 +148,18 @@ async function writeItem(
   }
   const owner = { organisation_id: ctx.orgId, project_id: ctx.projectId, trade_id: tradeId }
   const decided = decision && decider ? { decided_by: decider, decided_at: stamp(ctx) } : {}
-  const write = (columns: typeof values & { decision_note?: string | null }) => {
-    const items = ctx.db.from('project_scope_items')
-    return stored
-      ? items.update(columns).eq('organisation_id', ctx.orgId).eq('id', stored.id)
-      : items.insert({ ...columns, ...owner, ...decided })
-  }
+  const id = newId()
+  const items = () => ctx.db.from('project_scope_items')
+  const write = (columns: typeof values & { decision_note?: string | null }) =>
+    stored
+      ? surely(() => items().update(columns).eq('organisation_id', ctx.orgId).eq('id', stored.id).select('id'))
+      : surely(
+          () =>
+            items()
+              .insert({ id, ...columns, ...owner, ...decided })
+              .select('id'),
+          () => items().select('id').eq('id', id),
+        )
   // Where there is no note and was none, a database without that column is not asked for it.
   let result = await write(note || stored?.decision_note ? { ...values, decision_note: note } : values)
   if (lacksNotes(result.error)) result = await write(values)
