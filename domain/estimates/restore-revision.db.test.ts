@@ -217,8 +217,10 @@ test('restore, change, restore: the price that was saved comes back each time, a
   for (const change of changes) {
     await change()
     expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true, notes: [] })
-    const { totals, items } = await working(projectId)
+    const restored = await working(projectId)
+    const { totals, items } = restored
     expect(totals).toEqual({ ...saved.totals, approved_lines: 0, approved_sell_ex_gst: 0 })
+    expect(new Set(diffEstimates(saved, restored).sections.map(({ status }) => status))).toEqual(new Set(['unchanged']))
     expect(items.map((item) => item.labour_hrs_per_unit)).toEqual([2, 2, 2])
   }
 })

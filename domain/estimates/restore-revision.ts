@@ -275,7 +275,7 @@ const RESTORED_SECTION_COLUMNS = [
 const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> = {
   margin_pct: null,
   labour_margin_pct: null,
-  contingency_pct: 0,
+  contingency_pct: null,
   is_excluded: false,
   exclusion_reason: null,
 }
