@@ -8,7 +8,7 @@ import {
 } from '@/domain/estimates/estimate-revisions'
 import { takeWonRevision } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
-import { clientOnBadLine } from '@/tests/failing-client'
+import { clientOnBadLine, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -232,6 +232,17 @@ test('a job that was won on an earlier revision, which kept no line totals, has 
   const newer = { ...snapshot, items: items.map((item) => ({ ...item, total: null })) }
   await firm.admin.from('estimate_revisions').update({ snapshot: newer }).eq('id', won.id)
   expect(await win()).toMatchObject({ taken: { totals: { cost_ex_gst: 180 } } })
+})
+
+test('a job that is won while a restore takes its lines back is won on the estimate that stays', async () => {
+  const projectId = await newJob()
+  const { id } = await firm.add('estimate_items', { project_id: projectId, section: 'Framing', qty: 1, mat_rate: 700 })
+  const meanwhile = await overtakenClient(firm, 'POST estimate_revisions', () =>
+    firm.admin.from('estimate_items').delete().eq('id', id),
+  )
+  expect(await takeWonRevision(meanwhile, { orgId, projectId })).toMatchObject({ taken: { totals: { lines: 1 } } })
+  const basis = db.from('estimate_revisions').select('line_count, sell_ex_gst').eq('is_contract_basis', true)
+  expect((await basis.eq('project_id', projectId)).data).toEqual([{ line_count: 1, sell_ex_gst: 110 }])
 })
 
 test('a revision becomes the one basis of the contract also when an answer is lost on the way', async () => {

@@ -36,9 +36,31 @@ export async function takeWonRevision(
   db: Database,
   scope: EstimateScope & { userId?: string | null },
 ): Promise<WonRevision> {
-  const result = await takeAfterLastWon(db, scope, true)
+  const first = await takeAfterLastWon(db, scope, true)
   // Somebody else has marked the job as won at the same moment: that revision is there now, and decides.
-  return !result.ok && result.code === 'taken' ? takeAfterLastWon(db, scope, false) : result
+  const result = !first.ok && first.code === 'taken' ? await takeAfterLastWon(db, scope, false) : first
+  return result.ok && result.taken ? takeAsItSettles(db, scope, result.taken, 3) : result
+}
+
+/**
+ * A restore that was under way as the job was won has both the old and the new lines in the estimate for a moment. It
+ * finishes or stops by itself; a revision that was taken in between is followed by one of the estimate as it is then.
+ */
+async function takeAsItSettles(
+  db: Database,
+  scope: EstimateScope & { userId?: string | null },
+  taken: TakenRevision,
+  triesLeft: number,
+): Promise<WonRevision> {
+  const working = await loadWorkingSnapshot(db, scope)
+  if (!working.ok || isUnchanged(taken.totals, working.snapshot.totals) || triesLeft === 0) return { ok: true, taken }
+  const again = await take(db, {
+    ...scope,
+    id: idOfPlace(scope.projectId, taken.revision_number),
+    meta: taken.meta,
+    contractBasis: taken.meta.contract_basis === true,
+  })
+  return again.ok && again.taken ? takeAsItSettles(db, scope, again.taken, triesLeft - 1) : { ok: true, taken }
 }
 
 async function takeAfterLastWon(
