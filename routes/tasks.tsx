@@ -18,6 +18,7 @@ import { EmptyState, FilterPills, Header, Loaded, Num, PullToRefresh, Screen, Se
 import { GroupRow } from '@/components/ui/group-row'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { countTaskChips, TASK_CHIPS, TASK_LIST_CAP, type TaskChip } from '@/domain/tasks/task-chips'
@@ -131,11 +132,12 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
   const due = dueText(task.due_date)
   const line = taskLine(task, isOfJob)
   const href = taskHref(task, isOfJob)
+  const textScale = useTextScale()
   const isPressing = task.priority === 'urgent' || task.priority === 'high'
   const texts = (
     <>
-      <View style={styles.texts}>
-        <Text numberOfLines={3} style={styles.title}>
+      <View style={[styles.texts, { flexBasis: 120 * textScale }]}>
+        <Text numberOfLines={Math.ceil(3 * textScale)} style={styles.title}>
           {task.title}
         </Text>
         {line !== '' && (
@@ -180,7 +182,17 @@ const styles = StyleSheet.create({
   more: { marginTop: spacing.md, textAlign: 'center' },
   row: { flexDirection: 'row' },
   tick: { width: 54, minHeight: 56, alignItems: 'center', justifyContent: 'center' },
-  task: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingRight: 14, paddingVertical: 12 },
-  texts: { flex: 1, gap: 2 },
+  // Large text takes a line of its own above the day.
+  task: {
+    flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: 12,
+    rowGap: 2,
+    paddingRight: 14,
+    paddingVertical: 12,
+  },
+  texts: { flexGrow: 1, flexShrink: 1, gap: 2 },
   title: { ...type.body, lineHeight: 20, fontFamily: fonts.sansSemi },
 })

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import type { Defect } from '@/client/defects-api'
 import { Badge, Button, Card } from '@/components/ui'
 import { groupOf } from '@/components/ui/screen-reader'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
 import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
@@ -17,6 +18,7 @@ export interface DefectCardProps {
 export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps) {
   const { status, severity, photo_set: taken } = defect
   const due = dueLine(defect)
+  const textScale = useTextScale()
   const next = DEFECT_NEXT[status]
   const photos = [
     ...(taken?.before ?? []).map((photo) => ({ ...photo, label: 'Photo before the fix' })),
@@ -26,7 +28,7 @@ export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps
     <View {...groupOf(defect.description)}>
       <Card style={styles.card}>
         <View style={styles.head}>
-          <View style={styles.texts}>
+          <View style={[styles.texts, { flexBasis: 150 * textScale }]}>
             <Text style={type.title}>{defect.description}</Text>
             <Text style={type.bodySmall}>{defectPlace(defect)}</Text>
             {due && (
@@ -68,11 +70,12 @@ export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps
 
 const styles = StyleSheet.create({
   card: { gap: 12 },
-  head: { flexDirection: 'row', gap: 12 },
-  texts: { flex: 1, gap: 3 },
-  badges: { alignItems: 'flex-end', gap: 6 },
-  actions: { flexDirection: 'row', gap: 10 },
+  // Large text takes a line of its own above the badges, and so do the buttons.
+  head: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12, rowGap: 8 },
+  texts: { flexGrow: 1, flexShrink: 1, gap: 3 },
+  badges: { alignItems: 'flex-end', gap: 6, marginLeft: 'auto' },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   // Pressed with gloves on.
-  action: { flexGrow: 1, flexBasis: 0, minHeight: 48 },
+  action: { flexGrow: 1, minHeight: 48 },
   wide: { flexGrow: 2 },
 })

@@ -1,7 +1,8 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
+import { ActivityIndicator, Platform, StyleSheet, Text, View } from 'react-native'
 import type { JobDocument } from '@/client/documents-api'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { documentLine, fileIcon } from './documents-model'
 
@@ -26,10 +27,7 @@ export const DocumentRow = ({ document, opening, onPress }: DocumentRowProps) =>
       )}
     </View>
     <View style={styles.texts}>
-      {/* Names of one kind begin alike and differ at the end. */}
-      <Text numberOfLines={1} ellipsizeMode="middle" style={styles.name}>
-        {document.name}
-      </Text>
+      <FileName>{document.name}</FileName>
       <Text numberOfLines={1} style={type.caption}>
         {documentLine(document)}
       </Text>
@@ -41,6 +39,23 @@ export const DocumentRow = ({ document, opening, onPress }: DocumentRowProps) =>
     )}
   </Press>
 )
+
+/**
+ * Names of one kind begin alike and differ at the end, where the revision stands. Phones leave out the middle of a long
+ * one; browsers can only cut the end, so there it takes further lines.
+ */
+function FileName({ children }: { children: string | null }) {
+  const textScale = useTextScale()
+  return (
+    <Text
+      numberOfLines={Platform.OS === 'web' ? Math.ceil(2 * textScale) : 1}
+      ellipsizeMode="middle"
+      style={styles.name}
+    >
+      {children}
+    </Text>
+  )
+}
 
 const styles = StyleSheet.create({
   row: {

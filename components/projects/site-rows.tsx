@@ -3,6 +3,7 @@ import type { SitePerson } from '@/client/site-api'
 import { Badge, Button } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { duration, personBadges, timeOfDay } from './site-model'
 
@@ -50,8 +51,8 @@ export interface TidyRowProps {
 }
 
 export const TidyRow = ({ title, subtitle, action, busy, onPress }: TidyRowProps) => (
-  <View {...groupOf(`${title}, ${subtitle}`)} style={[styles.row, styles.line]}>
-    <View style={styles.texts}>
+  <View {...groupOf(`${title}, ${subtitle}`)} style={[styles.row, styles.line, styles.wraps]}>
+    <View style={[styles.words, { flexBasis: 150 * useTextScale() }]}>
       <Text style={type.title}>{title}</Text>
       <Text style={type.caption}>{subtitle}</Text>
     </View>
@@ -65,6 +66,9 @@ const styles = StyleSheet.create({
   row: { justifyContent: 'center', gap: 8, minHeight: 60, paddingHorizontal: 14, paddingVertical: 12 },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-start', gap: 12 },
   texts: { flex: 1, gap: 2 },
+  // Large text takes a line of its own above the button.
+  wraps: { flexWrap: 'wrap' },
+  words: { flexGrow: 1, flexShrink: 1, gap: 2 },
   badges: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   action: { minHeight: 44 },
 })

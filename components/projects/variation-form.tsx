@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
+import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import { VARIATION_REASON_LABEL, VARIATION_REASONS } from '@/domain/projects/variation-statuses'
 import type { VariationForm as Form } from './variations-model'
@@ -20,68 +21,72 @@ export interface VariationFormProps {
   onSubmit: () => void
 }
 
-export const VariationForm = ({ form, sending, onChange, onSubmit }: VariationFormProps) => (
-  <GlassPane style={styles.form}>
-    <Eyebrow>raise a variation</Eyebrow>
-    <Field
-      label="What changed"
-      placeholder="Extra GPOs to the island bench"
-      autoFocus
-      editable={!sending}
-      value={form.title}
-      onChangeText={(title) => onChange({ title })}
-    />
-    <Field
-      label="Details"
-      placeholder="Client asked on site for two more doubles…"
-      multiline
-      editable={!sending}
-      value={form.description}
-      onChangeText={(description) => onChange({ description })}
-    />
-    <View style={styles.group}>
-      <Text style={type.label}>why</Text>
-      <FilterPills
-        options={REASON_PILLS}
-        value={form.reason}
-        onChange={(reason) => !sending && onChange({ reason: reason === form.reason ? null : reason })}
+export function VariationForm({ form, sending, onChange, onSubmit }: VariationFormProps) {
+  const textScale = useTextScale()
+  return (
+    <GlassPane style={styles.form}>
+      <Eyebrow>raise a variation</Eyebrow>
+      <Field
+        label="What changed"
+        placeholder="Extra GPOs to the island bench"
+        autoFocus
+        editable={!sending}
+        value={form.title}
+        onChangeText={(title) => onChange({ title })}
       />
-    </View>
-    <View style={styles.group}>
-      <Text style={type.label}>rough cost (optional, ex gst)</Text>
-      <View style={styles.costs}>
-        {COSTS.map(({ field, placeholder }) => (
-          <View key={field} style={styles.cost}>
-            <Field
-              placeholder={placeholder}
-              keyboardType="decimal-pad"
-              editable={!sending}
-              value={form[field]}
-              onChangeText={(text) => onChange({ [field]: text })}
-            />
-          </View>
-        ))}
+      <Field
+        label="Details"
+        placeholder="Client asked on site for two more doubles…"
+        multiline
+        editable={!sending}
+        value={form.description}
+        onChangeText={(description) => onChange({ description })}
+      />
+      <View style={styles.group}>
+        <Text style={type.label}>why</Text>
+        <FilterPills
+          options={REASON_PILLS}
+          value={form.reason}
+          onChange={(reason) => !sending && onChange({ reason: reason === form.reason ? null : reason })}
+        />
       </View>
-    </View>
-    <Text style={type.caption}>
-      Tarnel adds the job's margin and numbers it. It starts as a draft — price it properly on the web before it goes to
-      the client.
-    </Text>
-    <Button
-      variant="accent"
-      label="Raise it"
-      loading={sending}
-      disabled={form.title.trim() === ''}
-      onPress={onSubmit}
-      style={styles.submit}
-    />
-  </GlassPane>
-)
+      <View style={styles.group}>
+        <Text style={type.label}>rough cost (optional, ex gst)</Text>
+        <View style={styles.costs}>
+          {COSTS.map(({ field, placeholder }) => (
+            <View key={field} style={[styles.cost, { flexBasis: 96 * textScale }]}>
+              <Field
+                placeholder={placeholder}
+                keyboardType="decimal-pad"
+                editable={!sending}
+                value={form[field]}
+                onChangeText={(text) => onChange({ [field]: text })}
+              />
+            </View>
+          ))}
+        </View>
+      </View>
+      <Text style={type.caption}>
+        Tarnel adds the job's margin and numbers it. It starts as a draft — price it properly on the web before it goes
+        to the client.
+      </Text>
+      <Button
+        variant="accent"
+        label="Raise it"
+        loading={sending}
+        disabled={form.title.trim() === ''}
+        onPress={onSubmit}
+        style={styles.submit}
+      />
+    </GlassPane>
+  )
+}
 
 const styles = StyleSheet.create({
   form: { gap: 14, padding: spacing.md },
   group: { gap: 8 },
-  costs: { flexDirection: 'row', gap: 8 },
-  cost: { flex: 1 },
+  costs: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // Wide enough for its name, which stands nowhere else.
+  cost: { flexGrow: 1, flexShrink: 1 },
   submit: { minHeight: 50 },
 })

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import type { Variation } from '@/client/variations-api'
 import { Badge, Button, KeyValue, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import {
   VARIATION_MOVE_LABEL,
@@ -25,6 +26,7 @@ export interface VariationRowProps {
 export function VariationRow({ variation, open, moving, onPress, onMove }: VariationRowProps) {
   const { status, reason } = variation
   const priced = amountOf(variation.total_cost) !== 0
+  const textScale = useTextScale()
   return (
     <View>
       <Press
@@ -33,21 +35,23 @@ export function VariationRow({ variation, open, moving, onPress, onMove }: Varia
         onPress={onPress}
         style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
       >
-        <View style={styles.texts}>
-          <Num color={colors.textFaint}>{variation.variation_number}</Num>
-          <Text numberOfLines={open ? undefined : 2} style={type.title}>
-            {variation.title}
-          </Text>
-          <View style={styles.tags}>
-            <Badge label={VARIATION_STATUS_LABEL[status] ?? status} tone={VARIATION_STATUS_TONE[status]} />
-            {reason ? (
-              <Text style={[type.caption, styles.shrinks]}>{VARIATION_REASON_LABEL[reason] ?? reason}</Text>
-            ) : null}
-          </View>
+        <View style={styles.top}>
+          <Num color={colors.textFaint} style={styles.shrinks}>
+            {variation.variation_number}
+          </Num>
+          <Num color={priced ? colors.textPrimary : colors.textFaint}>
+            {priced ? money(variation.total_cost) : 'unpriced'}
+          </Num>
         </View>
-        <Num color={priced ? colors.textPrimary : colors.textFaint}>
-          {priced ? money(variation.total_cost) : 'unpriced'}
-        </Num>
+        <Text numberOfLines={open ? undefined : Math.ceil(2 * textScale)} style={type.title}>
+          {variation.title}
+        </Text>
+        <View style={styles.tags}>
+          <Badge label={VARIATION_STATUS_LABEL[status] ?? status} tone={VARIATION_STATUS_TONE[status]} />
+          {reason ? (
+            <Text style={[type.caption, styles.shrinks]}>{VARIATION_REASON_LABEL[reason] ?? reason}</Text>
+          ) : null}
+        </View>
       </Press>
       {open && <Details variation={variation} moving={moving} onMove={onMove} />}
     </View>
@@ -93,8 +97,8 @@ function Details({ variation, moving, onMove }: Pick<VariationRowProps, 'variati
 
 const styles = StyleSheet.create({
   shrinks: { flexShrink: 1 },
-  row: { flexDirection: 'row', gap: 12, minHeight: 72, paddingHorizontal: 14, paddingVertical: 12 },
-  texts: { flex: 1, gap: 4 },
+  row: { gap: 4, minHeight: 72, paddingHorizontal: 14, paddingVertical: 12 },
+  top: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 12 },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4, marginTop: 2 },
   details: { gap: 12, paddingHorizontal: 14, paddingBottom: 14 },
   moves: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
