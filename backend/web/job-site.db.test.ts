@@ -129,6 +129,7 @@ test('a variation gets its number and price, and moves as far as the contract le
   const [variation] = raised
   await expect(variationsApi.setStatus(variation, 'absorbed')).rejects.toMatchObject({ status: 400 })
   await variationsApi.setStatus(variation, 'approved')
+  await variationsApi.setStatus(variation, 'approved') // the first answer was lost
   await expect(variationsApi.setStatus(variation, 'rejected')).rejects.toMatchObject({
     status: 409,
     message: `${variation.variation_number} is approved now, so this can't be done. Pull to refresh.`,

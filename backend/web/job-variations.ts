@@ -103,6 +103,8 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
       .maybeSingle(),
   )
   if (!before) return NO_VARIATION
+  // It went through the first time, and the answer was lost on its way.
+  if (before.status === status) return before
   // The phone may show what it was before somebody else moved it.
   const stands = refuse(
     409,
