@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { followUpLine, greeting, liveJobs, pipelineOf, summaryLine } from '@/components/today/today-model'
+import { dayInWords, followUpLine, greeting, liveJobs, pipelineOf, summaryLine } from '@/components/today/today-model'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:00:00+10:00') }))
 afterEach(() => void vi.useRealTimers())
@@ -10,6 +10,14 @@ it.each([
   ['17:00', 'Olive', 'Evening, Olive.'],
 ])('at %s it greets %s', (time, name, text) => {
   expect(greeting(new Date(`2026-03-10T${time}:00`), name)).toBe(text)
+})
+
+it('names the day as the browser would', () => {
+  for (let month = 0; month < 12; month++) {
+    const day = new Date(2026, month, month + 1)
+    const named = day.toLocaleDateString('en-AU', { weekday: 'long', day: 'numeric', month: 'long' })
+    expect(dayInWords(day)).toBe(named.replace(',', ''))
+  }
 })
 
 it.each([

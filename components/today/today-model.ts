@@ -17,6 +17,15 @@ export function greeting(now: Date, firstName: string | null | undefined): strin
   return `${part}${firstName ? `, ${firstName}` : ''}.`
 }
 
+const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+const MONTHS = [
+  ...['January', 'February', 'March', 'April', 'May', 'June'],
+  ...['July', 'August', 'September', 'October', 'November', 'December'],
+]
+
+/** Tuesday 10 March. Without the browser's own dates, which take longer to load than all else on the first screen. */
+export const dayInWords = (day: Date): string => `${WEEKDAYS[day.getDay()]} ${day.getDate()} ${MONTHS[day.getMonth()]}`
+
 const MOST_LIVE_JOBS = 6
 
 export const liveJobs = <Project extends Pick<ProjectListRecord, 'status'>>(projects: readonly Project[]): Project[] =>

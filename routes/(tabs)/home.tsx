@@ -16,6 +16,7 @@ import { AlertsCard } from '@/components/today/alerts-card'
 import { DecideCard } from '@/components/today/decide-card'
 import { PipelineCard } from '@/components/today/pipeline-card'
 import {
+  dayInWords,
   greeting,
   hasDecisions,
   liveJobs,
@@ -131,7 +132,7 @@ export default function HomeScreen() {
         <View style={styles.top}>
           <TarnelWordmark size="sm" variant="type" subtext={null} />
           <View style={styles.greeting}>
-            <Eyebrow>{now.toLocaleDateString('en-AU', { weekday: 'long', day: 'numeric', month: 'long' })}</Eyebrow>
+            <Eyebrow>{dayInWords(now)}</Eyebrow>
             <Text role="heading" style={type.display}>
               {greeting(now, firstName)}
             </Text>
