@@ -62,7 +62,8 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
   // Wider with larger type: a word is never broken.
   label: { minWidth: 72, flexShrink: 0 },
-  text: { flex: 1 },
+  // A pasted address without a space is broken, and not cut.
+  text: { flex: 1, minWidth: 0 },
   day: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -95,5 +95,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.md,
     backgroundColor: tones.amber.bg,
   },
-  text: { flex: 1, color: tones.amber.fg },
+  // The name of a file may have no space to break it at.
+  text: { flex: 1, minWidth: 0, color: tones.amber.fg },
 })

@@ -214,5 +214,6 @@ const styles = StyleSheet.create({
   },
   key: { flexShrink: 1 },
   strongKey: { color: colors.textBody, fontFamily: fonts.sansSemi },
-  value: { flexShrink: 1, textAlign: 'right' },
+  // An address of an e-mail has no space to break it at: without a bound it would go over the edge.
+  value: { flexShrink: 1, maxWidth: '80%', textAlign: 'right' },
 })

@@ -104,7 +104,7 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     borderRadius: radius.md,
   },
-  noticeText: { flex: 1 },
+  noticeText: { flex: 1, minWidth: 0 },
 
   centred: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.lg },
   emptyTitle: { color: colors.textMuted, textAlign: 'center', marginTop: 12 },
