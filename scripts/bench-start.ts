@@ -157,6 +157,9 @@ async function main(): Promise<void> {
       }
     }
     console.table(table)
+    console.log(
+      'The goal: the first words within 3 times what the blank app takes, and the rows within a second after them.',
+    )
   } finally {
     await browser.close()
     blank.close()
