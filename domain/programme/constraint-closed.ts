@@ -2,6 +2,7 @@ import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 
 /**
@@ -48,19 +49,20 @@ export function loadConstraint(
   return (projectId ? query.eq('project_id', projectId) : query).maybeSingle()
 }
 
-/** Gives the rows changed: none when somebody else closed it first. */
-export const closeConstraint = (
+/** Gives the rows changed: none when somebody else closed it first. By its moment this close is known again. */
+export function closeConstraint(
   db: Database,
   { orgId, constraintId }: ConstraintPlace,
-  patch: Tables['programme_task_constraints']['Update'],
-) =>
-  db
-    .from('programme_task_constraints')
-    .update(patch)
-    .eq('id', constraintId)
-    .eq('organisation_id', orgId)
-    .eq('status', 'open')
-    .select('id')
+  patch: Tables['programme_task_constraints']['Update'] & { status: string; cleared_at: string },
+) {
+  const { status, cleared_at } = patch
+  const constraints = () => db.from('programme_task_constraints')
+  return surely(
+    () =>
+      constraints().update(patch).eq('id', constraintId).eq('organisation_id', orgId).eq('status', 'open').select('id'),
+    () => constraints().select('id').eq('id', constraintId).match({ status, cleared_at }),
+  )
+}
 
 /** Null when the database doesn't say. */
 export async function countOpenConstraints(db: Database, orgId: string, taskId: string): Promise<number | null> {

@@ -13,6 +13,7 @@ import { SELECTION_KIND, SELECTION_NOTE_MAX } from '@/domain/programme/selection
 import type { Database } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { saysMissing } from '@/domain/shared/missing-schema'
+import { surely } from '@/domain/shared/sure-writes'
 import { cutText } from '@/domain/shared/texts'
 
 /**
@@ -98,18 +99,22 @@ export async function settleSelection(
     if (!pending) return refuseToSettle('no_pick', 'There is no choice from the client waiting on this selection.')
     if (pickId && pickId !== pending.id) return refuseToSettle('changed', CHOSEN_AGAIN)
     const pickStatus = action === 'confirm' ? 'confirmed' : 'returned'
-    const decided = await db
-      .from('programme_selection_picks')
-      .update({
-        status: pickStatus,
-        decided_by: userId,
-        decided_at: at,
-        decided_note: cutText(input.note?.trim() ?? '', SELECTION_NOTE_MAX) || null,
-      })
-      .eq('id', pending.id)
-      .eq('organisation_id', place.orgId)
-      .eq('status', 'pending')
-      .select('id')
+    const picked = () => db.from('programme_selection_picks')
+    const decided = await surely(
+      () =>
+        picked()
+          .update({
+            status: pickStatus,
+            decided_by: userId,
+            decided_at: at,
+            decided_note: cutText(input.note?.trim() ?? '', SELECTION_NOTE_MAX) || null,
+          })
+          .eq('id', pending.id)
+          .eq('organisation_id', place.orgId)
+          .eq('status', 'pending')
+          .select('id'),
+      () => picked().select('id').eq('id', pending.id).match({ status: pickStatus, decided_at: at }),
+    )
     if (decided.error) return refuseToSettle('error', messageOf(decided.error, 'Could not record the decision.'))
     if (decided.data.length === 0) return refuseToSettle('changed', CHOSEN_AGAIN)
     if (action === 'return') return { ...result, status: 'open', pick_status: 'returned' }

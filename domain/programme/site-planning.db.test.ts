@@ -6,6 +6,7 @@ import { type SettleSelectionInput, settleSelection } from '@/domain/programme/s
 import { loadSiteDueRows } from '@/domain/programme/site-due-rows'
 import type { Database } from '@/domain/shared/context'
 import type { Row, Schema } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { NOW, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -270,6 +271,21 @@ describe('a client selection', () => {
     const { result } = await settle({ constraintId, action: 'waive' }, old)
     expect(result).toMatchObject({ ok: true, status: 'waived', pick_status: null, task_ready: true })
   })
+})
+
+test.each([true, false])('what holds a task is settled also when answers get lost (written: %s)', async (arrives) => {
+  const { constrain } = await heldTask()
+  const [steel, tiles] = [await constrain('inspection'), await constrain('selection')]
+  await firm.add('programme_selection_picks', { constraint_id: tiles, option_label: 'Grey tiles' })
+  const client = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives, writes: 0 })
+  const events: string[] = []
+  const emit = ({ type }: ConstraintEvent) => events.push(type)
+
+  const passed = await settleHoldPoint(client, { orgId, constraintId: steel, action: 'pass', userId, now: NOW }, emit)
+  expect(passed).toMatchObject({ ok: true, open_constraints_remaining: 1 })
+  const chosen = await settleSelection(client, { orgId, constraintId: tiles, action: 'confirm', now: NOW }, emit)
+  expect(chosen).toMatchObject({ ok: true, pick_status: 'confirmed', task_ready: true })
+  expect(events).toEqual(['project.hold_point.passed', 'project.programme_task.ready'])
 })
 
 describe('the rows of the site due list', () => {

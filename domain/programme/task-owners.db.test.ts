@@ -7,6 +7,7 @@ import {
   stampTaskOwners,
 } from '@/domain/programme/task-owners'
 import type { Row } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -54,6 +55,16 @@ test('an award gives a company the open tasks of its trade, and a decline takes 
   await firm.admin.from('programme_tasks').update({ responsible_company_id: rival }).eq('id', roughIn)
   expect(await releaseAwardedTrade(manager.db, manager.orgId, award)).toBe(1)
   expect((await owned()).map(({ name }) => name)).toEqual(['Rough-in', 'Taken'])
+})
+
+test.each([true, false])('tasks change hands also when the answer gets lost (written: %s)', async (arrives) => {
+  const { projectId, company, task, owned } = await job()
+  await task('Rough-in')
+  const client = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives, writes: 0 })
+  const award = { projectId, trade: 'Electrical', companyId: await company('Sparks') }
+  expect(await stampAwardedTrade(client, manager.orgId, award)).toBe(1)
+  expect(await releaseAwardedTrade(client, manager.orgId, award)).toBe(1)
+  expect(await owned()).toEqual([])
 })
 
 test('a programme longer than a page and a batch is stamped to the end', async () => {

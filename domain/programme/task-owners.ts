@@ -6,6 +6,7 @@ import { withWriteSource } from '@/domain/programme/write-source'
 import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import { type TradeKey, tradeKey } from '@/domain/shared/trades'
@@ -112,14 +113,23 @@ export async function applyOwnerStamps(
     const taskIds = ownStamps.map((stamp) => stamp.task_id)
     const patch = { responsible_company_id: companyId, responsible: 'subcontractor' }
     const { data, error } = await inIdBatches(taskIds, (ids) =>
-      db
-        .from('programme_tasks')
-        .update(withWriteSource(patch, 'work_order', { label }))
-        .in('id', ids)
-        .eq('project_id', projectId)
-        .eq('organisation_id', orgId)
-        .is('responsible_company_id', null)
-        .select('id'),
+      surely(
+        () =>
+          db
+            .from('programme_tasks')
+            .update(withWriteSource(patch, 'work_order', { label }))
+            .in('id', ids)
+            .eq('project_id', projectId)
+            .eq('organisation_id', orgId)
+            .is('responsible_company_id', null)
+            .select('id'),
+        () =>
+          db
+            .from('programme_tasks')
+            .select('id')
+            .in('id', ids)
+            .match({ responsible_company_id: companyId, updated_source_label: label }),
+      ),
     )
     if (error) throw new Error(error.message)
     stamped += data.length
@@ -154,17 +164,28 @@ export async function releaseAwardedTrade(
     (task) => task.responsible_company_id === companyId && tradeKey(task.trade) === key && !isTaskDone(task),
   )
   if (held.length === 0) return 0
+  const label = 'Award declined'
   const { data, error } = await inIdBatches(
     held.map(({ id }) => id),
     (ids) =>
-      db
-        .from('programme_tasks')
-        .update(withWriteSource({ responsible_company_id: null }, 'work_order', { label: 'Award declined' }))
-        .in('id', ids)
-        .eq('project_id', projectId)
-        .eq('organisation_id', orgId)
-        .eq('responsible_company_id', companyId)
-        .select('id'),
+      surely(
+        () =>
+          db
+            .from('programme_tasks')
+            .update(withWriteSource({ responsible_company_id: null }, 'work_order', { label }))
+            .in('id', ids)
+            .eq('project_id', projectId)
+            .eq('organisation_id', orgId)
+            .eq('responsible_company_id', companyId)
+            .select('id'),
+        () =>
+          db
+            .from('programme_tasks')
+            .select('id')
+            .in('id', ids)
+            .is('responsible_company_id', null)
+            .eq('updated_source_label', label),
+      ),
   )
   if (error) throw new Error(error.message)
   return data.length
