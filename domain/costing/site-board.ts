@@ -1,7 +1,6 @@
 import { type BoardShift, shownCompany, shownName } from '@/domain/costing/board-shift'
 import { buildLabourNow } from '@/domain/costing/labour-now'
 import { zonedDate } from '@/domain/costing/work-days'
-import { isSiteWork } from '@/domain/programme/work-place'
 import type { SiteWarning } from '@/domain/projects/site-shifts'
 import { groupBy } from '@/domain/shared/lists'
 
@@ -65,31 +64,23 @@ export function buildSiteBoard(shifts: readonly SiteShift[], now: Date, timeZone
   }
 }
 
-type PlannedWork = Parameters<typeof isSiteWork>[0] & {
-  completion_pct: number | null
-  companies: { id: string; name: string | null } | null
-}
-
-/** The companies with work on site, and whether anybody of them came. `planned` is what the programme has for today. */
-export function siteBookings(
-  planned: readonly PlannedWork[],
+/** Whether anybody came of the companies that have work on site today. */
+export const siteBookings = (
+  expected: readonly { company_id: string; name: string }[],
   shifts: readonly SiteShift[],
   today: string,
   timeZone: string,
-) {
-  const booked = planned.filter((task) => isSiteWork(task) && (task.completion_pct ?? 0) < 100)
-  const companies = new Map(booked.flatMap(({ companies: company }) => (company ? [[company.id, company.name]] : [])))
-  return [...companies].map(([companyId, name]) => {
+) =>
+  expected.map((company) => {
     const ofToday = shifts.filter(
-      (shift) => shift.subcontractor_company_id === companyId && zonedDate(shift.start_time, timeZone) === today,
+      (shift) =>
+        shift.subcontractor_company_id === company.company_id && zonedDate(shift.start_time, timeZone) === today,
     )
     return {
-      company_id: companyId,
-      name: name || 'A subcontractor',
+      ...company,
       state: ofToday.some((shift) => !shift.end_time) ? 'here' : 'not_here',
       expected_headcount: null,
       expected_start: null,
       signed_in_today: ofToday.filter((shift) => shift.end_time).length,
     }
   })
-}
