@@ -111,8 +111,9 @@ export const siteApi = {
     for (const { shift_id, change } of planMerge(shifts)) await changeShift(shift_id, change)
   },
 
-  approveAccess: (crewMemberId: string): Promise<Approval> =>
-    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true } }),
+  /** Only the answer tells the PIN. */
+  approveAccess: (crewMemberId: string, saveId?: string): Promise<Approval> =>
+    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId }),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
     web('/api/crew', { method: 'DELETE', query: { id: crewMemberId } }),

@@ -124,7 +124,10 @@ const siteHome = forFirm('GET /api/projects/:id/site-home', async (call) => {
 
 const NO_REQUEST = refuse(404, 'This request is not here any more. Somebody else may have answered it.')
 
-/** They sign in with the PIN, which only its hash is kept of. Nothing is texted from one machine, so the answer has it. */
+/**
+ * They sign in with the PIN. Nothing is texted from one machine, so the answer has it, also for whoever didn't get it and
+ * sends the same approval again; the crew member has only its hash.
+ */
 const approve = forFirm('PATCH /api/crew', async (call) => {
   demand(call, 'crew.edit')
   const { backend, context, json } = call

@@ -36,12 +36,14 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { useMoves } from '@/components/ui/settled'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
+import { useSendOnce } from '@/components/workshop/use-send-once'
 import { ago } from '@/domain/shared/format'
 
 export default function SiteHomeScreen() {
   const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
   const site = useLoad(id ? () => siteApi.load(id) : null, [id])
   const busy = useBusy(shiftFailure)
+  const sendOnce = useSendOnce()
   const project = site.data?.project
 
   /** Every action shows the site anew once it is done. */
@@ -54,7 +56,8 @@ export default function SiteHomeScreen() {
   useMoves(site.data && [needsYou(site.data), ...(site.data.access_requests ?? []).map((one) => one.crew_member_id)])
   const approve = (request: AccessRequest) =>
     run(request.crew_member_id, "Couldn't approve them", async () => {
-      const { generated_pin: pin, sms } = (await siteApi.approveAccess(request.crew_member_id)) ?? {}
+      const crew = request.crew_member_id
+      const { generated_pin: pin, sms } = (await sendOnce(crew, (saveId) => siteApi.approveAccess(crew, saveId))) ?? {}
       if (pin && sms?.sent !== true) {
         await showAlert(`${request.name} is approved`, `The text didn't send — give them their PIN: ${pin}`)
       }
