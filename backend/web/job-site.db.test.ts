@@ -69,6 +69,12 @@ test('the site shows who is there and what needs a hand, and is put in order', a
   expect(after).toMatchObject({ headcount: 2, duplicates: [], stale: [] })
   expect(after.roll_call[1]?.people).toMatchObject([{ shift_id: again.id, hours: 3 + 5 / 60 }])
 
+  // Somebody else's screen still shows him.
+  await expect(siteApi.signOut(forgotten.id, new Date(at('10:00')))).rejects.toMatchObject({
+    status: 409,
+    message: 'They have signed out already. Pull to refresh.',
+  })
+
   await expect(siteApi.signOut(own.id, new Date(at('06:00')))).rejects.toMatchObject({ code: 'end_before_start' })
   const cost = await firm.add('cost_entries', { project_id: job.id })
   await firm.admin.from('shifts').update({ cost_entry_id: cost.id }).eq('id', own.id)

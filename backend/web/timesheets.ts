@@ -10,6 +10,7 @@ import { isId } from '@/domain/shared/tokens'
 
 const refuseShift = (code: keyof typeof SHIFT_ERRORS) => refuse(409, SHIFT_ERRORS[code], code)
 const NO_SHIFT = refuse(404, 'This shift is not here any more.')
+const SIGNED_OUT = refuse(409, 'They have signed out already. Pull to refresh.', 'already_signed_out')
 
 /** Of somebody's shift: when it began or ended, and the break in it. */
 const changeShift = forFirm('PATCH /api/timesheets/:id', async (call) => {
@@ -26,13 +27,16 @@ const changeShift = forFirm('PATCH /api/timesheets/:id', async (call) => {
   const shift = checked(
     await context.db
       .from('shifts')
-      .select('id, start_time, end_time, cost_entry_id')
+      .select('id, start_time, end_time, auto_closed, cost_entry_id')
       .eq('organisation_id', context.orgId)
       .eq('id', params.id)
       .maybeSingle(),
   )
   if (!shift) return NO_SHIFT
   if (shift.cost_entry_id) return refuseShift('posted_to_job_cost')
+  // Whoever still sees them on site would pay them until now.
+  const isEnded = shift.end_time !== null && !shift.auto_closed
+  if (isEnded && Date.parse(asked.end_time ?? '') > Date.parse(shift.end_time ?? '')) return SIGNED_OUT
   const start = asked.start_time ?? shift.start_time
   const end = asked.end_time === undefined ? shift.end_time : asked.end_time
   if (end && Date.parse(end) < Date.parse(start)) return refuseShift('end_before_start')
