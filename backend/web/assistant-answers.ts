@@ -4,6 +4,7 @@ import { permissionsOf } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
 import { linksTo } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
+import { isTaskDone } from '@/domain/programme/programme-task'
 import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
 import { addDays, daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
@@ -181,7 +182,7 @@ const whoIsOnIt: Rule = async (call, asked) => {
       .order('id'),
   )
   const onSite = (await loadProgramme(call, job.id)).filter(
-    (task) => !task.isDone && task.company && (task.start_date ?? '') <= now && (task.end_date ?? '') >= now,
+    (task) => !isTaskDone(task) && task.company && (task.start_date ?? '') <= now && (task.end_date ?? '') >= now,
   )
   const people = members.map(({ role, person }) => {
     const { full_name: name } = (person as unknown as { full_name: string | null } | null) ?? {}
