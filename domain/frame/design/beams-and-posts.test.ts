@@ -68,6 +68,14 @@ describe('a drawn beam', () => {
       { key: '0/W', at: [0, 3000], kN: 5.2, label: 'Roof beam V on W' },
       { key: '0/E', at: [8000, 3000], kN: 5.2, label: 'Roof beam V on E' },
     ])
+    expect(pass.strayLoads).toEqual([])
+  })
+
+  test.each<[string, Partial<PlanBeam>]>([
+    ['in the middle of a room', { a: [0, 3000], b: [5000, 3000], role: 'roof', label: 'V' }],
+    ['past the last stump', { a: [0, 3000], b: [5000, 3000], role: 'floor-bearer', label: 'V' }],
+  ])('whose end hangs %s brings that load to no footing', (_, beam) => {
+    expect(verandah([[-1000, 5000]], beam).strayLoads).toEqual(['V'])
   })
 })
 

@@ -147,7 +147,11 @@ function loadPosts(
   }
   const firstWalls = beam.role === 'floor-bearer' ? at - 1 : at
   for (const [support, end] of [[0, beam.a] as const, [supports.length - 1, beam.b] as const]) {
-    if (!onPosts.has(support)) bringDown(pass, firstWalls, end, reactions[support] ?? 0, name)
+    const load = reactions[support] ?? 0
+    if (onPosts.has(support) || load === 0) continue
+    // Under the lowest floor there are posts alone.
+    if (firstWalls < 0) pass.strayLoads.push(name)
+    else bringDown(pass, firstWalls, end, load, name)
   }
 }
 

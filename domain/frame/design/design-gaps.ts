@@ -5,6 +5,7 @@ import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
+import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
 import { SHORTEST_PANEL } from '@/domain/frame/design/wall-panels'
 import { frameKey } from '@/domain/frame/frame-key'
 import type {
@@ -24,7 +25,8 @@ import { cross, dist, dot, norm, sub, wholePoint } from '@/domain/plans/geometry
 /**
  * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
  * but an engineer signs the design, and has to know which members it does not cover. So each gap is one warning that
- * names them, and the floor framing plan prints these warnings as its last note.
+ * names them. The bracing and tie-down schedule prints these warnings in full, on every house; the floor framing plan has
+ * them as its last note, as far as there is room.
  */
 
 /** Every such warning starts with it. */
@@ -41,16 +43,18 @@ const BARE_BEARERS =
 const BEAMS_ON_BEAMS =
   'Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them'
 const STRAY_LOADS =
-  'Loads of beams and posts on upper storeys end where no wall or post stands under them, so the loads on the footings lack them — the engineer follows them down'
+  'Loads end where no wall or post stands under them, so the loads on the footings lack them — the engineer follows them down'
 const STRAY_GIRDERS =
   'Girder trusses on upper storeys stand over no wall of the lowest one, so neither the beams under them nor the loads on the footings have their load — the engineer follows it down'
 const GIRDERS_ON_BEAMS =
   'Beams are sized without the girder trusses that stand on them — the engineer sizes them, and what stands under them'
+const MASONRY_ON_WALLS =
+  'Masonry walls on upper storeys hand on their own weight, but not the roof and the floors on them, so neither the walls below nor the loads on the footings have these — the engineer follows them down'
 const BARE_FLOORS =
   'Floors have no joists past the last wall or bearer under them, and the loads on the footings lack that part — a bearer or a wall is added there'
 const ON_FOOTINGS = [
   ...[ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS],
-  ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, BARE_FLOORS],
+  ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, MASONRY_ON_WALLS, BARE_FLOORS],
 ].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
 
 /** What the footings' engineer must know of them. */
@@ -158,21 +162,6 @@ function beamsUnderBeams(pass: DesignPass): string[] {
   })
 }
 
-/** What stands on an upper storey without a wall or post under it. The footings are designed for what reaches the lowest. */
-function strayLoads({ storeys, postLoads, transfers }: DesignPass): string[] {
-  const below = new Map(storeys.map(({ index }, at) => [index, storeys[at - 1]?.index]))
-  const taken = new Set(transfers.map(({ key, at }) => `${key.slice(0, key.indexOf('/'))}:${at}`))
-  const loads = [
-    ...postLoads.filter(({ kN }) => kN > 0).map(({ level, at, label }) => ({ level, at, label })),
-    ...transfers.map(({ key, at, label }) => ({ level: Number(key.slice(0, key.indexOf('/'))), at, label })),
-  ]
-  const isStray = ({ level, at }: (typeof loads)[number]) => {
-    const next = below.get(level)
-    return next !== undefined && !taken.has(`${next}:${wholePoint(at)}`)
-  }
-  return [...new Set(loads.filter(isStray).map(({ label }) => label))]
-}
-
 const isOnBeam = (key: string): boolean => key.includes('/beam:')
 
 function strayGirders({ storeys, girders, panels }: DesignPass): string[] {
@@ -193,6 +182,17 @@ function beamsUnderGirders(pass: DesignPass): string[] {
     storey.beams.flatMap(({ id }) => (keys.has(frameKey(storey.index, `beam:${id}`)) ? labelOf(pass, storey, id) : [])),
   )
 }
+
+/** Those over a wall: what carries the others is designed for all that is on them. */
+const loadedMasonry = ({ storeys, rlw, flw }: DesignPass): string[] =>
+  storeys.flatMap(({ index, prefix, walls }, at) => {
+    const below = storeys[at - 1]
+    if (!below) return []
+    return walls.masonry
+      .filter(({ wallId }) => [rlw, flw].some((widths) => (widths.get(frameKey(index, wallId)) ?? 0) > 0))
+      .filter(({ seg }) => wallsOf(below).some((lower) => standsOn(seg, lower.seg)))
+      .map(({ wallId }) => `${prefix}${wallId}`)
+  })
 
 /** Connections are designed where a beam meets a post. */
 function beamsWithoutConnection({ beams, posts }: DesignPass): string[] {
@@ -356,9 +356,10 @@ export function designGaps(pass: DesignPass): string[] {
       overShortPosts(pass),
     ],
     [BEAMS_ON_BEAMS, beamsUnderBeams(pass)],
-    [STRAY_LOADS, strayLoads(pass)],
+    [STRAY_LOADS, [...new Set(pass.strayLoads)]],
     [STRAY_GIRDERS, strayGirders(pass)],
     [GIRDERS_ON_BEAMS, beamsUnderGirders(pass)],
+    [MASONRY_ON_WALLS, loadedMasonry(pass)],
     [BARE_FLOORS, pass.bareFloors],
     [
       'No connection is designed for the ends of beams that stand on no post — the engineer details them',

@@ -252,17 +252,26 @@ describe('what the design leaves out is said, with the members', () => {
       lower.fp.walls = [{ wallId: 'A', a: [0, 0], b: [4000, 0], ft: 90 }, ...ends.map(({ id, a, b }) => ({ wallId: `beam:${id}`, a, b, ft: 90 }))] // biome-ignore format: a row
       pass.storeys = [lower, storeyOf(1, planOf({ A: [0, 0, 4000, 0] }))]
       pass.beams = ends.map(({ id, a, b }) => member({ id: `beam:0:${id}`, role: 'beam', a, b }))
-      pass.postLoads = [[1000, 0] as PlanPoint, [1000, 3000] as PlanPoint].map((at) => ({ id: 'P', label: `L1.Post at ${at}`, level: 1, at, kN: 3, role: 'general' })) // biome-ignore format: a row
-      pass.transfers = [{ key: '0/A', at: [1000, 0], kN: 3, label: 'L1.Post at 1000,0 on A' }]
+      pass.strayLoads = ['L1.Post P', 'L1.Post P']
       pass.panels = lower.walls.panels
     })
     expect(gaps).toEqual([
       'Posts that: beam:0:V',
       'Beams are: beam:0:V',
-      'Loads of: L1.Post at 1000,3000',
+      'Loads end: L1.Post P',
       'No connection: beam:0:V, beam:0:T',
       'Studs are: L0.A',
     ])
+  })
+
+  test('masonry that carries a roof over a wall', () => {
+    const gaps = gapsOf((pass) => {
+      const upper = planOf({ A: [0, 0, 4000, 0], B: [0, 3000, 4000, 3000], C: [0, 6000, 4000, 6000] })
+      upper.walls = upper.walls.map((wall) => (wall.id === 'A' ? wall : { ...wall, type: 'existing' }))
+      pass.storeys = [storeyOf(0, planOf({ A: [0, 0, 4000, 0], B: [0, 3000, 4000, 3000] })), storeyOf(1, upper)]
+      for (const key of ['1/A', '1/B', '1/C']) pass.rlw.set(key, 3000)
+    })
+    expect(gaps).toEqual(['Masonry walls: L1.B'])
   })
 
   test('girders without a wall below or on a beam, bare floors, ties under ties, and studs set too close', () => {

@@ -94,6 +94,8 @@ export interface DesignPass {
   girders: { key: string; p: PlanPoint; kN: number }[]
   postLoads: FoundationInputs['posts']
   transfers: NonNullable<FoundationInputs['transfers']>
+  /** What stands over nothing somewhere on its way down: its load reaches no footing. */
+  strayLoads: string[]
 
   // Roof
   chord: FrameSection | null

@@ -25,15 +25,18 @@ function postUnder({ posts }: FrameStorey, point: PlanPoint): string | null {
 
 /**
  * Hands a load at a point to the wall or else the post under it, and on to what stands below that, so that it reaches the
- * footings: these read the lowest storey's entries only. It ends where neither stands under it. `at` is the place among
- * the framed storeys of the first that could take it.
+ * footings: these read the lowest storey's entries only. It ends where neither stands under it, and is noted as stray.
+ * `at` is the place among the framed storeys of the first that could take it.
  */
 export function bringDown(pass: DesignPass, at: number, point: PlanPoint, load: number, what: string): void {
   const kN = roundTo(load, 1)
   if (kN === 0) return
   for (const storey of pass.storeys.slice(0, at + 1).reverse()) {
     const under = wallUnder(storey, point) ?? postUnder(storey, point)
-    if (!under) return
+    if (!under) {
+      pass.strayLoads.push(what)
+      return
+    }
     const key = frameKey(storey.index, under)
     pass.transfers.push({ key, at: wholePoint(point), kN, label: `${what} on ${under}` })
   }

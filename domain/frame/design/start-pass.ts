@@ -94,6 +94,7 @@ export function startPass(
     girders: [],
     postLoads: [],
     transfers: [],
+    strayLoads: [],
     chord: null,
     web: null,
     roofBlocks: [],
