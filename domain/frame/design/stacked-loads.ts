@@ -11,11 +11,12 @@ const LEAST_OVERLAP = 300
 
 type StoreyWall = FramedWall | MasonryBoundary
 
-const wallsOf = ({ walls }: FrameStorey): StoreyWall[] => [...walls.walls, ...walls.masonry]
+/** Framed walls, then masonry. */
+export const wallsOf = ({ walls }: FrameStorey): StoreyWall[] => [...walls.walls, ...walls.masonry]
 
 const isFramed = (wall: StoreyWall): wall is FramedWall => 'wallType' in wall
 
-function standsOn(upper: PlanSegment, lower: PlanSegment): boolean {
+export function standsOn(upper: PlanSegment, lower: PlanSegment): boolean {
   const along = sub(upper.b, upper.a)
   const direction = norm(along)
   const below = norm(sub(lower.b, lower.a))
