@@ -73,6 +73,8 @@ const BESIDE_JOISTS = 0.7
 const isNear = (point: PlanPoint, { a, b, ft }: BearingLine, reach: number): boolean =>
   distToSeg(point, a, b) - ft / 2 <= reach
 
+const isOnBeam = (key: string): boolean => key.includes('/beam:')
+
 const isBearer = ({ planRole }: FrameMember): boolean => planRole === 'floor-bearer'
 
 const bearersOf = ({ beams }: FrameStorey): BearingLine[] =>
@@ -109,12 +111,17 @@ const openingNames = (panel: FramePanel): string[] =>
 const underWalls = ({ panels, wallsAbove }: DesignPass): string[] =>
   panels.filter(({ level, wallId }) => wallsAbove.get(frameKey(level ?? 0, wallId))).flatMap(openingNames)
 
-/** Openings over which the end of a beam or a post stands: no lintel's check knows of it. */
-const underPointLoads = ({ panels, transfers }: DesignPass): string[] =>
+/** Openings over which a beam, a post or, storeys higher, a girder truss stands: no lintel's check knows of it. */
+const underPointLoads = ({ panels, transfers, girders }: DesignPass): string[] =>
   panels.flatMap((panel) => {
-    const places = transfers
-      .filter(({ key }) => key === frameKey(panel.level ?? 0, panel.wallId))
-      .map(({ at }) => dot(sub(at, panel.origin), panel.dir))
+    const { level = 0, wallId, origin, dir } = panel
+    const above = girders.filter(
+      ({ key, p }) => !isOnBeam(key) && Number.parseInt(key, 10) > level && isUnder(panel, level + 1, p),
+    )
+    const places = [
+      ...transfers.filter(({ key }) => key === frameKey(level, wallId)).map(({ at }) => at),
+      ...above.map(({ p }) => p),
+    ].map((point) => dot(sub(point, origin), dir))
     const isLoaded = ({ x, w }: FrameOpening) =>
       places.some((place) => place > x - BESIDE_OPENING && place < x + w + BESIDE_OPENING)
     const openings = panel.params.openings ?? []
@@ -161,8 +168,6 @@ function beamsUnderBeams(pass: DesignPass): string[] {
       .flatMap(({ id }) => labelOf(pass, storey, id))
   })
 }
-
-const isOnBeam = (key: string): boolean => key.includes('/beam:')
 
 function strayGirders({ storeys, girders, panels }: DesignPass): string[] {
   const lowest = storeys[0]?.index ?? 0
@@ -344,7 +349,7 @@ export function designGaps(pass: DesignPass): string[] {
       underWalls(pass),
     ],
     [
-      'Lintels are sized without the beams and posts that bear on the wall over them — the engineer checks them',
+      'Lintels are sized without the beams, the posts and the girder trusses of upper storeys that bear on the wall over them — the engineer checks them',
       underPointLoads(pass),
     ],
     [

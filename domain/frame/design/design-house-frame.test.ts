@@ -208,16 +208,23 @@ describe('what the design leaves out is said, with the members', () => {
     const gaps = gapsOf((pass) => {
       const plan = planOf({ A: [0, 0, 4000, 0], 'A:2': [4000, 0, 8000, 0] })
       plan.level.ceilingH = 4300
-      plan.openings = [{ id: 'o1', wall: 'A', offset: 1000, w: 900, h: 2040, sill: 0, kind: 'door' }]
+      plan.openings = [1000, 2200, 3200].map((offset, at) => ({ id: `o${at + 1}`, wall: 'A', offset, w: at ? 600 : 900, h: 2040, sill: 0, kind: 'door' })) // biome-ignore format: a row
       pass.storeys = [storeyOf(0, plan, { prefix: '' })]
-      pass.panels = pass.storeys.flatMap(({ walls }) => walls.panels).filter(({ wallId }) => wallId === 'A')
+      pass.girders = [
+        { key: '1/A', p: [2500, 0], kN: 6 },
+        { key: '0/A', p: [3500, 0], kN: 6 },
+      ]
+      pass.panels = pass.storeys
+        .flatMap(({ walls }) => walls.panels)
+        .filter(({ wallId }) => wallId === 'A')
+        .map((panel) => ({ ...panel, level: 0 }))
       pass.wallsAbove.set('0/A', 1)
       pass.transfers = [{ key: '0/A', at: [960, 0], kN: 3, label: 'Roof beam V on A' }]
       pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
     })
     expect(gaps).toEqual([
-      'Lintels are: L0.A opening 1',
-      'Lintels are: L0.A opening 1',
+      'Lintels are: L0.A opening 1, L0.A opening 2, L0.A opening 3',
+      'Lintels are: L0.A opening 1, L0.A opening 2',
       'Members of: L0.A',
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
       'Walls are: A:2',
