@@ -2,6 +2,7 @@ import { isUnder, planPointOn } from '@/domain/frame/connection-context'
 import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
+import { frameClashes } from '@/domain/frame/design/frame-clashes'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
@@ -417,6 +418,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       `Members of frames shorter than ${SHORTEST_PANEL}mm are cut for ${SHORTEST_PANEL}mm, so they are too long — measure them before cutting, or move the joint of the panels`,
       pass.panels.filter(({ length }) => length < SHORTEST_PANEL).map(({ label }) => label),
+    ],
+    [
+      'Frames run into each other where they meet, by these mm — the one that butts is cut back, or the walls are moved on the plan',
+      frameClashes(pass.panels),
     ],
     ['Posts under bearers are listed shorter than they have to be — measure them before cutting', shortPosts(pass)],
     [
