@@ -18,6 +18,7 @@ import type {
   PlanSegment,
 } from '@/domain/frame/frame-records'
 import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM, MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
@@ -312,18 +313,24 @@ function shortPosts({ storeys, beams, posts }: DesignPass): string[] {
     .map(({ label }) => label)
 }
 
-/** Lintels that a person chose and the frame was not made with. */
-function otherLintels({ panels, choices }: DesignPass): string[] {
+/**
+ * Lintels that the frame is made with in place of those that a person chose, or in place of deeper ones: where an opening
+ * is cut to its frame, the framer picks for what is left of it. Stronger studs make stronger lintels, which do no harm, and
+ * neither do any over which the wall carries nothing.
+ */
+function otherLintels({ panels, choices, checks, spec }: DesignPass): string[] {
+  const loaded = new Set(checks.filter(({ application }) => application === 'lintel').map(({ id }) => id))
+  const depthOf = (key: string) => sectionByKey(key, spec.sections)?.depth ?? 0
   return panels.flatMap((panel) =>
     panel.openingIds.flatMap((id, index) => {
       const choice = choices.lintels[frameKey(panel.level ?? 0, id)]
       const lintel = panel.parts.find(
         ({ role, label }) => role === 'lintel' && label.endsWith(` — opening ${index + 1}`),
       )
-      const isOther = choice && !choice.auto && lintel && lintel.material !== resolveMaterialKey(choice.section)
-      return isOther
-        ? [`${panel.label} opening ${index + 1} (${choice.section} chosen, ${lintel.material} framed)`]
-        : []
+      if (!choice || !lintel || lintel.material === resolveMaterialKey(choice.section)) return []
+      const isWeaker = depthOf(lintel.material) < depthOf(choice.section)
+      if (choice.auto && !(isWeaker && loaded.has(`lintel:${panel.label}:${index + 1}`))) return []
+      return [`${panel.label} opening ${index + 1} (${choice.section} chosen, ${lintel.material} framed)`]
     }),
   )
 }
@@ -425,7 +432,7 @@ export function designGaps(pass: DesignPass): string[] {
     ],
     ['Posts under bearers are listed shorter than they have to be — measure them before cutting', shortPosts(pass)],
     [
-      'Lintels were chosen by hand, but the frame is made with another section — the frame is checked before it is made',
+      'Lintels were chosen and checked, but the frame is made with another section — the frame is checked before it is made',
       otherLintels(pass),
     ],
     [

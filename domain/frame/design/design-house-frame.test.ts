@@ -271,6 +271,15 @@ describe('what the design leaves out is said, with the members', () => {
     ])
   })
 
+  test('a lintel cut to the end of its frame, and so weaker than the one that was checked', () => {
+    const window = { id: 'o1', wall: 'A', offset: 2770, w: 1230, h: 1200, sill: 700, kind: 'window' as const }
+    const room = planOf({ A: [0, 0, 4000, 0], B: [4000, 0, 4000, 3000], C: [4000, 3000, 0, 3000], D: [0, 3000, 0, 0] })
+    const { warnings } = designHouseFrame({ ...room, openings: [window] }, { material: 'timber', roof: { ridge: 'x' } })
+    expect(designGapsIn(warnings)).toContain(
+      'For the engineer: Lintels were chosen and checked, but the frame is made with another section — the frame is checked before it is made: A opening 1 (lvl-150x45 chosen, mgp10-90x45 framed).',
+    )
+  })
+
   test('masonry that carries a roof over a wall', () => {
     const gaps = gapsOf((pass) => {
       const upper = planOf({ A: [0, 0, 4000, 0], B: [0, 3000, 4000, 3000], C: [0, 6000, 4000, 6000] })
