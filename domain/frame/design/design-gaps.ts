@@ -375,7 +375,7 @@ export function designGaps(pass: DesignPass): string[] {
     [MASONRY_ON_WALLS, loadedMasonry(pass)],
     [BARE_FLOORS, pass.bareFloors],
     [
-      'No connection is designed for the ends of beams that stand on no post — the engineer details them',
+      'No connection and no stud pack is designed for the ends of beams that stand on no post — the engineer details them',
       beamsWithoutConnection(pass),
     ],
     [
