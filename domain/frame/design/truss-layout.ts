@@ -19,6 +19,7 @@ import type {
   StoreyFootprint,
   TrussGeometry,
   TrussPlacement,
+  TrussRole,
   TrussType,
 } from '@/domain/frame/frame-records'
 
@@ -167,21 +168,24 @@ function ridgeOf({ block, span, from, to, u0, u1 }: BlockRun, spacing: number): 
   const setback = Math.max(LEAST_HIP, Math.min(span / 2, wanted))
   const first = hip.start ? u0 + setback : from
   const last = hip.end ? u1 - setback : to
-  const middle = (u0 + u1) / 2
+  const middle = Math.min(to, Math.max(from, (u0 + u1) / 2)) // not over the roof that it runs into
   return last < first ? { hip, first: middle, last: middle } : { hip, first, last }
 }
 
-/** A common truss, or one that is cut off where the slope of a hip end passes over it. */
-function trussAt(u: number, run: BlockRun, { hip }: Ridge, isGirder: boolean, settings: Settings): TrussGeometry {
-  const { block, span, slope, endSlope, u0, u1 } = run
-  const { tail, chord, web } = settings
-  const cap = Math.min(
+/** How high the hip ends let the roof rise at a place along the ridge. */
+const capAt = (u: number, { endSlope, u0, u1 }: BlockRun, { hip }: Ridge): number =>
+  Math.min(
     hip.start ? endSlope * (u - u0) : Number.POSITIVE_INFINITY,
     hip.end ? endSlope * (u1 - u) : Number.POSITIVE_INFINITY,
   )
+
+type Roles = Record<'common' | 'truncated', TrussRole>
+
+/** A common truss, or one that is cut off where the slope of a hip end passes over it. */
+function trussUnder(cap: number, span: number, { block, slope }: BlockRun, roles: Roles, settings: Settings) {
+  const { tail, chord, web } = settings
   if (cap >= (span / 2) * slope - 1) {
-    const common = trussGeometry(span, block.pitchDeg, tail, chord, web)
-    return isGirder ? { ...common, role: 'girder' } : common
+    return { ...trussGeometry(span, block.pitchDeg, tail, chord, web), role: roles.common }
   }
   const rise = Math.max(0, cap)
   const x = rise / slope
@@ -195,12 +199,16 @@ function trussAt(u: number, run: BlockRun, { hip }: Ridge, isGirder: boolean, se
     ],
     chord,
     web,
-    role: isGirder ? 'truncated-girder' : 'truncated',
+    role: roles.truncated,
     tailL: tail,
     tailR: tail,
     pitchDeg: block.pitchDeg,
   })
 }
+
+const STANDARD: Roles = { common: 'common', truncated: 'truncated' }
+const GIRDER: Roles = { common: 'girder', truncated: 'truncated-girder' }
+const SADDLE: Roles = { common: 'saddle', truncated: 'saddle' }
 
 /** Returns the girders of the hip ends. */
 function layRidge(roof: Roof, run: BlockRun, ridge: Ridge, settings: Settings): { start?: LaidTruss; end?: LaidTruss } {
@@ -213,7 +221,8 @@ function layRidge(roof: Roof, run: BlockRun, ridge: Ridge, settings: Settings): 
       (index === 0 && block.ends.start === 'gable' && Math.abs(from - u0) <= AT_END) ||
       (index === gaps && block.ends.end === 'gable' && Math.abs(to - u1) <= AT_END)
     const origin = ptOf(block, u, v0)
-    return place(roof, block, trussAt(u, run, ridge, isGirder, settings), { origin, dir: across, gable: isGable })
+    const truss = trussUnder(capAt(u, run, ridge), run.span, run, isGirder ? GIRDER : STANDARD, settings)
+    return place(roof, block, truss, { origin, dir: across, gable: isGable })
   })
   return { ...(hip.start && { start: trusses[0] }), ...(hip.end && { end: trusses[gaps] }) }
 }
@@ -295,11 +304,13 @@ function layHipEnd(roof: Roof, run: BlockRun, end: 'start' | 'end', girder: Laid
 function laySaddles(
   roof: Roof,
   run: BlockRun,
+  ridge: Ridge,
   outward: 1 | -1,
   neighbours: readonly RoofBlock[],
-  { spacing, chord, web }: Settings,
+  settings: Settings,
 ): void {
   const { block, span, slope, from, to, u0, u1, v0, v1, across } = run
+  const { spacing, chord } = settings
   const lift = chord.depth / 2
   const topOfChord = lift / Math.cos((block.pitchDeg * Math.PI) / 180)
   let saddles = 0
@@ -311,8 +322,13 @@ function laySaddles(
     const baseY = surface + topOfChord
     const inset = (baseY - block.baseY) / slope
     const saddleSpan = span - 2 * inset
-    if (saddleSpan < LEAST_SADDLE) break
-    const shape: TrussGeometry = { ...trussGeometry(saddleSpan, block.pitchDeg, 0, chord, web), role: 'saddle' }
+    const cap = capAt(u, run, ridge) - inset * slope
+    if (saddleSpan < LEAST_SADDLE || cap < (LEAST_SADDLE / 2) * slope) break
+    const isCutOff = saddleSpan - (2 * cap) / slope >= chord.depth
+    const shape = trussUnder(isCutOff ? cap : Number.POSITIVE_INFINITY, saddleSpan, run, SADDLE, {
+      ...settings,
+      tail: 0,
+    })
     const bearing = { start: 'truss', end: 'truss' } as const
     place(roof, block, shape, { origin: ptOf(block, u, v0 + inset), dir: across, baseY, bearing })
     saddles++
@@ -344,8 +360,8 @@ function layBlock(roof: Roof, block: RoofBlock, neighbours: readonly RoofBlock[]
   const battensFrom = hip.start ? Math.max(from, first) : from
   const battensTo = hip.end ? Math.min(to, last) : to
   addBattens(roof, run, battensFrom, battensTo, block.ridge === 'x' ? 'x' : 'y')
-  if (from - u0 >= LEAST_HIP) laySaddles(roof, run, -1, neighbours, settings)
-  if (u1 - to >= LEAST_HIP) laySaddles(roof, run, 1, neighbours, settings)
+  if (from - u0 >= LEAST_HIP) laySaddles(roof, run, ridge, -1, neighbours, settings)
+  if (u1 - to >= LEAST_HIP) laySaddles(roof, run, ridge, 1, neighbours, settings)
 }
 
 /** `blocks` are those of all storeys, and the footprints' walls are what trusses may bear on. */
