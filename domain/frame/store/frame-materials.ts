@@ -1,7 +1,7 @@
 import { FRAME_TAKEOFF_MARKER, type FrameBomRow } from '@/domain/frame/production/frame-bom'
 import { netTakeoffAgainstHeld } from '@/domain/orders/unit-takeoff'
 import type { Database } from '@/domain/shared/context'
-import { idBatches, inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -11,7 +11,8 @@ import { newId } from '@/domain/shared/tokens'
 /**
  * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or has
  * come, and retires the planned rows of the one before. New rows are written first, so that there is always a list. What
- * somebody orders from the old list meanwhile is in the new one too: then the same is done once more.
+ * somebody orders from the old list meanwhile is in the new one too, and what comes off an order meanwhile is in neither:
+ * then the same is done once more.
  */
 
 /** The joinery job that holds the units of all house frames of a project. */
@@ -27,17 +28,21 @@ type StoredMaterial = Pick<
 interface UnitOfFrame {
   orgId: string
   unitId: string
+  /** Units of the frame that were deleted: what is on order for them comes all the same. */
+  deletedUnitIds?: readonly string[]
 }
 
-const unitMaterials = (db: Database, { orgId, unitId }: UnitOfFrame): Promise<ReadRows<StoredMaterial>> =>
-  pagedById(() =>
+const materialsOf = (db: Database, orgId: string, unitIds: readonly string[]): Promise<ReadRows<StoredMaterial>> =>
+  pagedByIdIn(unitIds, (ids) =>
     db
       .from('joinery_unit_materials')
       .select('id, status, description, unit, qty, notes, created_at')
       .eq('organisation_id', orgId)
-      .eq('unit_id', unitId)
+      .in('unit_id', ids)
       .is('deleted_at', null),
   )
+
+const unitMaterials = (db: Database, { orgId, unitId }: UnitOfFrame) => materialsOf(db, orgId, [unitId])
 
 /** Others add rows to the unit too; those are left alone. */
 const isTakeoff = ({ notes }: Pick<StoredMaterial, 'notes'>): boolean =>
@@ -45,10 +50,10 @@ const isTakeoff = ({ notes }: Pick<StoredMaterial, 'notes'>): boolean =>
 
 const isPlannedTakeoff = (row: StoredMaterial): boolean => row.status === 'planned' && isTakeoff(row)
 
+const isHeld = ({ status }: StoredMaterial): boolean => status === 'ordered' || status === 'received'
+
 function rowsToBuy(takeoff: readonly FrameBomRow[], stored: readonly StoredMaterial[]) {
-  const held = stored
-    .filter(({ status }) => status === 'ordered' || status === 'received')
-    .map(({ description, unit, qty }) => ({ description, unit, qty }))
+  const held = stored.filter(isHeld).map(({ description, unit, qty }) => ({ description, unit, qty }))
   const rows = takeoff.map(({ description, qty, unit, notes }) => ({
     ...{ description: cutText(description, 500), qty, unit, notes },
   }))
@@ -126,6 +131,7 @@ export interface PublishedMaterials {
 }
 
 const MOST_ROUNDS = 3
+const NO_ROWS: ReadRows<StoredMaterial> = { data: [], error: null }
 
 export async function publishMaterials(
   db: Database,
@@ -135,11 +141,14 @@ export async function publishMaterials(
 ): Promise<PublishedMaterials | Refusal> {
   const own = new Set<string>()
   let replaced = 0
+  const { deletedUnitIds = [] } = unit
+  const former = deletedUnitIds.length > 0 ? await materialsOf(db, unit.orgId, deletedUnitIds) : NO_ROWS
+  if (former.error) return refuse(500, `materials list: ${former.error.message}`)
   let stored = await unitMaterials(db, unit)
   for (let round = 1; ; round++) {
     if (stored.error) return refuse(500, `materials list: ${stored.error.message}`)
     const before = stored.data
-    const needed = rowsToBuy(takeoff, before)
+    const needed = rowsToBuy(takeoff, [...before, ...former.data])
     const rows = needed.slice(0, MOST_ROWS).map((row) => ({ id: newId(), ...row }))
     const written = await write(db, unit, rows)
     if (written.error) return refuse(500, `materials list: ${written.error.message}`)
@@ -155,12 +164,13 @@ export async function publishMaterials(
     replaced += retired.filter((id) => !own.has(id)).length
     const keptOrdered = before.filter((row) => row.status !== 'planned' && isTakeoff(row)).length
     const published = { inserted: rows.length, replaced, keptOrdered }
-    const left = new Set(before.filter(isPlannedTakeoff).map(({ id }) => id))
-    for (const id of retired) left.delete(id)
-    if (error !== undefined || left.size === 0 || round === MOST_ROUNDS) return published
+    const gone = new Set(retired)
+    const isOffOrder = before.some((row) => isHeld(row) && gone.has(row.id))
+    const left = new Set(before.filter((row) => isPlannedTakeoff(row) && !gone.has(row.id)).map(({ id }) => id))
+    if (error !== undefined || (left.size === 0 && !isOffOrder) || round === MOST_ROUNDS) return published
 
     // Either somebody else has retired them by now, or they were ordered.
     stored = await unitMaterials(db, unit)
-    if (!stored.error && !stored.data.some(({ id }) => left.has(id))) return published
+    if (!isOffOrder && !stored.error && !stored.data.some(({ id }) => left.has(id))) return published
   }
 }

@@ -93,13 +93,18 @@ function designOrRefuse(plans: readonly FloorPlan[], spec: FrameSpec): HouseFram
   }
 }
 
+const DESIGNED_WITHOUT = ' — the house is designed without; save the frame with the floor plans that it has now.'
+
 /** A storey that is missing changes the whole house, and its loads. */
 function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
   if (missing.length === 0) return house
   const finding = plansGone(missing).replace('the', 'The')
-  const advice = 'the house is designed without; save the frame with the floor plans that it has now'
-  return { ...house, warnings: [...house.warnings, `${finding} — ${advice}.`] }
+  return { ...house, warnings: [...house.warnings, finding + DESIGNED_WITHOUT] }
 }
+
+/** Of the warnings of a stored frame. */
+export const plansGoneIn = (warnings: readonly string[]): string[] =>
+  warnings.filter((warning) => warning.endsWith(DESIGNED_WITHOUT))
 
 export async function designStoredFrame(
   db: Database,

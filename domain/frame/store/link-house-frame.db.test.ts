@@ -154,6 +154,43 @@ test('what is ordered from the old list while the new one is written is not boug
   expect(wanted(await materials())).toEqual(wanted(list))
 })
 
+test('what comes off an order while the new list is written is still in it', async () => {
+  const { publish } = await storedFrame()
+  await publish()
+  const list = await materials()
+  const [ordered] = list
+  if (!ordered) throw new Error('The house needs nothing')
+  await setMaterial(ordered.id, { status: 'ordered' })
+  const cancelling = await overtakenClient(firm, 'POST joinery_unit_materials', () =>
+    setMaterial(ordered.id, { status: 'planned' }),
+  )
+  await publish(cancelling)
+  expect(wanted(await materials())).toEqual(wanted(list))
+})
+
+test('what is on order for a unit that was deleted is not bought again for the next one', async () => {
+  const { publish } = await storedFrame()
+  const { unitId } = await publish()
+  const list = await materials()
+  const [ordered] = list
+  if (!ordered) throw new Error('The house needs nothing')
+  await setMaterial(ordered.id, { status: 'ordered' })
+  await firm.admin.from('joinery_units').update({ deleted_at: '2026-03-10' }).eq('id', unitId).throwOnError()
+  const next = await publish()
+  const bought = (await materials()).filter((row) => row.unit_id === next.unitId)
+  expect(wanted(bought)).toEqual(wanted(list.filter(({ id }) => id !== ordered.id)))
+})
+
+test('a house that is published without one of its storeys says so', async () => {
+  const { link, input, publish } = await storedFrame()
+  const upper = await firm.add('floor_plans', { project_id: link.projectId, plan: boxPlan() })
+  const planIds = [...input.planIds, upper.id]
+  await saveHouseFrame(db, { ...input, planIds, frameId: link.frameId, revision: 1 })
+  expect((await publish()).warnings).toEqual([])
+  await firm.admin.from('floor_plans').update({ deleted_at: '2026-03-10' }).eq('id', upper.id).throwOnError()
+  expect((await publish()).warnings).toEqual([expect.stringContaining(`floor plan is gone (${upper.id})`)])
+})
+
 test('the list of an older revision never stands over that of a newer one', async () => {
   const { link, input, publish } = await storedFrame()
   const change = { ...input, frameId: link.frameId, revision: 1, spec: { material: 'steel' } as const }

@@ -7,10 +7,10 @@ import { frameSheetSet } from '@/domain/frame/sheets/frame-sheet-set'
 import { HOUSE_FRAME_JOB_NAME, type PublishedMaterials, publishMaterials } from '@/domain/frame/store/frame-materials'
 import { type FiledSheets, fileFrameSheets } from '@/domain/frame/store/frame-sheet-filing'
 import { frameSummary } from '@/domain/frame/store/frame-spec'
-import { designStoredFrame, type StoredFrame } from '@/domain/frame/store/frame-store'
+import { designStoredFrame, plansGoneIn, type StoredFrame } from '@/domain/frame/store/frame-store'
 import { nextUnitTag } from '@/domain/frame/store/unit-tags'
 import type { Database } from '@/domain/shared/context'
-import type { ReadError } from '@/domain/shared/paged-reads'
+import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
@@ -127,27 +127,35 @@ function productionHours(house: HouseFrameDesign, trusses?: TrussSupply): number
   return production && roundTo(production.result.totals.elapsedHours * crew, 1)
 }
 
-function unitValues({ id, revision }: StoredFrame, house: HouseFrameDesign, trusses?: TrussSupply): UnitValues {
+function unitValues(frame: StoredFrame, house: HouseFrameDesign, trusses?: TrussSupply): UnitValues {
   const { levels, panels, trusses: placed, weightKg, material } = frameSummary(house)
   const estimated_hours = productionHours(house, trusses)
   return {
-    design_brief: { kind: 'house_frame', frame_id: id, revision },
+    design_brief: { ...briefOf(frame), revision: frame.revision },
     description: `${counted(levels, 'storey')}, ${panels} wall panels, ${placed} trusses, ≈ ${weightKg} kg (${material}).`,
     ...(estimated_hours !== null && { estimated_hours }),
   }
 }
 
-const unitsOf = ({ db, frame }: Publishing) =>
+const unitsOfProject = ({ db, frame }: Publishing) =>
   db
     .from('joinery_units')
     .select('id, unit_tag')
     .eq('organisation_id', frame.organisation_id)
     .eq('project_id', frame.project_id)
-    .is('deleted_at', null)
+
+const unitsOf = (publishing: Publishing) => unitsOfProject(publishing).is('deleted_at', null)
+
+const briefOf = ({ id }: StoredFrame) => ({ kind: 'house_frame', frame_id: id })
+
+const deletedUnitsOfFrame = (publishing: Publishing) =>
+  pagedById(() =>
+    unitsOfProject(publishing).not('deleted_at', 'is', null).contains('design_brief', briefOf(publishing.frame)),
+  )
 
 const firstUnitOfFrame = (publishing: Publishing) =>
   unitsOf(publishing)
-    .contains('design_brief', { kind: 'house_frame', frame_id: publishing.frame.id })
+    .contains('design_brief', briefOf(publishing.frame))
     .order('created_at')
     .order('id')
     .limit(1)
@@ -203,6 +211,8 @@ async function adoptUnit(publishing: Publishing, unit: Unit, values: UnitValues)
   }
 }
 
+const unreadable = ({ message }: ReadError): Refusal => refuse(500, `joinery unit: ${message}`)
+
 /** A unit that can't be read may well be there: making another would have the frame built and bought twice. */
 async function ensureUnit(
   publishing: Publishing,
@@ -210,7 +220,6 @@ async function ensureUnit(
   values: UnitValues,
 ): Promise<{ unit: Unit; created: boolean } | Refusal> {
   const { db, frame, warnings } = publishing
-  const unreadable = ({ message }: ReadError) => refuse(500, `joinery unit: ${message}`)
 
   if (frame.joinery_unit_id) {
     const { data: unit, error } = await unitsOf(publishing).eq('id', frame.joinery_unit_id).maybeSingle()
@@ -271,7 +280,10 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   const ensured = await ensureUnit(publishing, jobId, unitValues(frame, house, trusses))
   if ('error' in ensured) return ensured
   const { unit, created } = ensured
-  const bom = await publishMaterials(db, { orgId, unitId: unit.id }, takeoff, warnings)
+  const deleted = await deletedUnitsOfFrame(publishing)
+  if (deleted.error) return unreadable(deleted.error)
+  const deletedUnitIds = deleted.data.map(({ id }) => id)
+  const bom = await publishMaterials(db, { orgId, unitId: unit.id, deletedUnitIds }, takeoff, warnings)
   if ('error' in bom) return bom
   if (await isSavedMeanwhile(publishing)) {
     // Somebody may have published that revision already, and this list of an older one would stand over it.
@@ -280,5 +292,8 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
     return { ...newer, createdUnit: created || newer.createdUnit, warnings: [...warnings, ...newer.warnings] }
   }
   const sheets = await fileFrameSheets(db, { frame, userId }, drawings, warnings)
-  return { ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets, warnings }
+  return {
+    ...{ ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets },
+    warnings: [...plansGoneIn(house.warnings), ...warnings],
+  }
 }
