@@ -210,15 +210,21 @@ export const dimExtensionH = (x: number, y: number): string => ln(x, y - 2.4, x,
 
 export const dimExtensionV = (x: number, y: number): string => ln(x - 1, y, x + 2.4, y, W.hair, DIM)
 
-export const dimH = (x1: number, x2: number, y: number, label: string): string =>
+const LABEL_UP = 1.2
+
+export const dimH = (x1: number, x2: number, y: number, label: string, up: number = LABEL_UP): string =>
   [
     dimExtensionH(x1, y),
     dimExtensionH(x2, y),
     ln(x1, y, x2, y, W.thin, DIM),
     dimTick(x1, y),
     dimTick(x2, y),
-    txt((x1 + x2) / 2, y - 1.2, label, { size: T.body, anchor: 'middle' }),
+    txt((x1 + x2) / 2, y - up, label, { size: T.body, anchor: 'middle' }),
   ].join('')
+
+/** The same for a span that may be narrower than its label, which then stands over the extension lines. */
+export const dimNarrowH = (x1: number, x2: number, y: number, label: string): string =>
+  dimH(x1, x2, y, label, textWidth(label, T.body) > x2 - x1 ? 2.7 : LABEL_UP)
 
 export const dimV = (x: number, y1: number, y2: number, label: string): string =>
   [

@@ -33,6 +33,7 @@ export function wholeNote(note: string, most = Number.POSITIVE_INFINITY): string
     lines.slice(part * NOTE_LINES, (part + 1) * NOTE_LINES).join(' '),
   )
 }
+
 const LINE_STEP = 2.6
 const LEFT = PAGE.strip.x
 const RIGHT = LEFT + PAGE.strip.w
@@ -43,11 +44,10 @@ const rule = (y: number) => ln(LEFT, y, RIGHT, y, W.hair, DIM)
 /** Capitals of a bold title are about this wide, in parts of their size. */
 const TITLE_ADVANCE = 0.66
 
-/** A long name is set closer, or it would run over the sheet's border. */
-function projectName(name: string, y: number): string {
-  const text = fit(caps(name), 34)
-  const isLong = text.length * T.title * TITLE_ADVANCE > PAGE.strip.w
-  return txt(LEFT, y, text, { size: T.title, bold: true, ...(isLong && { width: PAGE.strip.w - 0.5 }) })
+/** Bold capitals. A long name is set closer, or it would run over the sheet's border. */
+function heading(text: string, y: number, size: number): string {
+  const isLong = text.length * size * TITLE_ADVANCE > PAGE.strip.w
+  return txt(LEFT, y, text, { size, bold: true, ...(isLong && { width: PAGE.strip.w - 0.5 }) })
 }
 
 function noteLines(notes: readonly string[], top: number, foot: number): string[] {
@@ -89,7 +89,7 @@ export function strip(
 ): string[] {
   const out: string[] = []
   let y = PAGE.margin + 8
-  out.push(projectName(meta.projectName, y))
+  out.push(heading(fit(caps(meta.projectName), 34), y, T.title))
   y += 5
   if (meta.projectNumber) {
     out.push(txt(LEFT, y, `JOB ${meta.projectNumber}`, { size: T.body, fill: DIM }))
@@ -100,7 +100,7 @@ export function strip(
 
   y += 7
   for (const line of wrap(caps(title), 26, 3)) {
-    out.push(txt(LEFT, y, line, { size: T.sheet * 0.8, bold: true }))
+    out.push(heading(line, y, T.sheet * 0.8))
     y += 5.5
   }
   y += 2

@@ -179,8 +179,8 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
   const placesOf = (points: readonly { at: PlanPoint }[]) => points.map(({ at }) => at)
   return [
     ...lines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
-    ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT)),
-    ...marks(placesOf(loads.points), POINT),
+    ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT + W.object)),
+    ...marks(placesOf(loads.points), POINT + W.cut),
     ...marks(placesOf(loads.holdDowns), HOLD_DOWN * Math.SQRT2),
   ]
 }
@@ -206,7 +206,7 @@ function legend({ modules, footing: { raft } }: FoundationDesign): string[] {
   ]
   return [
     txt(area.x, top, 'LEGEND', { size: T.body, bold: true }),
-    ...lines.map((line, index) => txt(area.x, top + 3.2 * (index + 1), line, { size: T.small })),
+    ...lines.map((line, index) => txt(area.x, top + 3.2 * (index + 1), line, { size: T.small, keepBlanks: true })),
   ]
 }
 

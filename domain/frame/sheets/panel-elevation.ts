@@ -4,6 +4,7 @@ import {
   clearOf,
   DIM,
   dimH,
+  dimNarrowH,
   dimV,
   fit,
   INK,
@@ -122,11 +123,12 @@ interface ShownOpening {
   hasSill: boolean
 }
 
+/** An opening across a wall that meets this one is drawn as far as the panel goes. */
 function shownOpenings(panel: FramePanel): ShownOpening[] {
   const base = openingBase(panel.parts)
   return openingsOf(panel).map(({ x, w, h, sill = 0 }) => ({
-    x0: x,
-    x1: x + w,
+    x0: Math.max(0, x),
+    x1: Math.min(panel.length, x + w),
     foot: base + sill,
     head: base + sill + h,
     hasSill: sill > 0,
@@ -192,7 +194,7 @@ function openingChain(openings: readonly ShownOpening[], { length }: FramePanel,
     const from = stops[index] ?? to
     if (to - from < 1) return []
     const ends = [x(from), x(to)]
-    return [dimH(Math.min(...ends), Math.max(...ends), FOOT + 8, `${Math.round(to - from)}`)]
+    return [dimNarrowH(Math.min(...ends), Math.max(...ends), FOOT + 8, `${Math.round(to - from)}`)]
   })
 }
 

@@ -1,4 +1,17 @@
-import { ARCH_SCALES, caps, dimH, dimV, fit, INK, pickScale, pointList, T, txt, W } from '@/domain/drawing/drawing-kit'
+import {
+  ARCH_SCALES,
+  caps,
+  dimH,
+  dimNarrowH,
+  dimV,
+  fit,
+  INK,
+  pickScale,
+  pointList,
+  T,
+  txt,
+  W,
+} from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import type { PlanPoint, TrussRole, TrussType } from '@/domain/frame/frame-records'
@@ -140,8 +153,8 @@ export function trussElevationSvg(
     support(toSheet([0, 0])),
     support(toSheet([span, 0])),
     dimH(x(0), x(span), dimensions, `SPAN ${span}`),
-    ...(tailL > 0 ? [dimH(x(-tailL), x(0), dimensions, `${tailL}`)] : []),
-    ...(tailR > 0 ? [dimH(x(span), x(span + tailR), dimensions, `${tailR}`)] : []),
+    ...(tailL > 0 ? [dimNarrowH(x(-tailL), x(0), dimensions, `${tailL}`)] : []),
+    ...(tailR > 0 ? [dimNarrowH(x(span), x(span + tailR), dimensions, `${tailR}`)] : []),
     dimV(x(span + tailR) + 8, top, BEARING, `${height}`),
     txt(x(apexOf(type)), top - 4, `${pitchDeg}° PITCH`, { size: T.body, anchor: 'middle' }),
     ...memberList(type, sections),
