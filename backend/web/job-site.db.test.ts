@@ -136,6 +136,15 @@ test('whoever asks to be let on is answered once', async () => {
   await expect(siteApi.approveAccess(liam)).rejects.toMatchObject({ status: 404 })
   await expect(siteApi.declineAccess(liam)).rejects.toMatchObject({ status: 404 })
   await siteApi.declineAccess(pedro)
+
+  // Whose answer was lost sends it again; no PIN is kept for that.
+  const aroha = await ask('Aroha', '07:20')
+  await siteApi.approveAccess(aroha, 'approval-1')
+  expect(await siteApi.approveAccess(aroha, 'approval-1')).toMatchObject({ generated_pin: expect.any(String) })
+  await expect(siteApi.approveAccess(aroha, 'approval-2')).rejects.toMatchObject({ status: 404 })
+  const kept = await firm.backend.asService((sql) => sql.query('select answer from platform.saves'))
+  expect(JSON.stringify(kept.rows)).not.toContain('generated_pin')
+  await firm.admin.from('crew_members').delete().eq('id', aroha)
   const { data } = await firm.admin.from('crew_members').select('name, is_active, unverified_self_add, pin')
   expect(data).toEqual([
     { name: 'Liam', is_active: true, unverified_self_add: false, pin: expect.stringMatching(/^\$2/) },

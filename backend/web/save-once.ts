@@ -8,6 +8,7 @@ import { inTurn } from '@/backend/web/in-turn'
 /**
  * A phone gives each thing that it saves an id, and sends it again under the same one when the answer was lost. It is
  * saved once: the same id gets the first answer again. A refusal has saved nothing, so after one the request runs anew.
+ * An answer with a secret is marked "no-store": it isn't kept, and its route takes the same id again.
  */
 
 const LONGEST_ID = 2_000
@@ -57,7 +58,8 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
     if (rows[0]) return rows[0].asked === asked ? respond(rows[0]) : Response.json(CHANGED, { status: 409 })
     const response = await save()
     const isRecord = response.status === 204 || /json/.test(response.headers.get('content-type') ?? '')
-    if (!response.ok || !isRecord) return response
+    const isSecret = response.headers.get('cache-control') === 'no-store'
+    if (!response.ok || !isRecord || isSecret) return response
     const saved = { asked, status: response.status, answer: await response.text() }
     await backend.asService((sql) =>
       sql.query(
