@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { afterWorkOrderStatusChange, issueDatesFromProgrammeTask } from '@/domain/orders/status-effects'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { Row } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { NOW, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -49,7 +50,8 @@ test('a company is engaged once, also by two orders at once', async () => {
 test('a completed order completes its task, and says so only when that was written', async () => {
   const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', status: 'in_progress' })
   const events: DomainEvent[] = []
-  const context = { ...manager, emit: async (event: DomainEvent) => void events.push(event) }
+  const db = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives: true, writes: 0 })
+  const context = { ...manager, db, emit: async (event: DomainEvent) => void events.push(event) }
   const complete = (project_id: string) =>
     afterWorkOrderStatusChange(
       context,

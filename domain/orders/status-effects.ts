@@ -114,13 +114,15 @@ async function completeTask(context: StatusEffectsContext, order: ChangedOrder, 
     label: po_number ? `purchase order ${po_number} completed` : 'purchase order completed',
   })
   const write = (values: Partial<Row<'programme_tasks'>>) =>
-    db
-      .from('programme_tasks')
-      .update(values)
-      .eq('id', taskId)
-      .eq('project_id', project_id)
-      .eq('organisation_id', orgId)
-      .select('id')
+    surely(() =>
+      db
+        .from('programme_tasks')
+        .update(values)
+        .eq('id', taskId)
+        .eq('project_id', project_id)
+        .eq('organisation_id', orgId)
+        .select('id'),
+    )
   let written = await write(patch)
   if (isMissingAttributionColumn(written.error)) written = await write(withoutWriteSource(patch))
   if (!written.data?.length) return false

@@ -10,6 +10,7 @@ import {
   upsertTaskFor,
 } from '@/domain/tasks/store'
 import type { TaskContext } from '@/domain/tasks/store-events'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -163,6 +164,28 @@ test('a repeating task has one successor, however often it is done', async () =>
   expect(spawned).toMatchObject({ due_date: '2026-03-23' })
   expect(await tasks()).toHaveLength(3)
 })
+
+test.each([true, false])(
+  'the next occurrence comes once on a bad line (the lost request arrived: %s)',
+  async (arrives) => {
+    for (const wasDismissed of [false, true]) {
+      const task = await firm.add('project_tasks', {
+        title: 'Talk',
+        due_date: '2026-03-09',
+        recurrence: { every: 'week' },
+      })
+      if (wasDismissed) await firm.add('project_tasks', { title: 'Talk', recurrence_of: task.id, status: 'dismissed' })
+      // After the task and its history; a dismissed one is opened again after it stood in the way of a new one.
+      const line = { cut: wasDismissed ? 4 : 3, arrives, writes: 0 }
+      const { saved, types } = desk({ db: clientOnBadLine(firm, 'manager', line) })
+      const { spawned } = await saved({ id: task.id, fields: { status: 'done' } })
+      const { data: next } = await firm.admin.from('project_tasks').select('*').eq('recurrence_of', task.id)
+      expect(next).toEqual([spawned])
+      expect(spawned).toMatchObject({ due_date: '2026-03-16', status: 'todo' })
+      expect(types()).toEqual(['project.task.created', 'project.task.status_changed'])
+    }
+  },
+)
 
 test('what came from private mail stays private, the next occurrence too', async () => {
   const suggest = async () => {

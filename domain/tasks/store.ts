@@ -226,17 +226,24 @@ async function createSuccessor(
   task: Task,
   next: NextOccurrence,
 ): Promise<Task | Refusal | null> {
-  const tasks = context.db.from('project_tasks')
+  const { db } = context
   const successor = successorTaskRow(task, next)
-  let { data, error } = await tasks.insert(successor).select('*').maybeSingle()
+  const id = newId()
+  let { data, error } = await surely(
+    () =>
+      db
+        .from('project_tasks')
+        .insert({ ...successor, id })
+        .select('*')
+        .maybeSingle(),
+    () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
+  )
   if (error?.code === UNIQUE_VIOLATION) {
-    const reopened = await tasks
-      .update({ ...successor, ...UNTOUCHED, updated_at: (context.now?.() ?? new Date()).toISOString() })
-      .eq('organisation_id', task.organisation_id)
-      .eq('recurrence_of', task.id)
-      .eq('status', 'dismissed')
-      .select('*')
-      .maybeSingle()
+    const reopened = await reopenSuccessor(db, task, {
+      ...successor,
+      ...UNTOUCHED,
+      updated_at: (context.now?.() ?? new Date()).toISOString(),
+    })
     data = reopened.data
     error = reopened.error?.code === UNIQUE_VIOLATION ? null : reopened.error
   }
@@ -246,6 +253,28 @@ async function createSuccessor(
   await emitTaskEvent(context, actor, data, 'project.task.created', { source: 'recurrence' })
   return data
 }
+
+/** A second try finds nothing dismissed any more when the first one went through. */
+const reopenSuccessor = (db: TaskContext['db'], task: Task, values: TaskColumns & { updated_at: string }) =>
+  surely(
+    () =>
+      db
+        .from('project_tasks')
+        .update(values)
+        .eq('organisation_id', task.organisation_id)
+        .eq('recurrence_of', task.id)
+        .eq('status', 'dismissed')
+        .select('*')
+        .maybeSingle(),
+    () =>
+      db
+        .from('project_tasks')
+        .select('*')
+        .eq('organisation_id', task.organisation_id)
+        .eq('recurrence_of', task.id)
+        .eq('updated_at', values.updated_at)
+        .maybeSingle(),
+  )
 
 async function create(
   context: TaskContext,
