@@ -3,7 +3,7 @@ import { connectorFasteners, connectorLabel, connectorTable } from '@/domain/fra
 import { designTieDown, type TieDownInput } from '@/domain/frame/design-tie-down'
 import type { FramePanel } from '@/domain/frame/frame-records'
 import type { Connector } from '@/domain/frame/frame-settings'
-import { anchorPositions } from '@/domain/frame/plate-anchors'
+import { anchorPositions, heaviestPull } from '@/domain/frame/plate-anchors'
 import { timberHouse } from '@/tests/frames'
 
 const [sample] = timberHouse().panels as [FramePanel]
@@ -97,6 +97,19 @@ test('a thin steel plate under heavy heels is warned of', () => {
   expect(warnings).toEqual([
     'Truss T1: 7.3 kN uplift per heel into a 0.75 mm top plate — fit a 1.0–1.5 mm heel cleat or heavy-duty plate at those heels (screw pull-out in thin steel governs).',
   ])
+})
+
+test.each<[string, NonNullable<FramePanel['params']['openings']>, number]>([
+  ['an even wall', [], 6.84], // 1.14 m between anchors
+  ['a small window', [{ x: 3000, w: 600, h: 600, sill: 1500 }], 6.84],
+  ['a wide door: half of what is over it too', [{ x: 1800, w: 2400, h: 2100 }], 10.125], // 1.3 m + 0.3875 m
+  ['a wide window, whatever is under it', [{ x: 1800, w: 2400, h: 1200, sill: 900 }], 10.125],
+  ['no room for an anchor beside a door', [{ x: 100, w: 820, h: 2100 }], Number.POSITIVE_INFINITY],
+])('what lifts the anchors of %s', (_, openings, heaviest) => {
+  const panel = wall(6000, openings)
+  const positions = anchorPositions(panel, 1200)
+  expect(heaviestPull(panel, { positions, upliftKNm: 6 })).toBeCloseTo(heaviest, 9)
+  expect(heaviestPull(panel, { positions, upliftKNm: 0 })).toBe(0)
 })
 
 test('anchors stand near ends and openings, none in a doorway', () => {

@@ -59,6 +59,34 @@ export function anchorPositions({ length, params }: Pick<FramePanel, 'length' | 
   })
 }
 
+const isWithin = ({ x, w }: FrameOpening, at: number): boolean => at > x && at < x + w
+
+/**
+ * The most that lifts one anchor of a panel, in kN. The roof over an opening hangs on its jambs, so the anchors beside it
+ * take more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an anchor.
+ */
+export function heaviestPull(
+  { length, params }: Pick<FramePanel, 'length' | 'params'>,
+  { positions, upliftKNm }: Pick<PanelAnchors, 'positions' | 'upliftKNm'>,
+): number {
+  if (!(upliftKNm > 0)) return 0
+  const openings = params.openings ?? []
+  const doors = openings.filter(isDoor).sort((one, other) => one.x - other.x)
+  const ends = [0, ...doors.flatMap(({ x, w }) => [x, x + w]), length]
+  const isLoose = ends.some((from, index) => {
+    const to = ends[index + 1]
+    return index % 2 === 0 && to !== undefined && to > from && !positions.some((at) => at >= from && at <= to)
+  })
+  if (isLoose) return Number.POSITIVE_INFINITY
+  const wide = openings.filter((opening) => isDoor(opening) || opening.w >= WIDE_WINDOW)
+  const beside = positions.filter((at) => !wide.some((opening) => isWithin(opening, at)))
+  const shares = beside.map((at, index) => {
+    const [before, after] = [beside[index - 1], beside[index + 1]]
+    return (before === undefined ? at : (at - before) / 2) + (after === undefined ? length - at : (after - at) / 2)
+  })
+  return (upliftKNm * Math.max(0, ...shares)) / 1000
+}
+
 /** What the uplift allows, in whole steps of 100. Without uplift there is no limit. */
 const upliftSpacing = ({ capacityKN }: Connector, upliftKNm: number): number =>
   upliftKNm > 0 ? Math.floor((capacityKN / upliftKNm) * 10) * 100 : Number.POSITIVE_INFINITY

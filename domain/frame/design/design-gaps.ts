@@ -1,4 +1,5 @@
 import { isUnder, planPointOn } from '@/domain/frame/connection-context'
+import { connectorTable } from '@/domain/frame/connectors'
 import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
@@ -18,11 +19,13 @@ import type {
   PlanSegment,
 } from '@/domain/frame/frame-records'
 import { memberCheckGaps } from '@/domain/frame/member-check-gaps'
+import { heaviestPull } from '@/domain/frame/plate-anchors'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM, MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
 import { cross, dist, dot, norm, sub, wholePoint } from '@/domain/plans/geometry'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * What the design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so these stay;
@@ -224,6 +227,19 @@ function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
   return [...new Set(walls)]
 }
 
+/** Panels of which an anchor is lifted harder than it holds. */
+function weakAnchors({ panels, tieDown, spec }: DesignPass): string[] {
+  const connectors = connectorTable(spec.tieDown?.connectors)
+  const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
+  return (tieDown?.anchors ?? []).flatMap((row) => {
+    const panel = byLabel.get(row.panel)
+    const holds = connectors.get(row.connector)?.capacityKN ?? 0
+    const pull = panel ? roundTo(heaviestPull(panel, row), 1) : 0
+    if (pull <= holds) return []
+    return `${row.panel} (${pull === Number.POSITIVE_INFINITY ? 'no room for one' : `${pull} kN on ${holds} kN`})`
+  })
+}
+
 /** Studs are never made closer than the least spacing, but checked at the one that was set. */
 const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
   storeys.flatMap(({ index, prefix, walls }) =>
@@ -381,6 +397,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Ties through a floor hold the pull of the storey on it alone, not that of the storeys above — the engineer sizes those under these walls for all of them',
       tiesUnderTies(pass),
+    ],
+    [
+      'Anchors of bottom plates are spaced for an even uplift, but those beside openings also take the uplift over these, more than they hold — the engineer ties these jambs down',
+      weakAnchors(pass),
     ],
     [
       'No studs in stock carry these walls, so they keep the usual ones — the engineer sizes them',
