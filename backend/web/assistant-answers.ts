@@ -117,15 +117,17 @@ const whatIsDue: Rule = async (call, asked) => {
   const job = named.length === 1 ? named[0] : jobs.find((one) => one.id === asked.projectId)
   const open = call.own
     .from('project_tasks')
-    .select('id, title, due_date, project_id')
+    .select('id, title, due_date, project:projects!project_id(status)')
     .in('status', TASK_OPEN_STATUSES)
     .lte('due_date', isToday ? now : addDays(now, 7))
     .order('due_date')
     .order('id')
     .limit(200)
-  const tasks = checked(
+  const read = checked(
     await (job ? open.eq('project_id', job.id) : open.eq('assignee_user_id', context.userId).neq('assignee', 'ai')),
   )
+  // The card and the lists leave out those of archived jobs too.
+  const tasks = read.filter(({ project }) => project?.status !== 'archived')
   const when = isToday ? 'today' : 'this week'
   const where = job ? ` on ${job.name}` : ' for you'
   const head = `<think>Open tasks${where}, due by ${isToday ? 'tonight' : 'next week'}.</think>${used('mcp__tasks__list_open_tasks')}`

@@ -5,6 +5,7 @@ import { cardDraft } from '@/client/card-loaders'
 import { type ChatThread, chatApi, loadChatModes, type SendOptions } from '@/client/chat-api'
 import { draftsApi } from '@/client/drafts-api'
 import { parseMessage, type ReplyBlock } from '@/domain/assistant/reply-grammar'
+import { newId } from '@/domain/shared/tokens'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
@@ -39,9 +40,12 @@ test('it answers from the firm’s rows, and the conversation keeps it', async (
     due_date: '2026-03-09',
     assignee_user_id: firm.people.owner,
   })
+  const old = await firm.add('projects', { name: 'Old shed', status: 'archived' })
+  await firm.add('project_tasks', { ...task, id: newId(), title: 'Sweep it', project_id: old.id })
   const due = await ask('What is due today?')
   expect(due.ended).toEqual({ queued: false })
   expect(due.phases).toEqual([{ label: 'Reading the tasks' }])
+  expect(due.reply).toContain('**1 thing** is due today for you')
   expect(due.reply).toContain('Order the “long” trusses – 1 day late')
   expect(blockOf(due.blocks, 'phone-card')).toMatchObject({ kind: 'tasks', ids: [task.id], title: 'Due today' })
 
