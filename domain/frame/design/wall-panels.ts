@@ -92,7 +92,7 @@ function framedOpening(opening: PlanOpening, { draft, foot }: WallFrame): Framed
   const head = Math.round(opening.h + grown.head)
   return {
     id,
-    x: Math.round(opening.offset + draft.ends.a.extension - grown.side),
+    x: Math.round(opening.offset + draft.ends.a.extension - grown.side) + 0,
     w: Math.round(framedOpeningWidth(opening) + 2 * grown.side),
     h: isToFloor ? head - foot : head,
     sill: isToFloor ? 0 : Math.round(sill - foot),
