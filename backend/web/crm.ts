@@ -2,7 +2,7 @@ import { anyRecord, BadRequest, id, maybe } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { storeDocument } from '@/backend/web/stored-documents'
+import { storeDocuments } from '@/backend/web/stored-documents'
 import {
   applyCustomFieldValues,
   applyLeadStageChange,
@@ -277,8 +277,7 @@ const addLeadDocuments = forFirm('POST /api/crm/leads/:id/documents', async (cal
   const files = form.files('files')
   if (files.length === 0) return refuse(400, 'There is no file in this.')
   const about = { lead_id: lead.id, type: form.text('type') || 'Other', source_type: 'lead_upload' }
-  const documents: Row<'documents'>[] = []
-  for (const file of files) documents.push(await storeDocument(call, file, about))
+  const documents = await storeDocuments(call, files, about)
   if (documents.some(isClientPaper)) {
     await closePaperworkChases(context.db, {
       orgId: context.orgId,

@@ -3,13 +3,12 @@ import { checked, demandJob } from '@/backend/web/firm-data'
 import { readPaper } from '@/backend/web/paper-reader'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { linksTo, storeDocument } from '@/backend/web/stored-documents'
+import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { closePaperworkChases, isClientPaper } from '@/domain/crm'
 import { isDocumentKind, legacyTypeForKind } from '@/domain/documents/document-kinds'
 import { isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
-import type { Row } from '@/domain/shared/tables'
 import { isId } from '@/domain/shared/tokens'
 
 /** A job's documents: what each is, what stands on it, and how it comes here. */
@@ -78,8 +77,7 @@ const addDocuments = forFirm('POST /api/projects/:id/documents', async (call) =>
     folder: form.text('folder') || null,
     source_type: 'document_upload',
   }
-  const documents: Row<'documents'>[] = []
-  for (const one of files) documents.push(await storeDocument(call, one, about))
+  const documents = await storeDocuments(call, files, about)
   if (documents.some(isClientPaper)) {
     await closePaperworkChases(context.db, {
       orgId: context.orgId,

@@ -203,6 +203,70 @@ test('an incident and a list of defects', async () => {
   ])
 })
 
+test('what broke off half-way is finished by the next try, and written once', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const entries: [CaptureEntryKind, object][] = [
+    ['receipt', { supplier_name: 'Skylark', invoice_date: '9/3/26', total_inc_gst: '110', cost_type: 'other' }],
+    ['incident_report', { occurred_on: '9/3/26', incident_kind: 'injury', description: 'A cut finger' }],
+    ['defect_list', { lines: [{ description: 'Chipped tile' }, { description: 'Chipped tile' }] }],
+  ]
+  const entriesTable = (change: string) =>
+    firm.backend.asService((sql) => sql.query(`alter table platform.entries ${change}`))
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  for (const [kind, values] of entries) {
+    const body = { kind, project_id: job.id, document_id: null, values, read: [] } as never
+    const saveId = newSaveId()
+    await entriesTable('add constraint broken check (false) not valid')
+    await expect(entriesApi.save(body, saveId)).rejects.toMatchObject({ status: 500 })
+    await entriesTable('drop constraint broken')
+    await entriesApi.save(body, saveId)
+  }
+  const countOf = async (table: 'cost_entries' | 'form_responses' | 'defect_items') =>
+    (await firm.admin.from(table).select('id')).data?.length
+  expect([await countOf('cost_entries'), await countOf('form_responses'), await countOf('defect_items')]).toEqual([
+    1, 1, 2,
+  ])
+})
+
+test('a photo that was recorded is not recorded anew with other values, nor said to be', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const { id } = await entriesApi.file('receipt', job.id, photoCalled('a.png'))
+  const save = (total: number) => {
+    const values = { supplier_name: 'Skylark', invoice_date: '2026-03-09', total_inc_gst: total }
+    return entriesApi.save({ kind: 'receipt', project_id: job.id, document_id: id, values, read: [] }, newSaveId())
+  }
+  const [first, second] = await Promise.all([save(110), save(110)])
+  expect(second).toEqual(first)
+  await expect(save(1100)).rejects.toMatchObject({ status: 409, message: expect.stringContaining('other values') })
+  const { data } = await firm.admin.from('cost_entries').select('amount')
+  expect(data).toEqual([{ amount: 100 }])
+})
+
+test('of several files all are kept, in their order, or none', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const send = async (...files: [name: string, content: string][]) => {
+    const body = new FormData()
+    for (const [name, content] of files) body.append('file', new File([content], name))
+    const headers = { authorization: `Bearer ${firm.phoneToken('owner')}` }
+    return (await firm.fetch(`/api/projects/${job.id}/documents`, { method: 'POST', headers, body })).status
+  }
+  const kept = async () => {
+    const { data } = await firm.admin.from('documents').select('name').order('created_at')
+    const { rows } = await firm.backend.asService((sql) => sql.query('select name from storage.objects'))
+    return [data?.map(({ name }) => name).join(), rows.length]
+  }
+  expect(await send(['a.pdf', 'a'], ['b.pdf', 'b'], ['c.pdf', ''])).toBe(400)
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  await firm.backend.asService((sql) =>
+    sql.query("alter table documents add constraint broken check (name <> 'c.pdf') not valid"),
+  )
+  expect(await send(['a.pdf', 'a'], ['b.pdf', 'b'], ['c.pdf', 'c'], ['d.pdf', 'd'])).toBeGreaterThanOrEqual(400)
+  await firm.backend.asService((sql) => sql.query('alter table documents drop constraint broken'))
+  expect(await kept()).toEqual(['', 0])
+  expect(await send(['c.pdf', 'c'], ['a.pdf', 'a'], ['b.pdf', 'b'])).toBe(200)
+  expect(await kept()).toEqual(['c.pdf,a.pdf,b.pdf', 3])
+})
+
 test('what is refused, with a sentence for the form', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const other = await firm.add('projects', { name: 'Wharf' })
@@ -221,7 +285,7 @@ test('what is refused, with a sentence for the form', async () => {
     saying('Check the form: GST cannot exceed the gross amount.'),
   )
   await expect(save('supplier_invoice', { ...bill, due_date: '31/2/2026' })).rejects.toMatchObject(
-    saying('Check the form: There is no such date.'),
+    saying('Check the form: Due date is not a date.'),
   )
   signIn('outsider')
   await expect(save('supplier_invoice', bill)).rejects.toMatchObject({ status: 404 })

@@ -14,7 +14,6 @@ import { afterCostChange } from '@/domain/orders'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
 import { outstandingQty, type ReceiptLine } from '@/domain/procurement/goods-receipt'
 import { nameKey } from '@/domain/shared/company-keys'
-import { isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { money } from '@/domain/shared/format'
 import type { Row } from '@/domain/shared/tables'
@@ -28,21 +27,16 @@ export interface CheckedPaper {
   form: EntryForm
   projectId: string
   document: Pick<Row<'documents'>, 'id' | 'file_path'> | null
-  /** As the entry check gave them. */
+  /** As the entry check gave them; its days are days of the calendar. */
   values: EntryValues
+  /** The id of each row that it becomes. A row that has it already was written by an attempt that broke off. */
+  idOf: (index: number) => string
 }
 
 const textOf = (value: EntryValue | undefined): string | null => (typeof value === 'string' && value ? value : null)
 const rowsOf = (value: EntryValue | undefined): EntryRow[] => (Array.isArray(value) ? value : [])
 
-const NO_SUCH_DAY = '22008'
-const noSuchDate = () => new BadRequest('Check the form: There is no such date.')
-
-/** The form's check lets days pass that no month has; the database doesn't. */
-function wrote(result: { data: unknown; error: { message: string; code?: string } | null }): void {
-  if (result.error?.code === NO_SUCH_DAY) throw noSuchDate()
-  checked(result)
-}
+const ONCE = { onConflict: 'id', ignoreDuplicates: true }
 
 async function orderOf({ call, projectId, values }: CheckedPaper) {
   const id = textOf(values.work_order_id)
@@ -93,7 +87,7 @@ function invoiceOf({ form, values }: CheckedPaper, tax: TaxContext): SupplierInv
 }
 
 async function recordCost(paper: CheckedPaper): Promise<string> {
-  const { call, form, projectId, document, values } = paper
+  const { call, form, projectId, document, values, idOf } = paper
   const { db, moneyDb, orgId, now } = call.context
   const isReceipt = form.kind === 'receipt'
   const invoice = invoiceOf(paper, await taxOf(call, projectId))
@@ -104,6 +98,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   ])
   const cost = {
     ...invoice,
+    id: idOf(0),
     organisation_id: orgId,
     project_id: projectId,
     company_id: supplier?.company.id ?? null,
@@ -119,7 +114,7 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   }
   const held = await inTurn(call.backend, `bills ${orgId}`, async () => {
     const hold = await holdFor(call.context, cost)
-    wrote(await moneyDb.from('cost_entries').insert({ ...cost, ...hold?.columns }))
+    checked(await moneyDb.from('cost_entries').upsert({ ...cost, ...hold?.columns }, ONCE))
     return hold
   })
   await afterCostChange(call.context, [cost])
@@ -156,7 +151,6 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
   const order = await orderOf(paper)
   if (!order) throw new BadRequest('Check the form: Order is needed.')
   const receivedOn = textOf(values.delivered_on) ?? ''
-  if (!isCalendarDay(receivedOn)) throw noSuchDate()
   const ordered = await loadWorkOrderLines(call.context.db, order.id)
   const { lines, others } = goodsOn(paper, ordered)
   const isAllIn = values.complete === true
@@ -184,9 +178,11 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
   return `The delivery is recorded against ${name}.`
 }
 
-async function reportIncident({ call, form, projectId, values }: CheckedPaper): Promise<string> {
+async function reportIncident({ call, form, projectId, values, idOf }: CheckedPaper): Promise<string> {
   const { context } = call
+  const id = idOf(0)
   const response = {
+    id,
     organisation_id: context.orgId,
     project_id: projectId,
     status: 'submitted',
@@ -195,7 +191,7 @@ async function reportIncident({ call, form, projectId, values }: CheckedPaper): 
     submitted_at: context.now().toISOString(),
     created_at: context.now().toISOString(),
   }
-  const { id } = checked(await context.db.from('form_responses').insert(response).select('id').single())
+  checked(await context.db.from('form_responses').upsert(response, ONCE))
   await raiseEvent(context, {
     type: 'ops.site.incident_reported',
     orgId: context.orgId,
@@ -208,9 +204,10 @@ async function reportIncident({ call, form, projectId, values }: CheckedPaper): 
   return "The incident is in the job's safety records."
 }
 
-async function addDefects({ call, projectId, values }: CheckedPaper): Promise<string> {
+async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Promise<string> {
   const { db, now } = call.context
-  const defects = rowsOf(values.lines).map((line) => ({
+  const defects = rowsOf(values.lines).map((line, index) => ({
+    id: idOf(index),
     project_id: projectId,
     status: 'open',
     description: textOf(line.description) ?? '',
@@ -219,7 +216,7 @@ async function addDefects({ call, projectId, values }: CheckedPaper): Promise<st
     identified_by: textOf(values.raised_by),
     created_at: now().toISOString(),
   }))
-  checked(await db.from('defect_items').insert(defects))
+  checked(await db.from('defect_items').upsert(defects, ONCE))
   return `${counted(defects.length, 'defect')} ${defects.length === 1 ? 'is' : 'are'} on the punch list.`
 }
 

@@ -2,7 +2,7 @@ import { maybe } from '@/backend/web/bodies'
 import { checked, demandJob } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { linksTo, storeDocument } from '@/backend/web/stored-documents'
+import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL, DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
 import { groupBy } from '@/domain/shared/lists'
 import { pageAll } from '@/domain/shared/paged-reads'
@@ -139,12 +139,9 @@ const addDefectPhotos = forFirm('POST /api/projects/:id/defects/photos', async (
   if (!(await findDefect(call, params.id, defectId))) return NO_DEFECT
   const photos = form.files('photo')
   if (photos.length === 0) return refuse(400, 'There is no photo in this.')
-  const ids: string[] = []
-  for (const photo of photos) {
-    const about = { project_id: params.id, type: 'Site Photos', source_type: 'defect_item', source_id: defectId }
-    ids.push((await storeDocument(call, photo, { ...about, folder: folderOf(phase) })).id)
-  }
-  return { ids }
+  const about = { project_id: params.id, type: 'Site Photos', source_type: 'defect_item', source_id: defectId }
+  const stored = await storeDocuments(call, photos, { ...about, folder: folderOf(phase) })
+  return { ids: stored.map(({ id }) => id) }
 })
 
 export const routes: Route[] = [listDefects, createDefect, changeDefect, addDefectPhotos]

@@ -3,7 +3,7 @@ import { anyRecord, BadRequest, countIn } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { linksTo, storeDocument } from '@/backend/web/stored-documents'
+import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
@@ -174,11 +174,9 @@ const addPhotos = forFirm('POST /api/projects/:id/diary/:entry/photos', async (c
   const photos = form.files('photo')
   if (photos.length === 0) return refuse(400, 'There is no photo in this.')
   const caption = form.text('caption')?.trim()
-  for (const photo of photos) {
-    const named = caption ? new File([photo], caption, { type: photo.type }) : photo
-    const about = { project_id: params.id, type: 'Site Photos', folder: 'Site diary' }
-    await storeDocument(call, named, { ...about, source_type: 'site_diary_entry', source_id: params.entry })
-  }
+  const named = caption ? photos.map((photo) => new File([photo], caption, { type: photo.type })) : photos
+  const about = { project_id: params.id, type: 'Site Photos', folder: 'Site diary' }
+  await storeDocuments(call, named, { ...about, source_type: 'site_diary_entry', source_id: params.entry })
   return answerEntry(call, params.id, params.entry)
 })
 

@@ -2,7 +2,7 @@ import { id, maybe } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { storeDocument } from '@/backend/web/stored-documents'
+import { storeDocuments } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
 import { changeRfi, loadRfi, loadRfis, raiseRfi } from '@/domain/projects/rfis'
 import { isCalendarDay, isIsoDate } from '@/domain/shared/days'
@@ -102,9 +102,8 @@ const attach = forFirm('POST /api/projects/:id/rfis/:rfi/attachments', async (ca
   if (files.length === 0) return refuse(400, 'There is no file in this.')
   const source_id = kind === 'response' ? answer?.id : params.rfi
   const about = { project_id: params.id, type: 'RFI', folder: 'RFIs', source_type: SOURCES[kind], source_id }
-  const ids: string[] = []
-  for (const file of files) ids.push((await storeDocument(call, file, about)).id)
-  return { ids }
+  const stored = await storeDocuments(call, files, about)
+  return { ids: stored.map((document) => document.id) }
 })
 
 export const routes: Route[] = [list, raise, one, change, attach]

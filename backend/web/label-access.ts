@@ -3,7 +3,7 @@ import { loadPerson } from '@/backend/web/caller'
 import { type CrewMember, crewByPin, passHolder, pinRefusal } from '@/backend/web/crew-sign-on'
 import { permissionsOf } from '@/backend/web/permissions'
 import type { SignedInCall } from '@/backend/web/route'
-import { storeDocument } from '@/backend/web/stored-documents'
+import { storeDocuments } from '@/backend/web/stored-documents'
 import { canAny } from '@/domain/access/permissions'
 import type { TaggedItem } from '@/domain/workshop/label-tag'
 
@@ -131,7 +131,5 @@ export async function keepPhotos(
 ): Promise<string[]> {
   const context = { db: admin, orgId: label.organisation_id, now: backend.now }
   const about = { project_id: label.project_id, type: 'Workshop Photos', folder, ...source }
-  const ids: string[] = []
-  for (const photo of photos) ids.push((await storeDocument({ context }, photo, about)).id)
-  return ids
+  return (await storeDocuments({ context }, photos, about)).map(({ id }) => id)
 }

@@ -21,33 +21,41 @@ const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(
 /** For which firm, and with whose rights. */
 type Filing = Pick<FirmCall['context'], 'db' | 'orgId' | 'now'>
 
-export async function storeDocument(
+/** All of them, or none: whoever sends them again after a failure would else have the first ones twice. */
+export async function storeDocuments(
   { context: { db, orgId, now } }: { context: Filing },
-  file: File,
+  files: readonly File[],
   about: About,
-): Promise<Row<'documents'>> {
-  const id = newId()
-  const path = `${orgId}/${about.project_id ?? 'firm'}/${id}-${pathName(file.name)}`
-  const type = file.type || 'application/octet-stream'
-  checked(await db.storage.from(BUCKET).upload(path, file, { contentType: type }))
-  const { data, error } = await db
-    .from('documents')
-    .insert({
+): Promise<Row<'documents'>[]> {
+  if (files.length === 0) return []
+  const empty = files.find((file) => file.size === 0)
+  if (empty) throw new BadRequest(`"${empty.name}" is empty. Take it out, and add it again.`)
+  const rows = files.map((file, index) => {
+    const id = newId()
+    return {
       ...about,
       id,
       organisation_id: orgId,
       name: file.name,
-      file_path: path,
+      file_path: `${orgId}/${about.project_id ?? 'firm'}/${id}-${pathName(file.name)}`,
       file_size: file.size,
-      mime_type: type,
-      created_at: now().toISOString(),
-    })
-    .select('*')
-    .single()
-  if (!error) return data
-  await db.storage.from(BUCKET).remove([path])
-  if (error.code === '23514') throw new BadRequest(`"${about.type}" is no type of document.`)
-  throw new Error(error.message)
+      mime_type: file.type || 'application/octet-stream',
+      // Lists keep the order in which they were sent.
+      created_at: new Date(now().getTime() + index).toISOString(),
+    }
+  })
+  const bucket = db.storage.from(BUCKET)
+  try {
+    for (const [index, { file_path, mime_type }] of rows.entries()) {
+      checked(await bucket.upload(file_path, files[index] as File, { contentType: mime_type }))
+    }
+    const result = await db.from('documents').insert(rows).select('*')
+    if (result.error?.code === '23514') throw new BadRequest(`"${about.type}" is no type of document.`)
+    return checked(result)
+  } catch (failure) {
+    await bucket.remove(rows.map((row) => row.file_path))
+    throw failure
+  }
 }
 
 /** A document that a form names, or a refusal when the job has it no more. */
