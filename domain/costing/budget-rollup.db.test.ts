@@ -97,6 +97,20 @@ test('what others order and book while the figures are worked out counts too', a
   expect(await stored(line)).toMatchObject({ actual_cost: 90 })
 })
 
+test('of two roll-ups at once, the one that knew less of the job does not stand', async () => {
+  const { job, line } = await jobWithLine()
+  let isEngaged = false
+  const slow = databaseWith(async (request) => {
+    if (!request.startsWith('PATCH') || isEngaged) return undefined
+    isEngaged = true
+    await firm.add('subcontractor_engagements', { project_id: job.id, trade: 'Framing', contract_amount: 20_000 })
+    await rollupBudgetLine(firm.as('manager').db, line.id)
+    return undefined
+  })
+  expect(await rollupBudgetLine(slow, line.id)).toMatchObject({ engagedUncovered: 20_000 })
+  expect(await stored(line)).toMatchObject({ forecast_cost: 24_000, forecast_floor: 24_000 })
+})
+
 test('a held copy of a bill counts nowhere', async () => {
   const { line, own, order } = await jobWithLine({ estimated_cost: 1000 })
   await firm.admin.from('work_orders').delete().eq('id', order.id)
@@ -206,7 +220,7 @@ test('reads the orders of a large job in pages and batches', async () => {
   const seen: string[] = []
   await recomputeCommittedCost(failingOn('nothing', '', seen), job.id, line.id)
   expect(await stored(line)).toMatchObject({ committed_cost: 4000 + 1099 + 2400, actual_cost: 1199 })
-  expect(seen.length).toBeLessThan(65)
+  expect(seen.length).toBeLessThan(75)
 })
 
 test('puts orders without a budget line on the one that fits', async () => {

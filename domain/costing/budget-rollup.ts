@@ -166,8 +166,8 @@ export const MOST_LOOKS = 8
  * Whoever rolls up several lines of one job loads its cost context once and hands it in: it is the heaviest read.
  * `budgetOverrunEvents` tells from the result what to raise.
  *
- * Bills and orders may change while the figures are worked out, and whoever changed them may be done already. So they are
- * looked at again after the write, until it holds.
+ * Bills, orders and the rest of the job may change while the figures are worked out, and whoever changed them may be done
+ * already. So all of it is looked at again after the write, until it holds.
  */
 export async function rollupBudgetLine(
   db: Database,
@@ -175,34 +175,38 @@ export async function rollupBudgetLine(
   log: Log = (text) => console.error(text),
   costContext?: ProjectCostContext | null,
 ): Promise<BudgetRollup | null> {
-  let context = costContext
-  const look = async (tell: Log) => {
-    const read = await loadLineWithEntries(db, budgetLineId, tell)
-    if (!read) return null
-    const { line, entries } = read
-    const orders = await loadOrders(db, line)
-    if (orders.error) tell(`[costRollup] work_orders read failed: ${orders.error.message}`)
-    if (context?.projectId !== line.project_id) {
-      context = await contextOr(db, line.project_id, (failure) =>
-        tell(`[costRollup] estimate split read failed: ${failureText(failure)}`),
-      )
-    }
-    const known = orders.error ? [committedBefore(line)] : orders.data
-    const outlook = await outlookOf(db, line, entries, known, context, tell)
-    return outlook && { line, outlook }
-  }
-
-  const first = await look(log)
-  if (!first || !(await writeFigures(db, budgetLineId, first.outlook, log))) return null
-  let written = first.outlook
-  for (let looks = 1; looks < MOST_LOOKS; looks++) {
-    const now = await look(() => {})
-    if (!now || holds(now.line, now.outlook, written)) break
-    if (!(await writeFigures(db, budgetLineId, now.outlook, log))) break
-    written = now.outlook
-  }
-
+  const first = await loadLineWithEntries(db, budgetLineId, log)
+  if (!first) return null
   const { line } = first
+  const orders = await loadOrders(db, line)
+  if (orders.error) log(`[costRollup] work_orders read failed: ${orders.error.message}`)
+  const given = costContext?.projectId === line.project_id ? costContext : null
+  let context =
+    given ??
+    (await contextOr(db, line.project_id, (failure) =>
+      log(`[costRollup] estimate split read failed: ${failureText(failure)}`),
+    ))
+  const known = orders.error ? [committedBefore(line)] : orders.data
+  let written = await outlookOf(db, line, first.entries, known, context, log)
+  if (!written || !(await writeFigures(db, budgetLineId, written, log))) return null
+
+  const quietly = () => {}
+  // Figures never give way to others for which something could not be read.
+  const latestContext = async (before: ProjectCostContext) => {
+    const latest = given ?? (await loadProjectCostContext(db, line.project_id).catch(() => before))
+    return latest.notes ? before : latest
+  }
+  for (let looks = 1; looks < MOST_LOOKS; looks++) {
+    const [now, latest] = await Promise.all([loadLineWithEntries(db, budgetLineId, quietly), latestContext(context)])
+    const ordersNow = now && (await loadOrders(db, now.line))
+    if (!ordersNow || ordersNow.error) break
+    context = latest
+    const outlook = await outlookOf(db, now.line, now.entries, ordersNow.data, context, quietly)
+    if (!outlook || holds(now.line, outlook, written)) break
+    if (!(await writeFigures(db, budgetLineId, outlook, log))) break
+    written = outlook
+  }
+
   const { exposure, auto, forecast } = written
   return {
     line,

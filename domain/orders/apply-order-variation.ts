@@ -1,3 +1,4 @@
+import { recomputeCommittedCost } from '@/domain/costing/committed-cost'
 import { appendWorkOrderLine } from '@/domain/orders/change-order-lines'
 import {
   loadWorkOrderVariation,
@@ -54,7 +55,7 @@ export async function applyWorkOrderVariation(
     value_after: cents(numberOrZero(moved.order.value)),
   }
   await writeOn(context, variation, values)
-  if (variation.amount > 0) await coverEstimateItems(context, order.id, variation.estimate_item_ids)
+  if (variation.amount > 0) await coverEstimateItems(context, moved.order, variation.estimate_item_ids)
   return { variation: { ...claimed, ...values }, order: moved.order, applied_as: moved.applied_as }
 }
 
@@ -123,10 +124,13 @@ async function writeOn(
   if (error) console.error(`[lifecycle] variation ${id} not updated: ${error.message}`)
 }
 
-/** The order covers the estimate lines of its variation too. Best effort; looks once more, as others may do the same. */
+/**
+ * The order covers the estimate lines of its variation too, which changes what is left to buy on its budget line. Best
+ * effort; looks once more, as others may do the same.
+ */
 async function coverEstimateItems(
   { db, orgId }: WorkOrderContext,
-  orderId: string,
+  { id: orderId, project_id, budget_line_id }: WorkOrder,
   itemIds: readonly string[] | null,
 ): Promise<void> {
   const wanted = distinctIds(itemIds ?? [])
@@ -147,5 +151,6 @@ async function coverEstimateItems(
       .eq('id', orderId)
       .eq('organisation_id', orgId)
     if (error) return
+    await recomputeCommittedCost(db, project_id, budget_line_id)
   }
 }

@@ -134,6 +134,16 @@ describe('a variation', () => {
     expect(await orderNow()).toMatchObject({ estimate_item_ids: ['a', 'b'], value: 2400 })
   })
 
+  test('leaves nothing to buy of the estimate lines that it covers', async () => {
+    const item = (cost_type: string) =>
+      firm.add('estimate_items', { project_id: job.id, section: 'Carpentry', cost_type, total_direct_cost: 1000 })
+    const labour = await item('labour')
+    await item('subcontract')
+    await approve((await propose(500, { estimate_item_ids: [labour.id] })).id)
+    const { data } = await firm.admin.from('budget_lines').select('forecast_cost').eq('id', budget.id).single()
+    expect(data).toEqual({ forecast_cost: 2500 })
+  })
+
   test('that was withdrawn gives its daywork back', async () => {
     const { id } = await propose(500, { reason: 'daywork' })
     const docket = await firm.add('daywork_dockets', {
