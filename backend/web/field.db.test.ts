@@ -207,6 +207,18 @@ test('a task is ticked off where it lives', async () => {
   }
 })
 
+test('a task that is changed twice at once is done once, and never half', async () => {
+  const task = await firm.add('project_tasks', { title: 'Toolbox talk', recurrence: { every: 'week' } })
+  await Promise.all([tasksApi.setStatus(task, 'done'), tasksApi.setStatus(task, 'done')])
+  const { data: events } = await firm.admin.from('domain_events').select('type').order('type')
+  expect(events).toEqual([{ type: 'project.task.created' }, { type: 'project.task.status_changed' }])
+
+  await tasksApi.setStatus(task, 'todo')
+  await Promise.all([tasksApi.setStatus(task, 'done'), tasksApi.setStatus(task, 'todo')])
+  const { data } = await firm.admin.from('project_tasks').select('status, completed_at').eq('id', task.id).single()
+  expect(data?.completed_at !== null).toBe(data?.status === 'done')
+})
+
 test('the diary opens once a day, and takes notes and photos until it is final', async () => {
   const job = await firm.add('projects', { name: 'Camp Hill' })
   expect(await diaryApi.list(job.id)).toEqual({ entries: [], today: '2026-03-10', me: { can_write: true } })

@@ -1,5 +1,6 @@
 import { changeDraft } from '@/backend/web/drafted-replies'
 import { checked } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { refuse } from '@/domain/shared/refusals'
@@ -27,13 +28,16 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     if (refused) return refused
     if (Object.keys(fields).length === 0) return { ok: true }
   }
-  const changed = await upsertTaskFor(context, {
-    orgId: context.orgId,
-    id,
-    actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
-    fields: fields as TaskFields,
-    timeZone: context.timeZone,
-  })
+  // What follows from a change depends on how the task stood: two who tick it at once complete it only once.
+  const changed = await inTurn(call.backend, `task ${id.toLowerCase()}`, () =>
+    upsertTaskFor(context, {
+      orgId: context.orgId,
+      id,
+      actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
+      fields: fields as TaskFields,
+      timeZone: context.timeZone,
+    }),
+  )
   if (!changed.ok) return changed
   return { task: changed.task, spawned: changed.spawned, assignment_ask: changed.assignmentAsk ?? null }
 }
