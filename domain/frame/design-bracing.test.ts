@@ -176,6 +176,19 @@ test('what a person braced stays, and what is wrong with it is said', () => {
   ])
 })
 
+test('what a person braced twice counts twice, and the engineer hears of it', () => {
+  const stretches = [
+    [0, 3000],
+    [3000, 4200],
+    [2000, 3500],
+  ].map(([x0 = 0, x1 = 0]) => ({ x0, x1 }))
+  const design = designBracing(storey({ byWall: { north: { type: 'ply-3.4', segments: stretches } } }))
+  expect(inBrief(design).map(([, x0, x1]) => [x0, x1])).toEqual(expect.arrayContaining([[2000, 3500]]))
+  expect(design.warnings).toEqual([
+    'Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: north 2000–3500.',
+  ])
+})
+
 test('a storey without walls along the wind', () => {
   const design = designBracing(storey({ panels: [east, west] }))
   expect(design.directions[0]).toMatchObject({ status: 'fail', structuralKN: 0, maxGap: 0 })

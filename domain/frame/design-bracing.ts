@@ -329,6 +329,21 @@ function acrossOpenings({ panels }: BracingInput, elements: readonly BracingElem
       ]
 }
 
+/** So does each of two that share a stretch of wall, as sheets on both its faces may. */
+function overEachOther(elements: readonly BracingElement[]): string[] {
+  const own = elements.filter(({ user }) => user)
+  const names = own
+    .filter(({ panel, x0, x1 }, index) =>
+      own.slice(0, index).some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0),
+    )
+    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
+  return names.length === 0
+    ? []
+    : [
+        `Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: ${names.join('; ')}.`,
+      ]
+}
+
 function braceAgainst(
   wind: Wind,
   input: BracingInput,
@@ -408,6 +423,10 @@ export function designBracing(input: BracingInput): BracingDesign {
   return {
     elements,
     directions: directions.map(({ direction }) => direction),
-    warnings: [...directions.flatMap(({ warnings }) => warnings), ...acrossOpenings(input, elements)],
+    warnings: [
+      ...directions.flatMap(({ warnings }) => warnings),
+      ...acrossOpenings(input, elements),
+      ...overEachOther(elements),
+    ],
   }
 }

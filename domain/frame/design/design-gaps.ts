@@ -240,6 +240,13 @@ function weakAnchors({ panels, tieDown, spec }: DesignPass): string[] {
   })
 }
 
+/** Their low end is the heel that the connections show. */
+const trussesOnTwoWalls = ({ placements }: DesignPass): string[] => [
+  ...new Set(
+    placements.filter(({ role, bearing }) => role === 'mono' && bearing.end === 'wall').map(({ mark }) => mark),
+  ),
+]
+
 /** Studs are never made closer than the least spacing, but checked at the one that was set. */
 const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
   storeys.flatMap(({ index, prefix, walls }) =>
@@ -401,6 +408,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Anchors of bottom plates are spaced for an even uplift, but those beside openings also take the uplift over these, more than they hold — the engineer ties these jambs down',
       weakAnchors(pass),
+    ],
+    [
+      'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
+      trussesOnTwoWalls(pass),
     ],
     [
       'No studs in stock carry these walls, so they keep the usual ones — the engineer sizes them',

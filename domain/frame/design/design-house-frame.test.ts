@@ -280,6 +280,17 @@ describe('what the design leaves out is said, with the members', () => {
     )
   })
 
+  test('anchors beside a wide door in a storm, and the high ends of skillion trusses', () => {
+    const door = { id: 'o1', wall: 'A', offset: 1200, w: 2700, h: 2100, sill: 0, kind: 'door' as const }
+    const room = planOf({ A: [0, 0, 5400, 0], B: [5400, 0, 5400, 4000], C: [5400, 4000, 0, 4000], D: [0, 4000, 0, 0] })
+    const roof = { kind: 'skillion-truss' as const, pitchDeg: 5, ridge: 'x' as const }
+    const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, site: { windClass: 'N4' } }) // biome-ignore format: a row
+    expect(designGapsIn(warnings)).toEqual([
+      expect.stringMatching(/^For the engineer: Anchors of bottom plates .* these jambs down: A \(10\.1 kN on 7 kN\)\.$/),
+      'For the engineer: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
+    ])
+  })
+
   test('masonry that carries a roof over a wall', () => {
     const gaps = gapsOf((pass) => {
       const upper = planOf({ A: [0, 0, 4000, 0], B: [0, 3000, 4000, 3000], C: [0, 6000, 4000, 6000] })
