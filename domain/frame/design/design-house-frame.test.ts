@@ -286,7 +286,9 @@ describe('what the design leaves out is said, with the members', () => {
     const roof = { kind: 'skillion-truss' as const, pitchDeg: 5, ridge: 'x' as const }
     const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, site: { windClass: 'N4' } }) // biome-ignore format: a row
     expect(designGapsIn(warnings)).toEqual([
-      expect.stringMatching(/^For the engineer: Anchors of bottom plates .* these jambs down: A \(10\.1 kN on 7 kN\)\.$/),
+      expect.stringMatching(
+        /^For the engineer: Anchors of bottom plates .* these jambs down: A \(10\.1 kN on 7 kN\)\.$/,
+      ),
       'For the engineer: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
     ])
   })
