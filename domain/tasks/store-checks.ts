@@ -24,17 +24,26 @@ async function allFound(
   return new Set(data?.map(({ id }) => id)).size === wanted.size
 }
 
-/** Whether they all work here. A client of the firm doesn't. */
-export async function arePeopleOfFirm(db: Database, orgId: string, userIds: readonly string[]): Promise<boolean> {
+/**
+ * Whether they all belong here. A client of the firm doesn't. Somebody who left does, because tasks keep their owner;
+ * whoever is given one without being named has to be `present`.
+ */
+export async function arePeopleOfFirm(
+  db: Database,
+  orgId: string,
+  userIds: readonly string[],
+  { present = false }: { present?: boolean } = {},
+): Promise<boolean> {
   const wanted = new Set(userIds)
   if (wanted.size === 0) return true
   const { data } = await db
     .from('profiles')
-    .select('id')
+    .select('id, deleted_at')
     .eq('organisation_id', orgId)
     .or('role.is.null,role.neq.client') // "not client" alone drops those without a role
     .in('id', [...wanted])
-  return new Set(data?.map(({ id }) => id)).size === wanted.size
+  const found = data?.filter(({ deleted_at: left }) => !present || !left)
+  return new Set(found?.map(({ id }) => id)).size === wanted.size
 }
 
 const CHECKED_IDS = [

@@ -252,6 +252,10 @@ test('a new task goes to the person suggested, else to the one whose thing it is
   expect(await ownerOf({ ...onJob, entityOwnerId: manager }, outsider)).toBe(manager)
   expect(await ownerOf({ entityOwnerId: outsider })).toBeNull()
   expect(await ownerOf({ fields: { ...onJob.fields, assignee_user_id: null } }, crew)).toBeNull()
+  const left = { deleted_at: '2026-03-01T00:00:00Z' }
+  await firm.admin.from('profiles').update(left).in('id', [estimator, crew])
+  expect(await ownerOf(onJob, crew)).toBeNull()
+  await firm.admin.from('profiles').update({ deleted_at: null }).eq('id', estimator)
   await firm.add('project_members', { ...headPm, user_id: manager })
   expect(await ownerOf(onJob)).toBeNull()
 })

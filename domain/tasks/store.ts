@@ -360,7 +360,8 @@ async function ownerOf(
   row: TaskColumns,
   suggested: string | null | undefined,
 ): Promise<TaskColumns> {
-  if (suggested && (await arePeopleOfFirm(db, orgId, [suggested]))) {
+  const isHere = (userId: string) => arePeopleOfFirm(db, orgId, [userId], { present: true })
+  if (suggested && (await isHere(suggested))) {
     return { assignee: 'user', assignee_user_id: suggested }
   }
   const scope = taskScope(row)
@@ -370,7 +371,7 @@ async function ownerOf(
     {},
     { scope, teamId: row.team_id, entityOwnerId, headPmUserId },
   )
-  return { assignee, assignee_user_id: owner && (await arePeopleOfFirm(db, orgId, [owner])) ? owner : null }
+  return { assignee, assignee_user_id: owner && (await isHere(owner)) ? owner : null }
 }
 
 interface Closing {
