@@ -2,6 +2,7 @@ import { createClient } from '@supabase/supabase-js'
 import { describe, expect, test } from 'vitest'
 import { countableCostEntry } from '@/domain/finance/cost-rules'
 import { loadFinanceReportRows, ProjectNotInOrgError } from '@/domain/finance/report-rows'
+import { projectProfitAndLoss } from '@/domain/finance/reports/project-pnl'
 import type { Schema } from '@/domain/shared/tables'
 import { testFirm } from '@/tests/firm'
 
@@ -80,6 +81,14 @@ describe('one job', () => {
     expect(rows.projects).toHaveLength(1)
     expect(rows.cost_entries).toHaveLength(1)
     expect(rows.notes).toEqual([expect.stringMatching(/^This is a SANDBOX project/)])
+  })
+
+  test('a credit that a person has given up stays given up in its reports', async () => {
+    const { id: project_id } = await firm.add('projects', {})
+    await firm.add('budget_lines', { project_id, estimated_cost: 5000, forecast_cost: 5000 })
+    await firm.add('budget_lines', { project_id, estimated_cost: -1000, forecast_cost: 0, forecast_basis: 'manual' })
+    const { claims, cost_entries, budget_lines } = await load(project_id)
+    expect(projectProfitAndLoss({ claims, cost_entries, budget_lines }).costs.expected_final).toBe(5000)
   })
 
   test("another firm's job is not found", async () => {

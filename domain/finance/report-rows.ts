@@ -99,8 +99,10 @@ export const FINANCE_REPORT_ENTRY_SHAPES: readonly string[] = columnSets(
   ['source', 'paid_at'],
 ).map((columns, at) => `${columns}, cost_codes(code, name, cost_type${at < 3 ? ', overhead_category' : ''})`)
 
+/** Without `forecast_basis`, what a person says of a credit line is taken for an old forecast and worked out anew. */
 const BUDGET_LINE_SHAPES = columnSets(
-  'id, project_id, trade, estimated_cost, committed_cost, actual_cost, forecast_cost, pct_complete, pct_complete_method',
+  'id, project_id, trade, estimated_cost, committed_cost, actual_cost, forecast_cost, pct_complete, pct_complete_method, forecast_basis',
+  ['forecast_basis'],
   ['pct_complete', 'pct_complete_method'],
 )
 
