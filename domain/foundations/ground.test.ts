@@ -87,3 +87,9 @@ test.each<[string, GroundRecord, string[]]>([
   const issues = issuesOf({ ...record, basis: 'geotech', confirmedBy: 'Ana' })
   expect(issues.map((issue, index) => issue.slice(0, beginnings[index]?.length))).toEqual(beginnings)
 })
+
+test('what another program stored as null is not known', () => {
+  const unknown = { ysMm: null, bearingKPa: null, hsM: null, basis: null } as unknown as GroundRecord
+  const known: GroundRecord = { siteClass: 'M', cutDepthMm: 100 }
+  expect(resolveGround({ ...known, ...unknown }, 'AU-NSW')).toEqual(resolveGround(known, 'AU-NSW'))
+})

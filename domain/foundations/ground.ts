@@ -216,9 +216,13 @@ function summaryOf({ ground, siteClass, basis, confirmed, uk }: Resolved): strin
   return `${figures.join(', ')} — ${source}, ${confirmed ? `confirmed by ${confirmedBy}` : 'NOT CONFIRMED'}`
 }
 
+/** Other programs write what is not known as null, which would be compared as 0. */
+const filledIn = (record: GroundRecord): GroundRecord =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null))
+
 /** The jurisdiction is that of the frame's site, such as 'AU-NSW' or 'UK-ENG'. */
 export function resolveGround(record?: GroundRecord | null, jurisdiction?: string | null): SiteGround {
-  const ground: GroundRecord = { ...record }
+  const ground = filledIn(record ?? {})
   const siteClass = ground.siteClass ?? null
   const basis = ground.basis ?? (siteClass ? 'assumed' : 'none')
   const resolved: Resolved = {

@@ -33,16 +33,32 @@ test('a raised floor: posts beside it, girders, and the walls on it', () => {
       ...{ level: { subfloor: 'bearers-on-stumps' }, girders: [heel([3000, 0])] },
       posts: [post('a', 'subfloor'), post('b', 'verandah')],
     }),
-  ).toEqual(['Post b (8 kN)', 'Girder heel on w1 (12.5 kN)', 'the walls on the floor: w1, w2, w3, w4'])
+  ).toEqual([
+    ...['Post b (8 kN)', 'Girder heel on w1 (12.5 kN)', 'the walls on the floor: w1, w2, w3, w4'],
+    'the wind that lifts the house: 8.8 kN at its walls, and more where it blows under the floor',
+  ])
 })
 
 test('modules: loads at points, and what of the walls stands beside them', () => {
   expect(named(moduleHouse(), {})).toEqual([])
   const short = { modules: [{ id: 'm1', rect: { x0: 0, y0: 0, x1: 4500, y1: 4000 } }] }
   expect(named(moduleHouse(), { girders: [heel([3000, 0])], structure: short })).toEqual([
-    'Girder heel on w1 (12.5 kN)',
+    'Girder heel on w1 (12.5 kN), and the weight of no module includes it',
     ...['1.5 m of wall w1, beside the modules', '4 m of wall w2, beside the modules'],
     '1.5 m of wall w3, beside the modules',
+  ])
+})
+
+test('modules over each other', () => {
+  const over = (from: number) => ({
+    modules: [
+      { id: 'm1', rect: { x0: 0, y0: 0, x1: 3000, y1: 4000 } },
+      { id: 'm2', rect: { x0: from, y0: 0, x1: 6000, y1: 4000 } },
+    ],
+  })
+  expect(named(moduleHouse(), { structure: over(2950) })).toEqual([])
+  expect(named(moduleHouse(), { structure: over(2000) })).toEqual([
+    expect.stringContaining('where Module m1 and Module m2 lie over each other'),
   ])
 })
 

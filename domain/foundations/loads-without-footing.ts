@@ -12,7 +12,7 @@ import { roundTo } from '@/domain/shared/rounding'
  * each kind of them usually gets; whoever designs them has to know every other load by its name.
  */
 
-type Loads = Pick<FoundationLoads, 'walls' | 'points'>
+type Loads = Pick<FoundationLoads, 'walls' | 'points' | 'totals'>
 
 /** Beams under the outer walls and across the slab take what stands on them; a post has a note on the slab under it. */
 function pointsBesideBeams({ walls, points }: Loads, raft: NonNullable<FootingSelection['raft']>): Loads['points'] {
@@ -36,12 +36,38 @@ function pointsWithoutFooting(loads: Loads, { route, strip, raft, points }: Foot
   return raft ? pointsBesideBeams(loads, raft) : []
 }
 
+const carriesHouse = ({ roofWidth, floorWidth, storeysAbove, construction }: Loads['walls'][number]): boolean =>
+  roofWidth > 0 || floorWidth > 0 || storeysAbove > 0 || construction !== 'light'
+
+/** Beams run under the outer walls; an inner one has one only where it happens to stand along a beam across the slab. */
+function wallsBesideBeams({ walls }: Loads, raft: NonNullable<FootingSelection['raft']>): string[] {
+  const reach = raft.beamWidth / 2
+  const isAlong = (axis: 0 | 1, lines: readonly number[], { a, b }: Loads['walls'][number]) =>
+    lines.some((line) => [a, b].every((end) => Math.abs(end[axis] - line) <= reach))
+  const beside = walls.filter(
+    (wall) =>
+      !wall.external &&
+      carriesHouse(wall) &&
+      !isAlong(0, raft.internalLinesX, wall) &&
+      !isAlong(1, raft.internalLinesY, wall),
+  )
+  if (beside.length === 0) return []
+  return [`the loaded walls between the beams of the slab: ${beside.map(({ label }) => label).join(', ')}`]
+}
+
 /** As much of a wall may lie in the gaps of modules and past their corners. */
 const PAST_MODULES = 100
 
-function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { modules }: ModuleDesign): string[] {
+function wallsWithoutFooting(loads: Loads, { route, raft }: FootingSelection, { modules }: ModuleDesign): string[] {
+  const { walls, totals } = loads
+  if (raft) return wallsBesideBeams(loads, raft)
   if (route !== 'points' || walls.length === 0) return []
-  if (modules.length === 0) return [`the walls on the floor: ${walls.map(({ label }) => label).join(', ')}`]
+  if (modules.length === 0) {
+    return [
+      `the walls on the floor: ${walls.map(({ label }) => label).join(', ')}`,
+      `the wind that lifts the house: ${totals.uplift} kN at its walls, and more where it blows under the floor`,
+    ]
+  }
   const rects = modules.map(({ rect }) => rect)
   return walls.flatMap((wall) => {
     const { onModule } = wallsOnModules([wall], rects)
@@ -51,8 +77,29 @@ function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { mo
   })
 }
 
+/** Where two modules lie over each other, each is taken to carry half of the walls. */
+function sharedFloors({ modules }: ModuleDesign): string[] {
+  return modules.flatMap((one, index) =>
+    modules
+      .slice(index + 1)
+      .filter(({ rect }) => {
+        const w = Math.min(one.rect.x1, rect.x1) - Math.max(one.rect.x0, rect.x0)
+        const d = Math.min(one.rect.y1, rect.y1) - Math.max(one.rect.y0, rect.y0)
+        return Math.min(w, d) > PAST_MODULES
+      })
+      .map(
+        ({ label }) =>
+          `all of the walls where ${one.label} and ${label} lie over each other, as each has only its share — draw them side by side`,
+      ),
+  )
+}
+
 export const loadsWithoutFooting = (loads: Loads, footing: FootingSelection, modules: ModuleDesign): string[] =>
   [
-    ...pointsWithoutFooting(loads, footing).map(({ label, down }) => `${label} (${down} kN)`),
+    ...pointsWithoutFooting(loads, footing).map(
+      ({ label, down }) =>
+        `${label} (${down} kN)${modules.modules.length > 0 ? ', and the weight of no module includes it' : ''}`,
+    ),
     ...wallsWithoutFooting(loads, footing, modules),
+    ...(footing.route === 'points' ? sharedFloors(modules) : []),
   ].map((load) => `For the engineer: no footing here is sized for ${load}.`)
