@@ -106,6 +106,20 @@ function steelCapacity(section: FrameSection, Lx: number, Ly: number): MemberCap
 export const caps = (section: FrameSection, k1: number, Lx: number, Ly: number): MemberCapacity =>
   section.fb ? timberCapacity(section, section.fb, k1, Lx, Ly) : steelCapacity(section, Lx, Ly)
 
+/** About the minor axis. A channel is taken by its flange. */
+export function weak(section: FrameSection): { I: number; Z: number } {
+  const { fb, profile, depth, breadth } = section
+  if (fb || !profile) {
+    const I = (depth * breadth ** 3) / 12
+    return { I, Z: I / (breadth / 2) }
+  }
+  const I = areaOf(section) * (0.38 * breadth) ** 2
+  return { I, Z: I / (0.6 * breadth) }
+}
+
+/** What a member carries that lies flat. */
+export const weakMoment = ({ Mx }: MemberCapacity, section: FrameSection): number => (Mx * weak(section).Z) / section.Zx
+
 /** How much of a member is used by an axial force (tension positive) and a moment together; 1 is all of it. */
 export function interact({ Mx, Nt, Ncx, Ncy }: MemberCapacity, N: number, M: number): number {
   const bending = Math.abs(M) / Mx

@@ -1,5 +1,6 @@
 import { isUnder, planPointOn } from '@/domain/frame/connection-context'
 import { connectorTable } from '@/domain/frame/connectors'
+import { bentPlates } from '@/domain/frame/design/bent-plates'
 import { ceilingKind } from '@/domain/frame/design/ceiling-framing'
 import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
@@ -412,6 +413,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
       trussesOnTwoWalls(pass),
+    ],
+    [
+      'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — these are set over studs, or the engineer sizes the plates',
+      bentPlates(pass),
     ],
     [
       'No studs in stock carry these walls, so they keep the usual ones — the engineer sizes them',

@@ -1,6 +1,6 @@
 import type { FramePart } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { areaOf, caps, interact, type MemberCapacity, r1, r2, sectionFor, ts } from '@/domain/frame/member-capacity'
+import { areaOf, caps, interact, r1, r2, sectionFor, ts, weak, weakMoment } from '@/domain/frame/member-capacity'
 import type { LoadPaths } from '@/domain/frame/stress/frame-load-paths'
 import {
   add3,
@@ -47,19 +47,6 @@ interface Wall {
 }
 
 type PartStress = Worked & { samples: StressSample[] }
-
-/** About the minor axis. A channel is taken by its flange. */
-export function weak(section: FrameSection): { I: number; Z: number } {
-  const { fb, profile, depth, breadth } = section
-  if (fb || !profile) {
-    const I = (depth * breadth ** 3) / 12
-    return { I, Z: I / (breadth / 2) }
-  }
-  const I = areaOf(section) * (0.38 * breadth) ** 2
-  return { I, Z: I / (0.6 * breadth) }
-}
-
-const weakMoment = ({ Mx }: MemberCapacity, section: FrameSection): number => (Mx * weak(section).Z) / section.Zx
 
 const sectionOfLying = ({ material, h, d }: FramePart, { sections }: Wall): FrameSection =>
   sectionFor(material, [h, d], sections)
