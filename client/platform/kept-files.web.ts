@@ -20,6 +20,9 @@ async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   return (await opened).transaction(STORE, mode).objectStore(STORE)
 }
 
+/** A file has one address, whoever asks for it. */
+const addresses = new Map<string, string>()
+
 export const keptFiles = {
   keep: async (name: string, address: string): Promise<void> => {
     const file = await (await fetch(address)).blob()
@@ -27,7 +30,10 @@ export const keptFiles = {
   },
   address: async (name: string): Promise<string | null> => {
     const file: Blob | undefined = await settled((await files('readonly')).get(name))
-    return file ? URL.createObjectURL(file) : null
+    if (!file) return null
+    const address = addresses.get(name) ?? URL.createObjectURL(file)
+    addresses.set(name, address)
+    return address
   },
   names: async (): Promise<string[]> => (await settled((await files('readonly')).getAllKeys())).map(String),
   remove: async (name: string): Promise<void> => {

@@ -33,6 +33,7 @@ export function CaptureScreen() {
         canFile={capture.canFile}
         filedId={confirming.filedId}
         onFiled={capture.keepFiled}
+        onRecorded={capture.emptyForm}
         onBack={capture.backToForm}
         onAnother={capture.startAfresh}
       />

@@ -303,6 +303,8 @@ export function useCapture(params: CaptureParams) {
     /** The paper that is being confirmed, and the document that its photo became before. */
     confirming: confirming && { ...confirming, filedId: isFiled ? filed.documentId : null },
     backToForm: () => setConfirming(null),
+    /** Its paper is recorded: the next capture begins without it, also when this one is only left. */
+    emptyForm: draft.clear,
     keepFiled: (photo: PhotoFile, documentId: string) => {
       if (job) setFiled({ uri: photo.uri, projectId: job.id, documentId })
     },

@@ -3,6 +3,7 @@ import { errorMessage } from '@/client/api-error'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
+import { newSaveId, stepOf } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { EntryValue } from '@/domain/documents/entry-form'
@@ -31,21 +32,35 @@ export interface EntryConfirmProps {
   /** The document that this photo became before. */
   filedId: string | null
   onFiled: (photo: PhotoFile, documentId: string) => void
+  onRecorded: () => void
   onBack: () => void
   onAnother: () => void
 }
 
-/** What was typed or corrected, for the photo that it belongs to. */
-const UNTOUCHED = { photo: null as string | null, documentId: null as string | null, entry: null as EntryState | null }
+/** What was typed or corrected, for the photo that it belongs to. Some phones call every photo "image.jpg". */
+const UNTOUCHED = {
+  photo: null as PhotoFile | null,
+  documentId: null as string | null,
+  entry: null as EntryState | null,
+}
+
+/** The answer to an upload may be lost: the next try, also after going back, files no second copy. */
+const uploadIds = new WeakMap<PhotoFile, string>()
+
+function uploadIdOf(photo: PhotoFile, projectId: string): string | undefined {
+  const id = uploadIds.get(photo) ?? newSaveId()
+  uploadIds.set(photo, id)
+  return stepOf(id, projectId)
+}
 
 /** The photo is filed on the job, then read; what was read is checked by the person and saved. */
-export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }: EntryConfirmProps) {
+export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded, ...given }: EntryConfirmProps) {
   const form = ENTRY_KINDS[kind]
   const isShown = useIsShown()
   const [photo, setPhoto] = useState(canFile ? given.photo : null)
   const typed = useForm(`entry ${kind} ${projectId}`, UNTOUCHED)
   // A read would replace what was typed before the app was closed.
-  const [before] = useState(() => (typed.values.photo === (photo?.name ?? null) ? typed.values.entry : null))
+  const [before] = useState(() => (typed.values.photo?.uri === photo?.uri ? typed.values.entry : null))
   const [documentId, setDocumentId] = useState((before && typed.values.documentId) ?? given.filedId)
   const [filing, setFiling] = useState<'idle' | 'filing' | 'failed'>(() => {
     if (!photo || documentId) return 'idle'
@@ -72,7 +87,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
   const file = async (paper: PhotoFile): Promise<string | null> => {
     setFiling('filing')
     try {
-      const { id } = await entriesApi.file(kind, projectId, paper)
+      const { id } = await entriesApi.file(kind, projectId, paper, uploadIdOf(paper, projectId))
       if (!isShown()) return null
       setDocumentId(id)
       onFiled(paper, id)
@@ -92,6 +107,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
       const next = entryFromRead(kind, await entriesApi.read(id, kind))
       setEntry(next)
       setLayout(fieldsToShow(form, next))
+      typed.change(UNTOUCHED)
       setReading('read')
     } catch (failure) {
       setReading('failed')
@@ -113,6 +129,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
   // biome-ignore lint/correctness/useExhaustiveDependencies: the photo that was handed over is filed once
   useEffect(() => {
     if (photo && !before) fileAndRead(photo, documentId)
+    else if (photo && documentId) entriesApi.setKind(documentId, kind)
   }, [])
 
   useEffect(() => {
@@ -150,7 +167,10 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: entry })
       const saved = await typed.send((saveId) => entriesApi.save(body, saveId))
-      if (isShown()) haptics.success()
+      if (isShown()) {
+        haptics.success()
+        onRecorded()
+      }
       setResult(saved)
     } catch (failure) {
       const sentence = errorMessage(failure)
@@ -183,7 +203,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, ...given }:
     edit: (key: string, value: EntryValue) => {
       const next = editEntry(entry, key, value)
       setEntry(next)
-      typed.change({ photo: photo?.name ?? null, documentId, entry: next })
+      typed.change({ photo, documentId, entry: next })
     },
     addPhoto,
     tryPhotoAgain: () => {

@@ -5,7 +5,7 @@ import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
@@ -160,6 +160,41 @@ test('a receipt: photographed, read, checked, corrected and saved', async () => 
   await screen.findByText('Receipt recorded')
   screen.getByRole('button', { name: 'Open Job Costs' })
   expect(await rowsOf('cost_entries')).toMatchObject([{ amount: 230, project_id: job.id }])
+})
+
+test('each paper is filed and recorded once, also when the phone calls every photo the same', async () => {
+  const job = await addJob('Pier')
+  const shoot = (uri: string) => pick.mockResolvedValueOnce([{ uri, type: 'image/jpeg', name: 'image.jpg' }])
+  shoot('blob:first')
+  const { unmount } = await openFor(job, '&kind=incident_report&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  loseAnswer(/\/api\/entries\/upload/)
+  press('Read the incident report')
+  await screen.findByText(/^The photo didn't upload/)
+  press('Back')
+  press('Read the incident report')
+  await screen.findByText(/reads file names/)
+  expect(await rowsOf('documents')).toHaveLength(1)
+  type('What happened', 'A board fell')
+
+  press('Back')
+  press('Remove this photo')
+  shoot('blob:second')
+  press('Take a photo')
+  await screen.findByLabelText('Remove this photo')
+  press('Read the incident report')
+  await screen.findByText(/reads file names/)
+  expect(textIn('What happened')).toBe('')
+  expect(await rowsOf('documents')).toHaveLength(2)
+  type('What happened', 'A cut finger')
+  type('When', '9/3/26')
+  press('Save')
+  await screen.findByText('Incident recorded')
+
+  unmount()
+  await openFor(job)
+  await screen.findByLabelText('Note')
+  expect(screen.queryByLabelText('Remove this photo')).toBeNull()
 })
 
 test('without signal the kinds of the last time are offered; what nobody offers becomes progress', async () => {
