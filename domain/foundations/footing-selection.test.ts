@@ -1,12 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { constructionType, type FootingSelection, selectFooting } from '@/domain/foundations/footing-selection'
 import { HP_STIFFENED_RAFT, HP_STRIP_FOOTINGS } from '@/domain/foundations/footing-tables'
+import { designFoundation } from '@/domain/foundations/foundation-design'
 import { type GroundRecord, resolveGround } from '@/domain/foundations/ground'
 import { designModules } from '@/domain/foundations/module-design'
 import { foundationLoads } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { resolveSiteWind } from '@/domain/frame/resolve-site-wind'
-import type { PlanLevel, PlanPoint, WallStructure } from '@/domain/plans/plan-record'
+import type { PlanLevel, PlanPhase, PlanPoint, WallStructure } from '@/domain/plans/plan-record'
 import { moduleHouse, steelHouse } from '@/tests/frames'
 import { drawnPlan } from '@/tests/plans'
 
@@ -139,6 +140,19 @@ describe('slabs', () => {
       { construction: 'block' },
     ]
     expect(walls.map(built)).toEqual(['CF', 'MV', 'MV', 'FM'])
+  })
+
+  test('a brick wall that comes down has no say in the footings', () => {
+    const beside = (phase: PlanPhase) => {
+      const house = steelHouse()
+      const plan = house.foundationInputs.groundPlan
+      plan?.nodes.push({ id: 'far', p: [6000, 25_000] })
+      plan?.walls.push({ id: 'old', a: 'n3', b: 'far', t: 230, type: 'existing', phase, structure: { construction: 'cavity-brick', external: true } }) // biome-ignore format: a row
+      return designFoundation(house)
+    }
+    const { loads, footing } = designFoundation(steelHouse())
+    expect(beside('demolish')).toMatchObject({ loads, footing })
+    expect(beside('existing').footing.construction).toBe('FM')
   })
 })
 

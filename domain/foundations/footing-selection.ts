@@ -13,6 +13,7 @@ import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundat
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { FoundationSystem } from '@/domain/plans/building-words'
 import { cross, len, sub } from '@/domain/plans/geometry'
+import { isToGo } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
@@ -106,7 +107,8 @@ const concreteQuantity = ({ grade }: ConcreteSpec, use: string, m3: number, basi
 
 /** The articulated types are never read from a plan. */
 export function constructionType(plan?: FloorPlan | null): Construction {
-  const structures = (plan?.walls ?? []).flatMap(({ structure }) => structure ?? [])
+  const staying = (plan?.walls ?? []).filter((wall) => !isToGo(wall))
+  const structures = staying.flatMap(({ structure }) => structure ?? [])
   if (structures.some(({ construction }) => construction === 'cavity-brick' || construction === 'block')) return 'FM'
   const isVeneer = structures.some(
     ({ construction, cladding }) => construction === 'brick-veneer' || cladding === 'brick',

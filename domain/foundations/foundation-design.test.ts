@@ -212,9 +212,9 @@ describe('estimate lines', () => {
     for (const wall of house.foundationInputs.groundPlan?.walls ?? []) wall.structure = { construction: 'block' }
     const design = designFoundation(house)
     const { qty = 0 } = design.quantities.find(({ key }) => key === 'reo.beam.n16') ?? {}
-    expect(qty).toBeGreaterThan(20)
+    expect(qty).toBe(26.4)
     expect(foundationEstimateLines(design).find(({ key }) => key === 'fdn:reo.beam.n16')).toMatchObject({
-      qty: 3 * qty,
+      qty: 79.2,
       description: '3-N16 in every beam',
       basis: expect.stringContaining(`3 bars over ${qty} m: `),
     })

@@ -1,6 +1,7 @@
 import type { FoundationQuantity } from '@/domain/foundations/footing-selection'
 import type { FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { FrameEstimateLine } from '@/domain/frame/frame-records'
+import { roundTo } from '@/domain/shared/rounding'
 
 /** The quantities of a foundation as lines of an estimate, each with the phrase that the rate book prices it by. */
 
@@ -40,7 +41,7 @@ export function foundationEstimateLines(design: FoundationDesign): FrameEstimate
         key: `fdn:${key}`,
         code: codeOf(key),
         description: label,
-        qty: qty * bars,
+        qty: roundTo(qty * bars, 2),
         unit: unit === 'sheet' ? 'ea' : unit,
         basis: `${bars > 1 ? `${bars} bars over ${qty} m: ` : ''}${basis} (${stage})`,
         book_as: bookAs(quantity),
