@@ -6,6 +6,7 @@ import { longestStock } from '@/domain/frame/design/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { frameClashes } from '@/domain/frame/design/frame-clashes'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
+import { liftedBeams } from '@/domain/frame/design/lifted-beams'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
@@ -413,6 +414,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
       trussesOnTwoWalls(pass),
+    ],
+    [
+      'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof, and these look too weak for that — the engineer sizes them',
+      liftedBeams(pass),
     ],
     [
       'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — these are set over studs, or the engineer sizes the plates',
