@@ -89,7 +89,8 @@ test('a receipt is paid, and may have no photo', async () => {
   const state = blankEntry('receipt')
   const values = { ...state.values, supplier_name: 'Hardware', invoice_date: '9/3/26', total_inc_gst: '$86.40' }
   const body = entrySaveBody({ kind: 'receipt', projectId: job.id, state: { ...state, values } })
-  await entriesApi.save(body)
+  const { message } = await entriesApi.save(body)
+  expect(message).toBe("Hardware, $86.40, counts in the job's costs as soon as it is approved.")
   await entriesApi.save(body)
   const { data } = await firm.admin.from('cost_entries').select('amount, source, gst_basis, paid_at')
   expect(data).toHaveLength(2)
@@ -110,7 +111,7 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
   const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
   const ordered = { project_id: job.id, work_order_id: order.id, unit_price: 4, received_qty: 4 }
   const line = await firm.add('work_order_lines', { ...ordered, description: 'Steel pegs', qty: 84 })
-  const { read } = await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
+  const { read, saved } = await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
     work_order_id: order.id,
     complete: true,
     lines: [
@@ -120,6 +121,7 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
     ],
   })
   expect(read.unmatched).toEqual({ work_order_id: 'PO-99' })
+  expect(saved.message).toMatch(/PO-1\. Only noted, as the order has no such items: 24 Formply 17 mm\.$/)
   const { data } = await firm.admin.from('work_order_deliveries').select('*').single()
   expect(data).toMatchObject({
     docket_ref: 'D90233',

@@ -8,6 +8,7 @@ import { saveIdOf } from '@/backend/web/save-once'
 import type { EntryForm, EntryRow, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { findCompanyMatch } from '@/domain/finance/companies'
+import { countableCostEntry } from '@/domain/finance/cost-rules'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import type { TaxContext } from '@/domain/finance/tax-context'
 import { afterCostChange } from '@/domain/orders'
@@ -120,7 +121,10 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   await afterCostChange(call.context, [cost])
   if (held) return held.message
   const total = money(Number(values.total_inc_gst), { cents: true })
-  return `${invoice.supplier_name}, ${total}, is in the job's costs and waits to be approved.`
+  const where = countableCostEntry(cost)
+    ? "is in the job's costs and waits to be approved"
+    : "counts in the job's costs as soon as it is approved"
+  return `${invoice.supplier_name}, ${total}, ${where}.`
 }
 
 /**
@@ -175,7 +179,8 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
     documentId: document?.id,
     clientKey: document?.id ?? (isId(saveId) ? saveId : null),
   })
-  return `The delivery is recorded against ${name}.`
+  const noted = others.length > 0 ? ` Only noted, as the order has no such items: ${others.join(', ')}.` : ''
+  return `The delivery is recorded against ${name}.${noted}`
 }
 
 async function reportIncident({ call, form, projectId, values, idOf }: CheckedPaper): Promise<string> {
