@@ -145,11 +145,10 @@ async function coverEstimateItems(
     if (!ofOrder.data) return
     const covered = distinctIds(ofOrder.data.estimate_item_ids ?? [])
     if (wanted.every((id) => covered.includes(id))) return
-    const { error } = await db
-      .from('work_orders')
-      .update({ estimate_item_ids: distinctIds([...covered, ...wanted]) })
-      .eq('id', orderId)
-      .eq('organisation_id', orgId)
+    const estimate_item_ids = distinctIds([...covered, ...wanted])
+    const { error } = await surely(() =>
+      db.from('work_orders').update({ estimate_item_ids }).eq('id', orderId).eq('organisation_id', orgId),
+    )
     if (error) return
     await recomputeCommittedCost(db, project_id, budget_line_id)
   }
