@@ -174,6 +174,21 @@ describe('loads that a frame does not have', () => {
     expect(beside[0]).toMatch(/: \d+ truss heels have nothing under them/)
   })
 
+  test('an outer wall that nobody frames', () => {
+    const plan = box(9000, 6000)
+    const glazed = plan.walls.map((wall) => (wall.id === 'e' ? { ...wall, type: 'glazed' as const } : wall))
+    const { assumptions } = designFoundation(designHouseFrame({ ...plan, walls: glazed }, { material: 'timber' }))
+    expect(assumptions).toContainEqual(expect.stringContaining('end at (9000, 0), (9000, 6000) without meeting'))
+    const { assumptions: closed } = designFoundation(designHouseFrame(plan, { material: 'timber' }))
+    expect(closed.join()).not.toContain('without meeting')
+    const block = plan.walls.map((wall) =>
+      wall.id.startsWith('middle') ? wall : { ...wall, structure: { construction: 'block' as const } },
+    )
+    const masonry = designFoundation(designHouseFrame({ ...plan, walls: block }, { material: 'timber' }))
+    expect(masonry.quantities).toEqual([])
+    expect(masonry.assumptions).toContainEqual(expect.stringContaining('no wall is known to be an outer one'))
+  })
+
   test('an inner wall under an upper storey has a beam only where the slab has one', () => {
     const storeys = (x: number) => {
       const lower = box(11000, 6000)

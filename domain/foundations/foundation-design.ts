@@ -1,7 +1,7 @@
 import { type FootingSelection, type FoundationQuantity, selectFooting } from '@/domain/foundations/footing-selection'
 import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/foundations/foundation-handoff'
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
-import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
+import { loadsWithoutFooting, outlineGaps } from '@/domain/foundations/loads-without-footing'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
 import { roofLoadGaps } from '@/domain/foundations/roof-load-gaps'
 import { footingGapsIn } from '@/domain/frame/design/design-gaps'
@@ -164,7 +164,11 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
   const loads = foundationLoads(house)
   const modules = designModules(house, loads)
   const footing = selectFooting({ house, loads, ground, modules })
-  const missing = [...roofLoadGaps(house), ...loadsWithoutFooting(loads, footing, modules)]
+  const missing = [
+    ...roofLoadGaps(house),
+    ...outlineGaps(loads, footing),
+    ...loadsWithoutFooting(loads, footing, modules),
+  ]
 
   const subfloor = groundPlan?.level.subfloor ?? 'slab'
   const isModular = subfloor === 'precast-module'

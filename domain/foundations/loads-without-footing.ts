@@ -94,6 +94,30 @@ function sharedFloors({ modules }: ModuleDesign): string[] {
   )
 }
 
+/** An outer wall ends no farther than this from the one that it meets. */
+const CORNER = 50
+
+/** Beams and strips run under outer walls: along an old house, or a wall of glass that nobody frames, there is none. */
+export function outlineGaps({ walls }: Loads, { route, raft, strip }: FootingSelection): string[] {
+  const outer = walls.filter(({ external }) => external)
+  if (route !== 'points' && !strip && walls.length > 0 && outer.length === 0) {
+    return [
+      'For the engineer: no wall is known to be an outer one, so the slab has neither a size nor quantities here — set on the plan which of the masonry walls are external.',
+    ]
+  }
+  if (!raft && !strip) return []
+  const open = outer.flatMap((wall) =>
+    [wall.a, wall.b].filter(
+      (end) => !outer.some((other) => other !== wall && distToSeg(end, other.a, other.b) <= CORNER),
+    ),
+  )
+  if (open.length === 0) return []
+  const places = open.map((point) => `(${point.map((along) => Math.round(along) + 0).join(', ')})`)
+  return [
+    `For the engineer: the outer walls that are framed or of masonry end at ${places.join(', ')} without meeting the next, so no footing is measured along the gap, and the area and the corners of the house may be too small.`,
+  ]
+}
+
 export const loadsWithoutFooting = (loads: Loads, footing: FootingSelection, modules: ModuleDesign): string[] =>
   [
     ...pointsWithoutFooting(loads, footing).map(
