@@ -8,6 +8,7 @@ import { frameClashes } from '@/domain/frame/design/frame-clashes'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { liftedBeams } from '@/domain/frame/design/lifted-beams'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
+import { pressedStuds } from '@/domain/frame/design/pressed-studs'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
 import { SHORTEST_PANEL } from '@/domain/frame/design/wall-panels'
@@ -418,6 +419,10 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof, and these look too weak for that — the engineer sizes them',
       liftedBeams(pass),
+    ],
+    [
+      'Studs are checked without the push of the bracing, which is more than one stud carries at the ends of the strap braces here — the engineer sizes these studs',
+      pressedStuds(pass),
     ],
     [
       'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — these are set over studs, or the engineer sizes the plates',
