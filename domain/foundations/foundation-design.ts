@@ -1,7 +1,7 @@
 import { type FootingSelection, type FoundationQuantity, selectFooting } from '@/domain/foundations/footing-selection'
 import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/foundations/foundation-handoff'
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
-import { loadsWithoutFooting, outlineGaps } from '@/domain/foundations/loads-without-footing'
+import { beamsOnSupports, loadsWithoutFooting, outlineGaps } from '@/domain/foundations/loads-without-footing'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
 import { roofLoadGaps } from '@/domain/foundations/roof-load-gaps'
 import { footingGapsIn } from '@/domain/frame/design/design-gaps'
@@ -168,6 +168,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
     ...roofLoadGaps(house),
     ...outlineGaps(loads, footing),
     ...loadsWithoutFooting(loads, footing, modules),
+    ...beamsOnSupports(house, footing, modules),
   ]
 
   const subfloor = groundPlan?.level.subfloor ?? 'slab'

@@ -23,7 +23,7 @@ function named(
 }
 
 const heel = (at: PlanPoint) => ({ key: '0/w1', at, kN: 12.5 })
-const post = (id: string, role: 'subfloor' | 'verandah') => ({
+const post = (id: string, role: 'subfloor' | 'verandah' | 'support') => ({
   ...{ id, label: `Post ${id}`, level: 0, at: [1000, -2000] as PlanPoint, kN: 8, role },
 })
 
@@ -67,4 +67,12 @@ test('a slab: girders between its beams, and posts beside strips', () => {
   expect(named(steelHouse(), { girders, posts: [post('b', 'verandah')] })).toEqual(['Girder heel on w1 (12.5 kN)'])
   const level = { foundation: { system: 'strip' as const } }
   expect(named(steelHouse(), { level, posts: [post('b', 'verandah')] })).toEqual(['Post b (8 kN)'])
+})
+
+test('beams that end on a support under the floor', () => {
+  const posts = [post('s', 'support')]
+  expect(named(steelHouse(), { posts })).toEqual(['the beams on Post s (8 kN)'])
+  expect(named(moduleHouse(), { posts })).toEqual(['the beams on Post s (8 kN)'])
+  const raised = named(steelHouse(), { posts, level: { subfloor: 'posts-and-bearers' } })
+  expect(raised.join()).not.toContain('Post s')
 })

@@ -3,6 +3,7 @@ import type { ModuleDesign } from '@/domain/foundations/module-design'
 import { wallsOnModules } from '@/domain/foundations/walls-on-modules'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import type { FoundationLoads } from '@/domain/frame/foundation-loads'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { dist } from '@/domain/plans/geometry'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
@@ -92,6 +93,18 @@ function sharedFloors({ modules }: ModuleDesign): string[] {
           `all of the walls where ${one.label} and ${label} lie over each other, as each has only its share — draw them side by side`,
       ),
   )
+}
+
+/** Supports under the floor are among no point loads, as modules bring their own; but a beam of the house may end on one. */
+export function beamsOnSupports(
+  { foundationInputs: { posts, groundLevel } }: Pick<HouseFrameDesign, 'foundationInputs'>,
+  { route }: FootingSelection,
+  { modules }: ModuleDesign,
+): string[] {
+  if (route === 'points' && modules.length === 0) return []
+  return posts
+    .filter(({ level, role, kN }) => level === groundLevel && role === 'support' && kN > 0)
+    .map(({ label, kN }) => `For the engineer: no footing here is sized for the beams on ${label} (${kN} kN).`)
 }
 
 /** An outer wall ends no farther than this from the one that it meets. */
