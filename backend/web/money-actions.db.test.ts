@@ -103,7 +103,11 @@ test('what is still to come on a budget line is set, and set back', async () => 
     return (await firm.admin.from('budget_lines').select('forecast_cost, forecast_basis').single()).data
   }
   expect(await forecast({ cost_to_complete: 1200 })).toEqual({ forecast_cost: 1200, forecast_basis: 'manual' })
+  expect(await forecast({ note: 'Sheets are dearer' })).toMatchObject({ forecast_cost: 1200 })
   expect(await forecast({ reset: true })).toMatchObject({ forecast_cost: 900 })
+  expect(await forecast({ pct_complete: 40, note: 'Battens are on' })).toMatchObject({ forecast_basis: 'auto' })
+  const { data } = await firm.admin.from('budget_lines').select('forecast_note, pct_complete_method').single()
+  expect(data).toEqual({ forecast_note: 'Battens are on', pct_complete_method: 'judgement' })
 })
 
 test("a client's claim moves by its own rules", async () => {

@@ -78,6 +78,7 @@ const adjustForecast: Action = async (call, lineId, { payload }) => {
   const { db, orgId, now, userId } = call.context
   const left = numberOrNull(payload.cost_to_complete)
   const done = numberOrNull(payload.pct_complete)
+  const note = textOf(payload.note)
   const isSet = payload.reset !== true && left !== null
   const line = checked(
     await db
@@ -88,11 +89,12 @@ const adjustForecast: Action = async (call, lineId, { payload }) => {
           forecast_basis: isSet ? 'manual' : 'auto',
           forecast_set_at: now().toISOString(),
           forecast_set_by: userId,
-          forecast_note: textOf(payload.note) || null,
+          forecast_note: null,
         }),
+        ...(note && { forecast_note: note }),
         ...(done !== null && {
           pct_complete: done,
-          pct_complete_method: textOf(payload.pct_complete_method) || 'manual',
+          pct_complete_method: textOf(payload.pct_complete_method) || 'judgement',
         }),
       })
       .eq('organisation_id', orgId)
