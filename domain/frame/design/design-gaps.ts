@@ -7,6 +7,7 @@ import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
 import { frameClashes } from '@/domain/frame/design/frame-clashes'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { liftedBeams } from '@/domain/frame/design/lifted-beams'
+import { hipsTooShort, trussesWithStubs } from '@/domain/frame/design/odd-trusses'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { pressedStuds } from '@/domain/frame/design/pressed-studs'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
@@ -439,6 +440,14 @@ export function designGaps(pass: DesignPass): string[] {
     [
       'Trusses hang on each other, so nothing carries the corner where they meet — a wall, a beam or a post is added there',
       trussesOnEachOther(pass),
+    ],
+    [
+      'Hips are deeper than the roofs that they close, so their girders stand over the next roof, their jacks are too long, and trusses stand above the hip — a smaller hip setback is set, or the truss plant lays these roofs out',
+      hipsTooShort(pass.roofBlocks, pass.placements),
+    ],
+    [
+      "Trusses have a flat top chord shorter than it is deep, which can't be made — the truss plant lets the slopes beside it meet, or another truss spacing is set",
+      trussesWithStubs(pass.trussTypes, pass.spec.sections),
     ],
     [
       'Without a roof, the wind is taken on an outline that ends short of the outer walls, so the bracing is designed for too little of it — the engineer checks the bracing of each storey',

@@ -98,46 +98,6 @@ test('a truncated truss has a flat top between its slopes', () => {
   ])
 })
 
-test.each<[string, number, [number, number][], [number, number][]]>([
-  [
-    'at the end of a jack',
-    1800,
-    [
-      [1789, 741],
-      [1800, 741],
-    ],
-    [[1800, 741]],
-  ],
-  [
-    'in the middle of a truss',
-    4000,
-    [
-      [1980, 820],
-      [2020, 820],
-      [4000, 0],
-    ],
-    [
-      [2000, 820],
-      [4000, 0],
-    ],
-  ],
-  [
-    'as long as it is deep',
-    1800,
-    [
-      [1710, 708],
-      [1800, 708],
-    ],
-    [
-      [1710, 708],
-      [1800, 708],
-    ],
-  ],
-])('a flat top shorter than its depth is no chord: %s', (_, span, rise, expected) => {
-  const truss = trussFromProfile({ ...SHAPE, span, rise: [[0, 0], ...rise], role: 'jack' })
-  expect(truss.profile).toEqual([[0, 0], ...expected])
-})
-
 test('a point too near the one before it makes no chord of its own', () => {
   const rise: [number, number][] = [
     [0, 0],

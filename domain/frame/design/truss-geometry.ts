@@ -81,22 +81,6 @@ function simplified(profile: Profile): Point[] {
   return kept
 }
 
-/**
- * Where a hip passes close by the middle of a truss, or by the end of a jack, hardly anything is left of the flat chord on
- * top. One that is shorter than it is deep can't be made, so the slopes beside it run on, a little flatter, without it.
- */
-function withoutStub(profile: Point[], shortest: number): Point[] {
-  const at = profile.findIndex(([x, rise], index) => {
-    const next = profile[index + 1]
-    return index > 0 && next !== undefined && whole(next[0] - x) < shortest && Math.abs(next[1] - rise) < 1e-6
-  })
-  const [from, to] = [profile[at], profile[at + 1]]
-  if (!from || !to) return profile
-  const isAtEnd = at + 2 === profile.length
-  const top: Point = [isAtEnd ? to[0] : (from[0] + to[0]) / 2, to[1]]
-  return [...profile.slice(0, at), top, ...profile.slice(at + 2)]
-}
-
 // Members
 
 /** A web from the bottom chord up to the top chord, which slopes by `slope` there. It is cut from face to face. */
@@ -308,8 +292,7 @@ function websUnder(profile: Profile, peak: number, { span, chord, web, maxPanel 
 
 export function trussFromProfile(truss: ProfileTruss): TrussGeometry {
   const { span, chord, role, pitchDeg } = truss
-  const roof = truss.rise.map(([x, rise]): Point => [Math.min(span, Math.max(0, x)), Math.max(0, rise)])
-  const profile = withoutStub(simplified(roof), chord.depth)
+  const profile = simplified(truss.rise.map(([x, rise]): Point => [Math.min(span, Math.max(0, x)), Math.max(0, rise)]))
   const peak = Math.max(...profile.map(([, rise]) => rise))
   const tails: Tails = {
     left: slopeAt(profile, 0) > FLAT ? Math.max(0, truss.tailL) : 0,

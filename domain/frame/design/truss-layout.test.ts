@@ -128,28 +128,6 @@ describe('a hip roof', () => {
   })
 })
 
-test('a wing shorter than its hip has its girder where it joins, and saddles no higher than its hip', () => {
-  const wing: PlanRect = { x0: 0, x1: 7600, y0: 8000, y1: 9600 }
-  const walls = L_SHAPE.map(({ a, b, ...wall }) => {
-    const moved = ([x, y]: PlanPoint): PlanPoint => [x === 5000 ? 7600 : x, y === 14000 ? 9600 : y]
-    return { ...wall, a: moved(a), b: moved(b) }
-  })
-  const { placements, types, warnings } = layOver([MAIN, wing], walls, { kind: 'hip-truss' })
-  const ofWing = placements.filter(({ block }) => block === 'R2')
-  const girder = ofWing.find(({ role }) => role === 'truncated-girder')
-  expect(girder).toMatchObject({ origin: [0, 8000], bearing: { start: 'wall', end: 'wall' } })
-  const spansOf = (role: string) =>
-    new Set(
-      ofWing.filter((truss) => truss.role === role).map(({ mark }) => types.find((type) => type.mark === mark)?.span),
-    )
-  expect(spansOf('jack')).toEqual(new Set([1600]))
-  const [saddle] = ofWing.filter(({ role }) => role === 'saddle')
-  const top = (saddle?.baseY ?? 0) + (types.find(({ mark }) => mark === saddle?.mark)?.height ?? 0)
-  const hip = 2700 + 90 + 2500 * Math.tan(Math.PI / 8)
-  expect(Math.abs(top - hip)).toBeLessThan(2)
-  expect(warnings).toEqual([])
-})
-
 test('a skillion rises from its low side', () => {
   const blocks = [{ rect: MAIN, kind: 'skillion' as const, ridge: 'x' as const, highSide: 'start' as const }]
   const { placements, types } = layOver([MAIN], RECTANGLE, { blocks })

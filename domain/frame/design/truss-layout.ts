@@ -19,7 +19,6 @@ import type {
   StoreyFootprint,
   TrussGeometry,
   TrussPlacement,
-  TrussRole,
   TrussType,
 } from '@/domain/frame/frame-records'
 
@@ -168,24 +167,21 @@ function ridgeOf({ block, span, from, to, u0, u1 }: BlockRun, spacing: number): 
   const setback = Math.max(LEAST_HIP, Math.min(span / 2, wanted))
   const first = hip.start ? u0 + setback : from
   const last = hip.end ? u1 - setback : to
-  const middle = Math.min(to, Math.max(from, (u0 + u1) / 2)) // not over the roof that it runs into
+  const middle = (u0 + u1) / 2
   return last < first ? { hip, first: middle, last: middle } : { hip, first, last }
 }
 
-/** How high the hip ends let the roof rise at a place along the ridge. */
-const capAt = (u: number, { endSlope, u0, u1 }: BlockRun, { hip }: Ridge): number =>
-  Math.min(
+/** A common truss, or one that is cut off where the slope of a hip end passes over it. */
+function trussAt(u: number, run: BlockRun, { hip }: Ridge, isGirder: boolean, settings: Settings): TrussGeometry {
+  const { block, span, slope, endSlope, u0, u1 } = run
+  const { tail, chord, web } = settings
+  const cap = Math.min(
     hip.start ? endSlope * (u - u0) : Number.POSITIVE_INFINITY,
     hip.end ? endSlope * (u1 - u) : Number.POSITIVE_INFINITY,
   )
-
-type Roles = Record<'common' | 'truncated', TrussRole>
-
-/** A common truss, or one that is cut off where the slope of a hip end passes over it. */
-function trussUnder(cap: number, span: number, { block, slope }: BlockRun, roles: Roles, settings: Settings) {
-  const { tail, chord, web } = settings
   if (cap >= (span / 2) * slope - 1) {
-    return { ...trussGeometry(span, block.pitchDeg, tail, chord, web), role: roles.common }
+    const common = trussGeometry(span, block.pitchDeg, tail, chord, web)
+    return isGirder ? { ...common, role: 'girder' } : common
   }
   const rise = Math.max(0, cap)
   const x = rise / slope
@@ -199,16 +195,12 @@ function trussUnder(cap: number, span: number, { block, slope }: BlockRun, roles
     ],
     chord,
     web,
-    role: roles.truncated,
+    role: isGirder ? 'truncated-girder' : 'truncated',
     tailL: tail,
     tailR: tail,
     pitchDeg: block.pitchDeg,
   })
 }
-
-const STANDARD: Roles = { common: 'common', truncated: 'truncated' }
-const GIRDER: Roles = { common: 'girder', truncated: 'truncated-girder' }
-const SADDLE: Roles = { common: 'saddle', truncated: 'saddle' }
 
 /** Returns the girders of the hip ends. */
 function layRidge(roof: Roof, run: BlockRun, ridge: Ridge, settings: Settings): { start?: LaidTruss; end?: LaidTruss } {
@@ -221,8 +213,7 @@ function layRidge(roof: Roof, run: BlockRun, ridge: Ridge, settings: Settings): 
       (index === 0 && block.ends.start === 'gable' && Math.abs(from - u0) <= AT_END) ||
       (index === gaps && block.ends.end === 'gable' && Math.abs(to - u1) <= AT_END)
     const origin = ptOf(block, u, v0)
-    const truss = trussUnder(capAt(u, run, ridge), run.span, run, isGirder ? GIRDER : STANDARD, settings)
-    return place(roof, block, truss, { origin, dir: across, gable: isGable })
+    return place(roof, block, trussAt(u, run, ridge, isGirder, settings), { origin, dir: across, gable: isGable })
   })
   return { ...(hip.start && { start: trusses[0] }), ...(hip.end && { end: trusses[gaps] }) }
 }
@@ -304,13 +295,11 @@ function layHipEnd(roof: Roof, run: BlockRun, end: 'start' | 'end', girder: Laid
 function laySaddles(
   roof: Roof,
   run: BlockRun,
-  ridge: Ridge,
   outward: 1 | -1,
   neighbours: readonly RoofBlock[],
-  settings: Settings,
+  { spacing, chord, web }: Settings,
 ): void {
   const { block, span, slope, from, to, u0, u1, v0, v1, across } = run
-  const { spacing, chord } = settings
   const lift = chord.depth / 2
   const topOfChord = lift / Math.cos((block.pitchDeg * Math.PI) / 180)
   let saddles = 0
@@ -322,13 +311,8 @@ function laySaddles(
     const baseY = surface + topOfChord
     const inset = (baseY - block.baseY) / slope
     const saddleSpan = span - 2 * inset
-    const cap = capAt(u, run, ridge) - inset * slope
-    if (saddleSpan < LEAST_SADDLE || cap < (LEAST_SADDLE / 2) * slope) break
-    const isCutOff = saddleSpan - (2 * cap) / slope >= chord.depth
-    const shape = trussUnder(isCutOff ? cap : Number.POSITIVE_INFINITY, saddleSpan, run, SADDLE, {
-      ...settings,
-      tail: 0,
-    })
+    if (saddleSpan < LEAST_SADDLE) break
+    const shape: TrussGeometry = { ...trussGeometry(saddleSpan, block.pitchDeg, 0, chord, web), role: 'saddle' }
     const bearing = { start: 'truss', end: 'truss' } as const
     place(roof, block, shape, { origin: ptOf(block, u, v0 + inset), dir: across, baseY, bearing })
     saddles++
@@ -360,8 +344,8 @@ function layBlock(roof: Roof, block: RoofBlock, neighbours: readonly RoofBlock[]
   const battensFrom = hip.start ? Math.max(from, first) : from
   const battensTo = hip.end ? Math.min(to, last) : to
   addBattens(roof, run, battensFrom, battensTo, block.ridge === 'x' ? 'x' : 'y')
-  if (from - u0 >= LEAST_HIP) laySaddles(roof, run, ridge, -1, neighbours, settings)
-  if (u1 - to >= LEAST_HIP) laySaddles(roof, run, ridge, 1, neighbours, settings)
+  if (from - u0 >= LEAST_HIP) laySaddles(roof, run, -1, neighbours, settings)
+  if (u1 - to >= LEAST_HIP) laySaddles(roof, run, 1, neighbours, settings)
 }
 
 /** `blocks` are those of all storeys, and the footprints' walls are what trusses may bear on. */

@@ -255,7 +255,7 @@ function chordOps(chord: TrussMember, webs: readonly TrussMember[], offset: numb
     for (const end of [a, b]) {
       const share = shareAlong(end, chord)
       if (share === null) continue
-      const at = Math.max(offset, Math.min(length - offset, share * length))
+      const at = length < 2 * offset ? length / 2 : Math.max(offset, Math.min(length - offset, share * length))
       ops.push({ op: 'LIP_CUT', at, from: label }, { op: 'DIMPLE', at, from: label })
     }
   }
