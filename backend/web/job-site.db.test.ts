@@ -37,6 +37,7 @@ test('the site shows who is there and what needs a hand, and is put in order', a
   const forgotten = await signedIn('Tui', at('07:00', '09'))
   await signedIn('Wes', at('07:00', '09'), { end_time: at('18:00', '09'), auto_closed: true })
   await signedIn('Gone', at('07:00'), { end_time: at('08:00') })
+  await signedIn('Gone', at('08:30'), { end_time: at('09:00') })
   for (const [sort_order, company] of [boreal, skylark].entries()) {
     await firm.add('programme_tasks', {
       project_id: job.id,
@@ -56,9 +57,9 @@ test('the site shows who is there and what needs a hand, and is put in order', a
   ])
   expect(site.stale).toMatchObject([{ shift_id: forgotten.id, local_date: '2026-03-09' }])
   expect(site.did_not_sign_out).toMatchObject([{ name: 'Wes', company: 'Boreal' }])
-  expect(site.bookings.rows.map(({ name, state }) => [name, state])).toEqual([
-    ['Boreal', 'here'],
-    ['Skylark', 'not_here'],
+  expect(site.bookings.rows).toMatchObject([
+    { name: 'Boreal', state: 'here', signed_in_today: 1 },
+    { name: 'Skylark', state: 'not_here', signed_in_today: 0 },
   ])
   const [twice] = site.duplicates
   expect(twice?.shifts.map((shift) => shift.shift_id)).toEqual([first.id, again.id])

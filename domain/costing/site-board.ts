@@ -1,4 +1,4 @@
-import { type BoardShift, shownCompany, shownName } from '@/domain/costing/board-shift'
+import { type BoardShift, personKey, shownCompany, shownName } from '@/domain/costing/board-shift'
 import { buildLabourNow } from '@/domain/costing/labour-now'
 import { zonedDate } from '@/domain/costing/work-days'
 import type { SiteWarning } from '@/domain/projects/site-shifts'
@@ -81,6 +81,7 @@ export const siteBookings = (
       state: ofToday.some((shift) => !shift.end_time) ? 'here' : 'not_here',
       expected_headcount: null,
       expected_start: null,
-      signed_in_today: ofToday.filter((shift) => shift.end_time).length,
+      // People: who comes back after lunch came once.
+      signed_in_today: new Set(ofToday.filter((shift) => shift.end_time).map(personKey)).size,
     }
   })
