@@ -60,6 +60,19 @@ const FINAL_DIARY =
 /** Photos that are in a diary already, though the note after them failed. */
 const uploaded = new Set<string>()
 
+/** The addresses of photos by the name that they have in one piece of work. */
+const ofName = new Map<string, string[]>()
+
+/** An iPhone's browser calls every photo "image.jpg": from the second on, such a name gets a number. */
+function distinctName({ name, uri }: PhotoFile, saveId: string): string {
+  const key = `${saveId} ${name}`
+  const known = ofName.get(key) ?? []
+  const all = known.includes(uri) ? known : [...known, uri]
+  ofName.set(key, all)
+  const place = all.indexOf(uri)
+  return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
+}
+
 /** Null, or why something of it waits by itself. */
 type Left = string | null
 
@@ -85,7 +98,7 @@ const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> 
     const caption = captionOf(note, missing)
     if (missing.length > 0) {
       // Another photo may be added before the next try.
-      const step = stepOf(saveId, missing.map(({ name }) => encodeURIComponent(name)).join())
+      const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
       await diaryApi.addPhotos(
         projectId,
         entry.id,

@@ -76,6 +76,23 @@ test('photos and a long note go into the diary; after a failure only what is mis
   expect(screen.queryByLabelText('Remove this photo')).toBeNull()
 })
 
+test('a photo that is added after a failure gets through, also when both have one name', async () => {
+  const shoot = (uri: string) => pick.mockResolvedValueOnce([{ uri, type: 'image/jpeg', name: 'image.jpg' }])
+  shoot('blob:one')
+  await openFor(await addJob('Pier'), '&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  loseAnswer(/\/diary\/[^/]+\/photos/)
+  press("Add to today's diary")
+  await screen.findByText('Network error — check your connection.')
+  press('Remove this photo')
+  shoot('blob:two')
+  press('Take a photo')
+  await screen.findByLabelText('Remove this photo')
+  press("Add to today's diary")
+  await screen.findByText("On today's diary")
+  expect(await rowsOf('documents')).toHaveLength(2)
+})
+
 test('a finalised day takes nothing more, and the words stay', async () => {
   const job = await addJob('Pier')
   await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date: '2026-03-10', status: 'final' })
