@@ -1,18 +1,44 @@
 import { expect, test } from 'vitest'
-import { labelWriter, lineBoxes, placesAround } from '@/domain/drawing/plan-labels'
+import type { Box } from '@/domain/drawing/drawing-kit'
+import { lineBoxes, markBox, placesAround, withLabels } from '@/domain/drawing/plan-labels'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 import { collisions, sheetTexts } from '@/tests/sheets'
 
-test('the texts of many marks in one place are all readable, and a leader runs from each mark to a text far from it', () => {
-  const marks = Array.from({ length: 60 }, (_, index): PlanPoint => [100 + (index % 10) * 3, 100 + Math.floor(index / 10) * 3]) // biome-ignore format: a row
-  const write = labelWriter(lineBoxes([20, 115], [300, 115]))
-  const written = marks.map((mark, index) => write(`Post ${index} 4.6 kN`, placesAround(mark, 2.2, -2.2), {}))
-  expect(collisions(written.join(''))).toEqual([])
-  for (const [index, svg] of written.entries()) {
-    const [x, y] = marks[index] as PlanPoint
-    const [text] = sheetTexts(svg)
-    const down = Math.abs((text?.y ?? 0) - y)
-    const starts = [`<line x1="${x}" y1="${y}"`, `<line x1="${x + 2.2}" y1="${(y - 2.2).toFixed(1)}"`]
-    expect([svg, down > 8 && !starts.some((start) => svg.startsWith(start))]).toEqual([svg, false])
-  }
+const linesIn = (svg: string): [PlanPoint, PlanPoint][] =>
+  [...svg.matchAll(/<line x1="([^"]+)" y1="([^"]+)" x2="([^"]+)" y2="([^"]+)"/g)].map(([, ...ends]) => {
+    const [ax = 0, ay = 0, bx = 0, by = 0] = ends.map(Number)
+    return [
+      [ax, ay],
+      [bx, by],
+    ]
+  })
+
+/** Looks at points along the line, ten to a millimetre. */
+function crosses([[ax, ay], [bx, by]]: [PlanPoint, PlanPoint], { x0, x1, y0, y1 }: Box): boolean {
+  const steps = Math.ceil(10 * Math.hypot(bx - ax, by - ay)) + 1
+  return Array.from({ length: steps + 1 }, (_, step) => step / steps).some((share) => {
+    const [x, y] = [ax + (bx - ax) * share, ay + (by - ay) * share]
+    return x > x0 && x < x1 && y > y0 && y < y1
+  })
+}
+
+test('the texts of many marks in one place are all readable: none meets another or a leader', () => {
+  const marks = Array.from({ length: 60 }, (_, index): PlanPoint => [100 + (index % 10) * 4, 100 + Math.floor(index / 10) * 4]) // biome-ignore format: a row
+  const loads = [...marks, ...marks.slice(0, 10)]
+  const taken = [...lineBoxes([20, 118], [300, 118]), ...marks.map((mark) => markBox(mark, 2.8))]
+  const svg = withLabels(taken, {}, (write) =>
+    loads.map((mark, index) => write(`Post ${index} 4.6 kN`, placesAround(mark, 2.2, -2.2), {})),
+  ).join('')
+  const texts = sheetTexts(svg)
+  expect(texts).toHaveLength(70)
+  expect(collisions(svg)).toEqual([])
+  const leaders = linesIn(svg)
+  expect(leaders.length).toBeGreaterThan(30)
+  const crossed = texts.filter(({ x, text, box }) => {
+    // letters need half their height in width, figures a little more
+    const width = text.length * 1.8 * 0.52
+    const ink = box.x0 < x - 1 ? { ...box, x0: x - width } : { ...box, x1: x + width }
+    return leaders.some((leader) => crosses(leader, ink))
+  })
+  expect(crossed.map(({ text }) => text)).toEqual([])
 })

@@ -1,15 +1,18 @@
 import {
   type Anchor,
   type Box,
+  box,
   clearOf,
   DIM,
   ln,
+  n,
   T,
   type TextOptions,
   textBox,
   textPatch,
   txt,
   W,
+  WHITE,
 } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 import type { PlanPoint } from '@/domain/plans/plan-record'
@@ -17,8 +20,8 @@ import type { PlanPoint } from '@/domain/plans/plan-record'
 /**
  * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark or
  * another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the next
- * of its places that is free. When none is, it goes to the nearest free spot of the drawing. From far away, a leader runs
- * back to what the text belongs to. All in mm on the sheet.
+ * of its places that is free. Texts for which none is free go to a free spot nearby, those of one mark as a list, and a
+ * leader runs to them around the other texts. All in mm on the sheet.
  */
 
 export interface LabelPlace {
@@ -27,7 +30,7 @@ export interface LabelPlace {
   anchor?: Anchor
   /** Degrees; at 90 the text reads downward. */
   rotate?: number
-  /** Where a leader to the text begins. */
+  /** Where a leader begins when the text has to go elsewhere; else at the place itself. */
   leadFrom?: PlanPoint
 }
 
@@ -43,8 +46,19 @@ export interface LabelSettings {
 
 const SIZE = T.small
 
-function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: boolean): Box {
-  const flat = textBox(x, y, text, SIZE, anchor, bold)
+/** Closer than `textWidth`, which takes all letters for capitals; still a little more than they need. */
+const inkWidth = (text: string, bold?: boolean): number =>
+  [...text].reduce(
+    (sum, letter) => sum + (/[ijlftr.:,/() ]/.test(letter) ? 0.33 : /[a-ln-vx-z\d]/.test(letter) ? 0.57 : 0.85),
+    0,
+  ) *
+  SIZE *
+  (bold ? 1.1 : 1)
+
+function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: boolean, width?: number): Box {
+  const whole = textBox(x, y, text, SIZE, anchor, bold)
+  const share = width === undefined ? 1 : Math.min(1, width / (whole.x1 - whole.x0 || 1))
+  const flat = { ...whole, x0: x + (whole.x0 - x) * share, x1: x + (whole.x1 - x) * share }
   if (rotate === 0) return flat
   const [cos, sin] = [Math.cos((rotate * Math.PI) / 180), Math.sin((rotate * Math.PI) / 180)]
   const corners = [flat.x0, flat.x1].flatMap((cx) =>
@@ -84,11 +98,6 @@ const isOnSheet = ({ x0, x1, y0, y1 }: Box): boolean => {
   return x0 >= x && x1 <= x + w && y0 >= y && y1 <= y + h
 }
 
-function leaderTo({ x0, x1, y0, y1 }: Box, [x, y]: PlanPoint): [PlanPoint, PlanPoint] {
-  const nearest: PlanPoint = [Math.min(x1, Math.max(x0, x)), y < y0 ? y0 - 0.3 : y1 + 0.3]
-  return [[x, y], nearest]
-}
-
 /** Headings stand above the drawing, legends below it. */
 const DRAWING = {
   x0: PAGE.area.x,
@@ -96,77 +105,254 @@ const DRAWING = {
   y0: PAGE.area.y + 10,
   y1: PAGE.area.y + PAGE.area.h - 20,
 }
-const SPOT = { w: 4, h: 2.4 }
 
-/** Spots all over the drawing, the nearest first. */
-function spotsAround({ x, y }: LabelPlace): LabelPlace[] {
-  const steps = (from: number, to: number, step: number) =>
-    Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step)
-  const distance = (spot: LabelPlace) => Math.hypot(spot.x - x, spot.y - y)
-  return steps(DRAWING.y0 + SPOT.h, DRAWING.y1, SPOT.h)
-    .flatMap((spotY) => steps(DRAWING.x0, DRAWING.x1, SPOT.w).map((spotX) => ({ x: spotX, y: spotY })))
-    .map((spot): LabelPlace => ({ ...spot, leadFrom: [x, y] }))
-    .sort((one, other) => distance(one) - distance(other))
+const isInDrawing = ({ x0, x1, y0, y1 }: Box): boolean =>
+  x0 >= DRAWING.x0 && x1 <= DRAWING.x1 && y0 >= DRAWING.y0 && y1 <= DRAWING.y1
+
+// Leaders
+
+const lengthOf = (way: readonly PlanPoint[]): number =>
+  way.slice(1).reduce((sum, [x, y], index) => {
+    const [fromX, fromY] = way[index] ?? [x, y]
+    return sum + Math.hypot(x - fromX, y - fromY)
+  }, 0)
+
+const boxesOf = (way: readonly PlanPoint[], width: number = W.hair): Box[] =>
+  way.slice(1).flatMap((to, index) => lineBoxes(way[index] ?? to, to, width))
+
+/** Two leaders closer together would look like one. */
+const LEADER_WIDTH = 1.2
+
+/** So far a leader may go out of its way. */
+const DETOUR = 12
+const DETOUR_STEP = 1.2
+
+/** Straight, around one corner or around two. */
+function waysBetween(from: PlanPoint, to: PlanPoint): PlanPoint[][] {
+  const [[ax, ay], [bx, by]] = [from, to]
+  const between = (a: number, b: number) => {
+    const first = Math.min(a, b) - DETOUR
+    const count = Math.floor((Math.abs(b - a) + 2 * DETOUR) / DETOUR_STEP) + 1
+    return Array.from({ length: count }, (_, index) => first + index * DETOUR_STEP)
+  }
+  return [
+    [from, to],
+    [from, [bx, ay], to],
+    [from, [ax, by], to],
+    ...between(ax, bx).map((x): PlanPoint[] => [from, [x, ay], [x, by], to]),
+    ...between(ay, by).map((y): PlanPoint[] => [from, [ax, y], [bx, y], to]),
+  ]
 }
 
-/** So far a text goes that its leader may keep clear of others. */
-const LONGEST_WAY = 40
+/** How far a way runs over lines and marks: little where it crosses a line, much where it runs along one. */
+function covering(parts: readonly Box[], lines: readonly Box[]): number {
+  let sum = 0
+  for (const part of parts) {
+    for (const line of lines) {
+      if (part.x0 >= line.x1 || part.x1 <= line.x0 || part.y0 >= line.y1 || part.y1 <= line.y0) continue
+      const across = Math.min(part.x1, line.x1) - Math.max(part.x0, line.x0)
+      const down = Math.min(part.y1, line.y1) - Math.max(part.y0, line.y0)
+      sum += Math.max(across, down)
+    }
+  }
+  return sum
+}
+
+/** So many free spots are compared; more only while each would have its leader cross a text. */
+const SPOTS = 25
+const MOST_SPOTS = 250
+
+/** A leader that has to cross a text, as from a mark that texts enclose, is worse than any that is longer. */
+const CROSSED_TEXT = 1000
+
+const crossed = (parts: readonly Box[], texts: readonly Box[]): number =>
+  texts.filter((text) => !clearOf(text, parts, 0.1)).length
+
+/** A text across a line, on paper of its own, is as bad as a leader so much longer for each mm. */
+const ON_LINE = 6
+
+const isThin = ({ x0, x1, y0, y1 }: Box): boolean => Math.min(x1 - x0, y1 - y0) < 0.8
+
+/** A mark in which a leader begins is nothing that it covers. */
+const isMarkAt =
+  ([x, y]: PlanPoint) =>
+  ({ x0, x1, y0, y1 }: Box): boolean =>
+    x0 <= x && x <= x1 && y0 <= y && y <= y1 && Math.max(x1 - x0, y1 - y0) < 5
+
+// Spots away from the mark
+
+const ROW = 2.4
+
+/** Steps from a mark to all spots of the drawing, the nearest first. */
+function stepsAround(): PlanPoint[] {
+  const grid = (reach: number, across: number, down: number) => {
+    const steps = (step: number) =>
+      Array.from({ length: 2 * Math.floor(reach / step) + 1 }, (_, index) => (index - Math.floor(reach / step)) * step)
+    return steps(across).flatMap((x) => steps(down).map((y): PlanPoint => [x, y]))
+  }
+  const near = 12
+  return [...grid(near, 2, 1.2), ...grid(320, 4, ROW).filter(([x, y]) => Math.max(Math.abs(x), Math.abs(y)) > near)]
+    .filter(([x]) => x !== 0)
+    .sort(([ax, ay], [bx, by]) => Math.hypot(ax, ay) - Math.hypot(bx, by))
+}
+
+interface Label {
+  text: string
+  places: LabelPlaces
+  options: TextOptions
+}
+
+interface Written {
+  svg: string
+  /** So it has to be drawn after the line. */
+  isOnLine: boolean
+}
+
+interface Spot {
+  places: LabelPlace[]
+  leader: PlanPoint[]
+}
+
+const inkBoxOf = ({ text, options: { bold } }: Label, place: LabelPlace): Box =>
+  boxOf(text, place, bold, inkWidth(text, bold))
+
+const paperUnder = ({ x0, x1, y0, y1 }: Box): string => box(x0 - 0.2, y0, x1 - x0 + 0.4, y1 - y0, { fill: WHITE })
 
 /** `taken` are the lines and marks of the whole plan. */
-export function labelWriter(taken: readonly Box[], { onPaper }: LabelSettings = {}): WriteLabel {
-  const lines = [...taken]
+function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper }: LabelSettings): Written[] {
+  const leaders: Box[] = []
   const texts: Box[] = []
-  return (text, places, options) => {
-    const boxAt = (place: LabelPlace) => boxOf(text, place, options.bold)
-    const leaderBoxes = (place: LabelPlace) =>
-      place.leadFrom ? lineBoxes(...leaderTo(boxAt(place), place.leadFrom), W.hair) : []
-    const isClear = (place: LabelPlace) => {
-      const box = boxAt(place)
-      return isOnSheet(box) && clearOf(box, texts, 0)
-    }
-    const isFree = (place: LabelPlace) => clearOf(boxAt(place), lines, 0)
-    const isLedClear = (place: LabelPlace) => leaderBoxes(place).every((part) => clearOf(part, texts, 0))
+  /** What the same texts cover in ink: leaders may pass closer. */
+  const inks: Box[] = []
+  const written = labels.map((): Written => ({ svg: '', isOnLine: false }))
 
-    const findSpot = () => {
-      let nearest: LabelPlace | undefined
-      for (const spot of spotsAround(places[0])) {
-        if (nearest && Math.hypot(spot.x - places[0].x, spot.y - places[0].y) > LONGEST_WAY) break
-        if (!isClear(spot) || !isFree(spot)) continue
-        if (isLedClear(spot)) return spot
-        nearest ??= spot
-      }
-      return nearest
-    }
-
-    const clear = places.filter(isClear)
-    const free = clear.find((place) => isFree(place) && isLedClear(place))
-    const place = free ?? (onPaper ? clear[0] : undefined) ?? findSpot() ?? clear[0] ?? places[0]
-    const box = boxAt(place)
-    texts.push(box)
-    lines.push(...leaderBoxes(place))
-    const { x, y, anchor, rotate, leadFrom } = place
+  const put = (index: number, label: Label, place: LabelPlace, leader: readonly PlanPoint[] = []) => {
+    const { text, options } = label
+    texts.push(boxOf(text, place, options.bold))
+    const ink = inkBoxOf(label, place)
+    inks.push(ink)
+    leaders.push(...boxesOf(leader))
+    const isOnLine = !onPaper && !clearOf(ink, taken, 0)
+    const { x, y, anchor, rotate } = place
     const look = { size: SIZE, ...options, anchor, rotate }
-    const [from, to] = leadFrom ? leaderTo(box, leadFrom) : []
-    return [
-      from && to ? ln(...from, ...to, W.hair, DIM) : '',
+    const svg = [
+      ...leader.slice(1).map((to, corner) => ln(...(leader[corner] ?? to), ...to, W.hair, DIM)),
       onPaper ? textPatch(x, y, text, look) : '',
+      isOnLine ? paperUnder(ink) : '',
       txt(x, y, text, look),
     ].join('')
+    written[index] = { svg, isOnLine }
   }
+
+  const clearPlaces = ({ text, places, options }: Label) =>
+    places.filter((place) => {
+      const box = boxOf(text, place, options.bold)
+      return isOnSheet(box) && clearOf(box, texts, 0)
+    })
+
+  const [lines, marks] = [taken.filter(isThin), taken.filter((box) => !isThin(box))]
+  let steps: PlanPoint[] | undefined
+  /** For a list of texts beside which a leader ends. */
+  const findSpot = (list: readonly Label[], from: PlanPoint): Spot | undefined => {
+    steps ??= stepsAround()
+    const [x, y] = from
+    const others = taken.filter((line) => !isMarkAt(from)(line))
+    const kept = [...marks, ...leaders]
+    const height = (list.length - 1) * ROW
+    let best: Spot | undefined
+    let least = Number.POSITIVE_INFINITY
+    let tried = 0
+    for (const [dx, dy] of steps) {
+      if (Math.hypot(dx, dy) - height / 2 - 1 >= least) break
+      const anchor = dx < 0 ? 'end' : 'start'
+      const top = y + dy - height / 2
+      const places = list.map((_, row): LabelPlace => ({ x: x + dx, y: top + row * ROW + 0.3 * SIZE, anchor }))
+      const boxes = list.map(({ text, options }, row) => boxOf(text, places[row] as LabelPlace, options.bold))
+      if (!boxes.every((box) => isInDrawing(box) && clearOf(box, texts, 0.1) && clearOf(box, kept, 0.1))) continue
+      const inked = list.map((label, row) => inkBoxOf(label, places[row] as LabelPlace))
+      const onLines = ON_LINE * covering(inked, lines)
+      if (Math.hypot(dx, dy) - height / 2 - 1 + onLines >= least) continue
+
+      tried++
+      if (tried > (least < CROSSED_TEXT ? SPOTS : MOST_SPOTS)) break
+      const side = x + dx + (dx < 0 ? 0.6 : -0.6)
+      const [end, last] = dy < 0 ? [top + height, top] : [top, top + height]
+      const around = [...inks, ...inked]
+      for (const way of waysBetween(from, [side, end])) {
+        const effort = onLines + lengthOf(way) + 2 * (way.length - 2)
+        if (effort >= least) continue
+        const leader: PlanPoint[] = height > 0 ? [...way, [side, last]] : way
+        const broad = boxesOf(leader, LEADER_WIDTH)
+        const cost = effort + 2 * covering(broad, others) + 4 * covering(broad, leaders)
+        if (cost >= least) continue
+        const total = cost + CROSSED_TEXT * crossed(boxesOf(leader), around)
+        if (total >= least) continue
+        least = total
+        best = { places, leader }
+      }
+    }
+    return best
+  }
+
+  const far = new Map<string, { from: PlanPoint; indexes: number[] }>()
+  for (const [index, label] of labels.entries()) {
+    const clear = clearPlaces(label)
+    const free = clear.find((place) => clearOf(boxOf(label.text, place, label.options.bold), taken, 0))
+    const place = free ?? (onPaper ? clear[0] : undefined)
+    if (place) {
+      put(index, label, place)
+      continue
+    }
+    const [{ x, y, leadFrom }] = label.places
+    const from = leadFrom ?? [x, y]
+    const mark = `${n(from[0])} ${n(from[1])}`
+    const list = far.get(mark) ?? { from, indexes: [] }
+    far.set(mark, list)
+    list.indexes.push(index)
+  }
+  for (const { from, indexes } of far.values()) {
+    const list = indexes.map((index) => labels[index] as Label)
+    const spot = findSpot(list, from)
+    for (const [row, label] of list.entries()) {
+      const place = spot?.places[row] ?? clearPlaces(label)[0] ?? label.places[0]
+      put(indexes[row] as number, label, place, row === 0 ? spot?.leader : [])
+    }
+  }
+  return written
 }
 
-/** Right of a mark below or above it, then left of it, then farther away. The first place is the caller's. */
-export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPlaces {
-  const places = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((row) =>
-    [-2.2 - row * 2.4, 3.2 + row * 2.4].flatMap((down): LabelPlace[] => {
-      const far = row > 1 ? { leadFrom: [x, y] as PlanPoint } : {}
-      return [
-        { x: x + dx, y: y + down, ...far },
-        { x: x - dx, y: y + down, anchor: 'end', ...far },
-      ]
+/**
+ * `draw` gives the elements of a plan, or of a part of it, in their order. It runs twice: all texts have to be known
+ * before the first gets its place. Those that had to go across a line come last. `taken` are the lines and marks of the whole plan.
+ */
+export function withLabels(
+  taken: readonly Box[],
+  settings: LabelSettings,
+  draw: (write: WriteLabel) => string[],
+): string[] {
+  const labels: Label[] = []
+  draw((text, places, options) => {
+    labels.push({ text, places, options })
+    return ''
+  })
+  const written = writeLabels(labels, taken, settings)
+  const inPlace = written.values()
+  return [
+    ...draw(() => {
+      const label = inPlace.next().value
+      return label && !label.isOnLine ? label.svg : ''
     }),
-  )
-  return [{ x: x + dx, y: y + dy }, ...places]
+    ...written.filter(({ isOnLine }) => isOnLine).map(({ svg }) => svg),
+  ]
+}
+
+/** Right of a mark below or above it, then left of it. The first place is the caller's. */
+export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPlaces {
+  const places = [-2.2, 3.2, -2.2 - ROW, 3.2 + ROW].flatMap((down): LabelPlace[] => [
+    { x: x + dx, y: y + down },
+    { x: x - dx, y: y + down, anchor: 'end' },
+  ])
+  return [{ x: x + dx, y: y + dy, leadFrom: [x, y] }, ...places]
 }
 
 /** On one side of a wall or the other, at its middle or a little along it; at worst farther away from it. */
@@ -182,5 +368,5 @@ export function placesAlong([ax, ay]: PlanPoint, [bx, by]: PlanPoint): LabelPlac
   const places = [0, 1.5, 3].flatMap((farther) =>
     shares.flatMap((share) => [at(share, false, farther), at(share, true, farther)]),
   )
-  return [at(0.5, false), ...places]
+  return [{ ...at(0.5, false), leadFrom: [(ax + bx) / 2, (ay + by) / 2] }, ...places]
 }

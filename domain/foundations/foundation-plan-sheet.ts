@@ -16,12 +16,12 @@ import {
   WHITE,
 } from '@/domain/drawing/drawing-kit'
 import {
-  labelWriter,
   lineBoxes,
   markBox,
   placesAlong,
   placesAround,
   type WriteLabel,
+  withLabels,
 } from '@/domain/drawing/plan-labels'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
@@ -54,6 +54,7 @@ const { area } = PAGE
 const SUPPORT = 2.8
 const POINT = 3.6
 const HOLD_DOWN = 0.9
+const ANCHOR = 0.45
 
 const square = ([x, y]: PlanPoint, side: number, fill: string, width: number): string =>
   box(x - side / 2, y - side / 2, side, side, { fill, stroke: INK, 'stroke-width': width })
@@ -161,7 +162,7 @@ function moduleParts(module: DesignedModule, toSheet: ToSheet, write: WriteLabel
 /** All lines and marks that a text could cover. */
 function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
   const { loads } = design
-  const { modules } = design.modules
+  const { modules, marriageLines } = design.modules
   const lines: Line[] = [
     ...internalBeams(design),
     ...loads.walls.map(({ a, b }): Line => [a, b]),
@@ -179,9 +180,11 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
   const placesOf = (points: readonly { at: PlanPoint }[]) => points.map(({ at }) => at)
   return [
     ...lines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
+    ...marriageLines.flatMap(({ from, to }) => lineBoxes(toSheet(from), toSheet(to), W.cutHeavy)),
     ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT + W.object)),
     ...marks(placesOf(loads.points), POINT + W.cut),
-    ...marks(placesOf(loads.holdDowns), HOLD_DOWN * Math.SQRT2),
+    ...marks(placesOf(loads.holdDowns), 2 * HOLD_DOWN),
+    ...marks(placesOf(loads.anchors), 2 * ANCHOR),
   ]
 }
 
@@ -272,23 +275,23 @@ export function foundationPlanSvg(
   const { k, label: scale } = pickScale(ARCH_SCALES, extent, DRAWING)
   const toSheet: ToSheet = ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k]
 
-  const write = labelWriter(linesAndMarks(design, toSheet))
-
   const system = footing.route === 'points' ? '' : ` — ${caps(systemLabel)}`
   const heaviest = Math.max(1, ...loads.walls.map(({ G }) => G))
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `FOUNDATION PLAN — ${caps(subfloor)}${system}`, { size: T.title, bold: true }),
-    ...raftParts(design, toSheet, write),
-    ...loads.walls.flatMap((wall) => wallWithLoads(wall, heaviest, toSheet, write)),
-    ...modules.flatMap((module) => moduleParts(module, toSheet, write)),
-    ...marriageLines.map(({ from, to }) => ln(...toSheet(from), ...toSheet(to), W.cutHeavy, RED, '1.5 1')),
-    ...loads.points.flatMap(({ at, label, down }) => {
-      const mark = toSheet(at)
-      return [square(mark, POINT, 'none', W.cut), write(`${label} ${down} kN`, placesAround(mark, 2.2, -2.2), {})]
-    }),
+    ...withLabels(linesAndMarks(design, toSheet), {}, (write) => [
+      ...raftParts(design, toSheet, write),
+      ...loads.walls.flatMap((wall) => wallWithLoads(wall, heaviest, toSheet, write)),
+      ...modules.flatMap((module) => moduleParts(module, toSheet, write)),
+      ...marriageLines.map(({ from, to }) => ln(...toSheet(from), ...toSheet(to), W.cutHeavy, RED, '1.5 1')),
+      ...loads.points.flatMap(({ at, label, down }) => {
+        const mark = toSheet(at)
+        return [square(mark, POINT, 'none', W.cut), write(`${label} ${down} kN`, placesAround(mark, 2.2, -2.2), {})]
+      }),
+    ]),
     ...loads.holdDowns.map(({ at }) => dot(toSheet(at), HOLD_DOWN, INK)),
-    ...loads.anchors.map(({ at }) => dot(toSheet(at), 0.45, DIM)),
+    ...loads.anchors.map(({ at }) => dot(toSheet(at), ANCHOR, DIM)),
     ...legend(design),
     ...strip(stamped, TITLE, drawingNo, scale, notesOf(design)),
   ])

@@ -1,5 +1,5 @@
 import { DIM, INK, ln, W } from '@/domain/drawing/drawing-kit'
-import { labelWriter, lineBoxes, type WriteLabel } from '@/domain/drawing/plan-labels'
+import { lineBoxes, type WriteLabel, withLabels } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { designGapsIn } from '@/domain/frame/design/design-gaps'
@@ -108,15 +108,12 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
   const line = ({ a, b }: FrameMember, width: number, dash?: string) =>
     ln(...view.toSheet(a), ...view.toSheet(b), width, INK, dash)
   // joists stand too close for a text to fit between them, so texts lie over them
-  const write = labelWriter(
-    [
-      ...beams.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
-      ...members.filter(isTrimmer).flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
-      ...wallsBelow.flatMap((wall) => lineBoxes(view.toSheet(wall.origin), view.toSheet(endOf(wall)))),
-      ...posts.map((post) => postBox(post, view)),
-    ],
-    { onPaper: true },
-  )
+  const taken = [
+    ...beams.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
+    ...members.filter(isTrimmer).flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
+    ...wallsBelow.flatMap((wall) => lineBoxes(view.toSheet(wall.origin), view.toSheet(endOf(wall)))),
+    ...posts.map((post) => postBox(post, view)),
+  ]
   return close([
     ...sheetOpen(),
     planHeading(`FLOOR FRAMING — ${storeyHeading(design, level)}, OVER THE WALLS BELOW`),
@@ -126,8 +123,10 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     ...transfers.map((beam) => line(beam, 1.6 * W.cut, '4 1 1 1')),
     ...posts.filter(isTransfer).map((post) => postSquare(post, view)),
     ...members.map((member) => line(member, isTrimmer(member) ? W.cut : W.thin)),
-    ...bearers.map((bearer) => bearerLabel(bearer, view, write)),
-    ...transfers.map((beam) => transferLabel(beam, view, write)),
+    ...withLabels(taken, { onPaper: true }, (write) => [
+      ...bearers.map((bearer) => bearerLabel(bearer, view, write)),
+      ...transfers.map((beam) => transferLabel(beam, view, write)),
+    ]),
     ...strip(meta, `Floor framing ${storeyName(design, level) ?? level}`, drawingNo, view.scale, [
       joistNote(members),
       `Storey FFL ${Math.round(storey?.baseY ?? 0) + 0} (floor zone ${storey?.floorDepth ?? 0}).`,

@@ -1,5 +1,5 @@
 import { type Box, caps, DIM, INK, ln, pointList, W } from '@/domain/drawing/drawing-kit'
-import { type LabelPlace, labelWriter, lineBoxes, type WriteLabel } from '@/domain/drawing/plan-labels'
+import { type LabelPlace, lineBoxes, type WriteLabel, withLabels } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import type {
@@ -265,7 +265,7 @@ export function framePlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     [...beams, ...posts].flatMap(({ a, b }) => [a, b]),
   )
   const girders = placed.filter(({ type }) => isGirder(type)).map(({ type, placement }) => trussEnds(type, placement))
-  const write = labelWriter(linesAndMarks({ panels, girders, blocks, beams, posts }, view), { onPaper: true })
+  const taken = linesAndMarks({ panels, girders, blocks, beams, posts }, view)
 
   const isOneStorey = levels.length <= 1
   const name = isOneStorey ? '' : ` ${storeyName(design, level) ?? level}`
@@ -277,10 +277,12 @@ export function framePlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
     ...beams.map(({ a, b }) => ln(...view.toSheet(a), ...view.toSheet(b), W.cut, INK, '3 1')),
     ...posts.map((post) => postSquare(post, view)),
     ...panels.flatMap((panel) => panelParts(panel, design, view)),
-    ...trussMarks(placements, view, write),
-    ...panels.map((panel) => panelLabel(panel, view, write)),
-    ...beams.map((beam) => beamLabel(beam, view, write)),
-    ...blocks.map((block) => roofBlockLabel(block, view, write)),
+    ...withLabels(taken, { onPaper: true }, (write) => [
+      ...trussMarks(placements, view, write),
+      ...panels.map((panel) => panelLabel(panel, view, write)),
+      ...beams.map((beam) => beamLabel(beam, view, write)),
+      ...blocks.map((block) => roofBlockLabel(block, view, write)),
+    ]),
     ...strip(meta, `Frame layout plan${name}`, drawingNo, view.scale, notesOf(design, panels.length, placements)),
   ])
 }
