@@ -5,8 +5,8 @@ import { foundationScene } from '@/domain/foundations/foundation-scene'
 import type { GroundRecord } from '@/domain/foundations/ground'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
 import type { EngineerFootingDesign } from '@/domain/frame/frame-settings'
-import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import type { FloorPlan, PlanLevel } from '@/domain/plans/plan-record'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { PlanLevel } from '@/domain/plans/plan-record'
 import { moduleHouse, steelHouse, timberHouse } from '@/tests/frames'
 import { linePlan } from '@/tests/plans'
 
@@ -58,13 +58,6 @@ describe('where a foundation stands', () => {
     const totals = { G: 104.9, Q: 41, uplift: 10.9, pointDown: 21, lineG: 0 }
     const text = `The frame has changed since M. Ito's design (S-01): ${moves}. Send the new reaction table back to the engineer.`
     expect(staleness({ ...RECORD, basis }, { totals })).toBe(moves && text)
-  })
-
-  test('the engineer is told what a record is not compared by', () => {
-    const last = (record: Partial<EngineerFootingDesign>) => recorded(record).assumptions.at(-1)
-    expect(last({})).toContain('without the loads that it was made for')
-    expect(last({ basis: { G: 1, Q: 1, uplift: 1 } })).toContain('module floors are not compared')
-    expect(last({ footings: [] })).not.toContain('M. Ito')
   })
 
   test('a stale record makes the foundation preliminary again', () => {
@@ -142,67 +135,6 @@ describe('what is handed on', () => {
     const storeys = [0, 1].map((storey) => ({ ...plan, level: { ...plan.level, storey, ffl: storey * 3000 } }))
     const { assumptions } = designFoundation(designHouseFrame(storeys, { material: 'timber' }))
     expect(assumptions.at(-1)).toMatch(/designed for the floor on one side only.*: G\.middle/)
-  })
-})
-
-describe('loads that a frame does not have', () => {
-  const box = (w: number, d: number, level = {}) => {
-    const plan = linePlan({
-      n: [0, 0, w, 0],
-      e: [w, 0, w, d],
-      s: [w, d, 0, d],
-      w: [0, d, 0, 0],
-      middle: [w / 2, 0, w / 2, d],
-    })
-    return { ...plan, level: { ...plan.level, storey: 0, ...level }, site: { ground: REPORT } }
-  }
-  const gaps = (plans: FloorPlan[], roof: FrameSpec['roof'] = { kind: 'gable-truss' }) => {
-    const { assumptions, warnings } = designFoundation(designHouseFrame(plans, { material: 'timber', roof }))
-    const ofRoof = assumptions.filter(
-      (text) => /roof|heel|loaded walls/.test(text) && text.startsWith('For the engineer'),
-    )
-    expect(warnings).toEqual(expect.arrayContaining(ofRoof))
-    return ofRoof
-  }
-
-  test('no roof, half a roof, and trusses that end in the air', () => {
-    expect(gaps([box(9000, 6000)])).toEqual([])
-    expect(gaps([box(9000, 6000)], null)).toEqual([expect.stringContaining('the frame has no roof')])
-    const half = { blocks: [{ id: 'R', kind: 'gable' as const, rect: { x0: 0, y0: 0, x1: 4500, y1: 6000 } }] }
-    expect(gaps([box(9000, 6000)], half)).toEqual([expect.stringContaining('27 of 54 m² of floor')])
-    const beside = gaps([box(14000, 8000), box(6000, 8000, { storey: 1, ffl: 3000 })])
-    expect(beside[0]).toMatch(/: \d+ truss heels have nothing under them/)
-  })
-
-  test('an outer wall that nobody frames', () => {
-    const plan = box(9000, 6000)
-    const glazed = plan.walls.map((wall) => (wall.id === 'e' ? { ...wall, type: 'glazed' as const } : wall))
-    const { assumptions } = designFoundation(designHouseFrame({ ...plan, walls: glazed }, { material: 'timber' }))
-    expect(assumptions).toContainEqual(expect.stringContaining('end at (9000, 0), (9000, 6000) without meeting'))
-    const { assumptions: closed } = designFoundation(designHouseFrame(plan, { material: 'timber' }))
-    expect(closed.join()).not.toContain('without meeting')
-    const block = plan.walls.map((wall) =>
-      wall.id.startsWith('middle') ? wall : { ...wall, structure: { construction: 'block' as const } },
-    )
-    const masonry = designFoundation(designHouseFrame({ ...plan, walls: block }, { material: 'timber' }))
-    expect(masonry.quantities).toEqual([])
-    expect(masonry.assumptions).toContainEqual(expect.stringContaining('no wall is known to be an outer one'))
-  })
-
-  test('an inner wall under an upper storey has a beam only where the slab has one', () => {
-    const storeys = (x: number) => {
-      const lower = box(11000, 6000)
-      return [lower, box(11000, 6000, { storey: 1, ffl: 3000 })].map((plan) => ({
-        ...plan,
-        nodes: plan.nodes.map((node) =>
-          node.p[0] === 5500 ? { ...node, p: [x, node.p[1]] as [number, number] } : node,
-        ),
-      }))
-    }
-    expect(gaps(storeys(5500))).toEqual([])
-    expect(gaps(storeys(4000))).toEqual([
-      expect.stringMatching(/loaded walls between the beams of the slab: G\.middle\.$/),
-    ])
   })
 })
 

@@ -1,9 +1,8 @@
 import { type FootingSelection, type FoundationQuantity, selectFooting } from '@/domain/foundations/footing-selection'
 import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/foundations/foundation-handoff'
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
-import { beamsOnSupports, loadsWithoutFooting, outlineGaps } from '@/domain/foundations/loads-without-footing'
+import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
-import { roofLoadGaps } from '@/domain/foundations/roof-load-gaps'
 import { footingGapsIn } from '@/domain/frame/design/design-gaps'
 import { type FoundationLoads, foundationLoads } from '@/domain/frame/foundation-loads'
 import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/frame-settings'
@@ -83,17 +82,6 @@ export function staleness(design: EngineerFootingDesign | null, loads: Pick<Foun
   return `The frame has changed since ${engineer}'s design (${reference}): ${moves.join(', ')}. Send the new reaction table back to the engineer.`
 }
 
-/** What may change under a recorded design without making it stale. */
-function uncompared(design: EngineerFootingDesign | null): string[] {
-  if (!design) return []
-  const named = `${design.engineer}'s design (${design.reference})`
-  return [
-    design.basis
-      ? `${named} counts as current while the frame's totals stay near those that it was made for. The ground, the shape of the plan, the base shear and module floors are not compared: when one of them changes, the engineer has to look again.`
-      : `${named} was recorded without the loads that it was made for, so it counts as current however the frame changes: compare them with the reactions here.`,
-  ].map((text) => `For the engineer: ${text}`)
-}
-
 function recordedDesign({ engineer }: FoundationSpec): EngineerFootingDesign | null {
   return engineer?.footings?.length ? engineer : null
 }
@@ -164,12 +152,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
   const loads = foundationLoads(house)
   const modules = designModules(house, loads)
   const footing = selectFooting({ house, loads, ground, modules })
-  const missing = [
-    ...roofLoadGaps(house),
-    ...outlineGaps(loads, footing),
-    ...loadsWithoutFooting(loads, footing, modules),
-    ...beamsOnSupports(house, footing, modules),
-  ]
+  const withoutFooting = loadsWithoutFooting(loads, footing, modules)
 
   const subfloor = groundPlan?.level.subfloor ?? 'slab'
   const isModular = subfloor === 'precast-module'
@@ -201,15 +184,9 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...moduleWarnings(isModular, groundPlan?.structure?.modules?.length ?? 0, modules.modules.length),
       ...modules.warnings,
       ...ground.issues.filter(({ severity }) => severity === 'warn').map(({ text }) => text),
-      ...missing,
+      ...withoutFooting,
     ],
     // the sheets print these, and no warnings
-    assumptions: [
-      ...loads.assumptions,
-      ...modules.assumptions,
-      ...footingGapsIn(house.warnings),
-      ...missing,
-      ...uncompared(engineer),
-    ],
+    assumptions: [...loads.assumptions, ...modules.assumptions, ...footingGapsIn(house.warnings), ...withoutFooting],
   }
 }

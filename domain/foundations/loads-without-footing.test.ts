@@ -23,7 +23,7 @@ function named(
 }
 
 const heel = (at: PlanPoint) => ({ key: '0/w1', at, kN: 12.5 })
-const post = (id: string, role: 'subfloor' | 'verandah' | 'support') => ({
+const post = (id: string, role: 'subfloor' | 'verandah') => ({
   ...{ id, label: `Post ${id}`, level: 0, at: [1000, -2000] as PlanPoint, kN: 8, role },
 })
 
@@ -33,32 +33,16 @@ test('a raised floor: posts beside it, girders, and the walls on it', () => {
       ...{ level: { subfloor: 'bearers-on-stumps' }, girders: [heel([3000, 0])] },
       posts: [post('a', 'subfloor'), post('b', 'verandah')],
     }),
-  ).toEqual([
-    ...['Post b (8 kN)', 'Girder heel on w1 (12.5 kN)', 'the walls on the floor: w1, w2, w3, w4'],
-    'the wind that lifts the house: 8.8 kN at its walls, and more where it blows under the floor',
-  ])
+  ).toEqual(['Post b (8 kN)', 'Girder heel on w1 (12.5 kN)', 'the walls on the floor: w1, w2, w3, w4'])
 })
 
 test('modules: loads at points, and what of the walls stands beside them', () => {
   expect(named(moduleHouse(), {})).toEqual([])
   const short = { modules: [{ id: 'm1', rect: { x0: 0, y0: 0, x1: 4500, y1: 4000 } }] }
   expect(named(moduleHouse(), { girders: [heel([3000, 0])], structure: short })).toEqual([
-    'Girder heel on w1 (12.5 kN), and the weight of no module includes it',
+    'Girder heel on w1 (12.5 kN)',
     ...['1.5 m of wall w1, beside the modules', '4 m of wall w2, beside the modules'],
     '1.5 m of wall w3, beside the modules',
-  ])
-})
-
-test('modules over each other', () => {
-  const over = (from: number) => ({
-    modules: [
-      { id: 'm1', rect: { x0: 0, y0: 0, x1: 3000, y1: 4000 } },
-      { id: 'm2', rect: { x0: from, y0: 0, x1: 6000, y1: 4000 } },
-    ],
-  })
-  expect(named(moduleHouse(), { structure: over(2950) })).toEqual([])
-  expect(named(moduleHouse(), { structure: over(2000) })).toEqual([
-    expect.stringContaining('where Module m1 and Module m2 lie over each other'),
   ])
 })
 
@@ -67,12 +51,4 @@ test('a slab: girders between its beams, and posts beside strips', () => {
   expect(named(steelHouse(), { girders, posts: [post('b', 'verandah')] })).toEqual(['Girder heel on w1 (12.5 kN)'])
   const level = { foundation: { system: 'strip' as const } }
   expect(named(steelHouse(), { level, posts: [post('b', 'verandah')] })).toEqual(['Post b (8 kN)'])
-})
-
-test('beams that end on a support under the floor', () => {
-  const posts = [post('s', 'support')]
-  expect(named(steelHouse(), { posts })).toEqual(['the beams on Post s (8 kN)'])
-  expect(named(moduleHouse(), { posts })).toEqual(['the beams on Post s (8 kN)'])
-  const raised = named(steelHouse(), { posts, level: { subfloor: 'posts-and-bearers' } })
-  expect(raised.join()).not.toContain('Post s')
 })
