@@ -7,6 +7,7 @@ import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { closePaperworkChases, isClientPaper } from '@/domain/crm'
 import { isDocumentKind, legacyTypeForKind } from '@/domain/documents/document-kinds'
 import { isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
@@ -57,7 +58,9 @@ const extract = forFirm('POST /api/documents/:id/extract', async (call) => {
   if (!isCaptureEntryKind(kind)) return refuse(400, "The local backend can't read this kind of paper.")
   const { name, project_id: projectId } = await documentOf(call, call.params.id)
   const orders = projectId
-    ? checked(await call.context.db.from('work_orders').select('id, po_number').eq('project_id', projectId))
+    ? checked(
+        await pagedById(() => call.context.db.from('work_orders').select('id, po_number').eq('project_id', projectId)),
+      )
     : []
   return readPaper(kind, name ?? '', orders)
 })

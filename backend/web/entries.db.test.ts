@@ -84,6 +84,14 @@ test('of one invoice photographed by two people at once, the second is held, als
   expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/the copy was held/)])
 })
 
+test('every cost line of a large job is offered', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const lines = Array.from({ length: 1002 }, (_, at) => ({ project_id: job.id, trade: `Line ${at}`, sort_order: at }))
+  await firm.admin.from('budget_lines').insert(lines.map((line) => ({ ...line, organisation_id: firm.id })))
+  const { budget_line = [] } = await entriesApi.options('receipt', job.id)
+  expect([budget_line.length, budget_line.at(-1)?.label]).toEqual([1002, 'Line 1001'])
+})
+
 test('a receipt is paid, and may have no photo', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const state = blankEntry('receipt')

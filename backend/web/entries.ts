@@ -17,6 +17,7 @@ import type { EntryFieldType, EntryForm, EntryOption, EntryValues } from '@/doma
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { CAPTURE_ENTRY_KINDS, isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { isCalendarDay } from '@/domain/shared/days'
+import { pageAll } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { list, text } from '@/domain/shared/schema'
 import { newId } from '@/domain/shared/tokens'
@@ -37,13 +38,16 @@ const named = (...texts: (string | null | undefined)[]): string => texts.filter(
 const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[]>>> = {
   work_order: async ({ context }, projectId) => {
     const orders = checked(
-      await context.db
-        .from('work_orders')
-        .select('id, po_number, section, assignee_name')
-        .eq('project_id', projectId)
-        .not('status', 'in', '(draft,cancelled)')
-        .order('po_number')
-        .order('id'),
+      await pageAll((first, last) =>
+        context.db
+          .from('work_orders')
+          .select('id, po_number, section, assignee_name')
+          .eq('project_id', projectId)
+          .not('status', 'in', '(draft,cancelled)')
+          .order('po_number')
+          .order('id')
+          .range(first, last),
+      ),
     )
     return orders.map((order) => ({
       value: order.id,
@@ -52,12 +56,15 @@ const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string
   },
   budget_line: async ({ context }, projectId) => {
     const lines = checked(
-      await context.db
-        .from('budget_lines')
-        .select('id, trade, description')
-        .eq('project_id', projectId)
-        .order('sort_order')
-        .order('id'),
+      await pageAll((first, last) =>
+        context.db
+          .from('budget_lines')
+          .select('id, trade, description')
+          .eq('project_id', projectId)
+          .order('sort_order')
+          .order('id')
+          .range(first, last),
+      ),
     )
     return lines.map((line) => ({ value: line.id, label: line.trade || line.description || 'Job cost line' }))
   },
@@ -103,11 +110,11 @@ const impossibleDays = (form: EntryForm, values: EntryValues): string[] =>
     .map(({ label }) => `${label} is not a date`)
 
 /**
- * Ids for the rows that an entry becomes. They are the same each time the phone sends the same values again, so that what
+ * Ids for the rows that an entry becomes. They are the same each time the phone sends the same entry again, so that what
  * an attempt has written before it broke off is not written twice.
  */
-function idsFor({ request, person }: FirmCall, values: EntryValues): (index: number) => string {
-  const saved = JSON.stringify([person.id, saveIdOf(request) ?? newId(), values])
+function idsFor({ request, person }: FirmCall, entry: object): (index: number) => string {
+  const saved = JSON.stringify([person.id, saveIdOf(request) ?? newId(), entry])
   return (index) => {
     const hash = createHash('sha256').update(`${index} ${saved}`).digest('hex')
     return hash.slice(0, 32).replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-4$3-8$4-$5')
@@ -139,7 +146,7 @@ const save = forFirm('POST /api/entries', async (call) => {
   if (problems.length > 0) return refuse(400, `Check the form: ${problems.join('; ')}.`)
   const document = await documentOn(call, projectId, body.document_id)
 
-  const idOf = idsFor(call, values)
+  const idOf = idsFor(call, { kind, projectId, values })
 
   const record = async () => {
     const message = await RECORD_ENTRY[kind]({ call, form, projectId, document, values, idOf })
