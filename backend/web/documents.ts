@@ -59,7 +59,14 @@ const extract = forFirm('POST /api/documents/:id/extract', async (call) => {
   const { name, project_id: projectId } = await documentOf(call, call.params.id)
   const orders = projectId
     ? checked(
-        await pagedById(() => call.context.db.from('work_orders').select('id, po_number').eq('project_id', projectId)),
+        await pagedById(() =>
+          call.context.db
+            .from('work_orders')
+            .select('id, po_number')
+            .eq('project_id', projectId)
+            // As the form offers them: another one would be on the entry without being seen.
+            .not('status', 'in', '(draft,cancelled)'),
+        ),
       )
     : []
   return readPaper(kind, name ?? '', orders)

@@ -119,6 +119,7 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
   const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
   const ordered = { project_id: job.id, work_order_id: order.id, unit_price: 4, received_qty: 4 }
   const line = await firm.add('work_order_lines', { ...ordered, description: 'Steel pegs', qty: 84 })
+  await firm.add('work_orders', { project_id: job.id, po_number: 'PO-99', status: 'cancelled' })
   const { read, saved } = await record('delivery_docket', job.id, 'docket Stringybark D90233 PO-99.jpg', {
     work_order_id: order.id,
     complete: true,
@@ -138,7 +139,7 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
     complete: true,
   })
   const received = await firm.admin.from('work_order_lines').select('received_qty').single()
-  const delivered = await firm.admin.from('work_orders').select('delivered_date').single()
+  const delivered = await firm.admin.from('work_orders').select('delivered_date').eq('id', order.id).single()
   expect([received.data?.received_qty, delivered.data?.delivered_date]).toEqual([84, data?.received_on])
 })
 
