@@ -160,7 +160,7 @@ function covering(parts: readonly Box[], lines: readonly Box[]): number {
 
 /** So many free spots are compared; more only while each would have its leader cross a text. */
 const SPOTS = 25
-const MOST_SPOTS = 250
+const MOST_SPOTS = 400
 
 /** A leader that has to cross a text, as from a mark that texts enclose, is worse than any that is longer. */
 const CROSSED_TEXT = 1000
@@ -171,7 +171,8 @@ const crossed = (parts: readonly Box[], texts: readonly Box[]): number =>
 /** A text across a line, on paper of its own, is as bad as a leader so much longer for each mm. */
 const ON_LINE = 6
 
-const isThin = ({ x0, x1, y0, y1 }: Box): boolean => Math.min(x1 - x0, y1 - y0) < 0.8
+/** No text lies across an outer wall or the edge of a floor. */
+const isThin = ({ x0, x1, y0, y1 }: Box): boolean => Math.min(x1 - x0, y1 - y0) < W.cut - 0.01
 
 /** A mark in which a leader begins is nothing that it covers. */
 const isMarkAt =
@@ -250,6 +251,11 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
       return isOnSheet(box) && clearOf(box, texts, 0)
     })
 
+  const leastCovering = (label: Label, places: readonly LabelPlace[]): LabelPlace | undefined => {
+    const covered = places.map((place) => covering([inkBoxOf(label, place)], taken))
+    return places[covered.indexOf(Math.min(...covered))]
+  }
+
   const [lines, marks] = [taken.filter(isThin), taken.filter((box) => !isThin(box))]
   let steps: PlanPoint[] | undefined
   /** For a list of texts beside which a leader ends. */
@@ -298,7 +304,7 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
   for (const [index, label] of labels.entries()) {
     const clear = clearPlaces(label)
     const free = clear.find((place) => clearOf(boxOf(label.text, place, label.options.bold), taken, 0))
-    const place = free ?? (onPaper ? clear[0] : undefined)
+    const place = free ?? (onPaper ? leastCovering(label, clear) : undefined)
     if (place) {
       put(index, label, place)
       continue

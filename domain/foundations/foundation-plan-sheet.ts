@@ -126,6 +126,17 @@ const cornersOf = ({ x0, y0, x1, y1 }: PlanRect): [PlanPoint, PlanPoint, PlanPoi
   [x0, y1],
 ]
 
+const crossAt = ([x, y]: PlanPoint): Line[] => [
+  [
+    [x - 2, y],
+    [x + 2, y],
+  ],
+  [
+    [x, y - 2],
+    [x, y + 2],
+  ],
+]
+
 function moduleParts(module: DesignedModule, toSheet: ToSheet, write: WriteLabel): string[] {
   const { rect, label, lengthMm, widthMm, floor, stages, cog, supports, lift } = module
   const outline = `fill="none" stroke="${INK}"`
@@ -137,8 +148,7 @@ function moduleParts(module: DesignedModule, toSheet: ToSheet, write: WriteLabel
   return [
     `<polygon points="${pointList(cornersOf(rect).map(toSheet))}" ${outline} stroke-width="${W.cut}" stroke-dasharray="6 1.5"/>`,
     write(caption, placesAround(corner, 1, 3), { bold: true }),
-    ln(cx - 2, cy, cx + 2, cy, W.object, INK),
-    ln(cx, cy - 2, cx, cy + 2, W.object, INK),
+    ...crossAt([cx, cy]).map(([from, to]) => ln(...from, ...to, W.object, INK)),
     write(`CoG (h ${cog[2]})`, placesAround([cx, cy], 1.5, -1.5), { fill: DIM }),
     ...supports.flatMap((support) => {
       const at = toSheet(support.at)
@@ -164,8 +174,7 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
   const { loads } = design
   const { modules, marriageLines } = design.modules
   const lines: Line[] = [
-    ...internalBeams(design),
-    ...loads.walls.map(({ a, b }): Line => [a, b]),
+    ...loads.walls.filter(({ external }) => external).map(({ a, b }): Line => [a, b]),
     ...modules.flatMap(({ rect }): Line[] => {
       const [a, b, c, d] = cornersOf(rect)
       return [
@@ -176,10 +185,17 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
       ]
     }),
   ]
+  const thinLines: Line[] = [
+    ...internalBeams(design),
+    ...loads.walls.filter(({ external }) => !external).map(({ a, b }): Line => [a, b]),
+  ]
+  const crosses = modules.flatMap(({ cog }) => crossAt(toSheet([cog[0], cog[1]])))
   const marks = (places: readonly PlanPoint[], side: number) => places.map((at) => markBox(toSheet(at), side))
   const placesOf = (points: readonly { at: PlanPoint }[]) => points.map(({ at }) => at)
   return [
     ...lines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
+    ...thinLines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.cutLight)),
+    ...crosses.flatMap(([a, b]) => lineBoxes(a, b, W.object)),
     ...marriageLines.flatMap(({ from, to }) => lineBoxes(toSheet(from), toSheet(to), W.cutHeavy)),
     ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT + W.object)),
     ...marks(placesOf(loads.points), POINT + W.cut),
