@@ -144,8 +144,8 @@ function waysBetween(from: PlanPoint, to: PlanPoint): PlanPoint[][] {
   ]
 }
 
-/** How far a way runs over lines and marks: little where it crosses a line, much where it runs along one. */
-function covering(parts: readonly Box[], lines: readonly Box[]): number {
+/** How far a way runs over lines and marks: little where it crosses a line, much where it runs along one. Counts no further than `enough`. */
+function covering(parts: readonly Box[], lines: readonly Box[], enough = Number.POSITIVE_INFINITY): number {
   let sum = 0
   for (const part of parts) {
     for (const line of lines) {
@@ -153,14 +153,17 @@ function covering(parts: readonly Box[], lines: readonly Box[]): number {
       const across = Math.min(part.x1, line.x1) - Math.max(part.x0, line.x0)
       const down = Math.min(part.y1, line.y1) - Math.max(part.y0, line.y0)
       sum += Math.max(across, down)
+      if (sum >= enough) return sum
     }
   }
   return sum
 }
 
-/** So many free spots are compared; more only while each would have its leader cross a text. */
+/** So many free spots are compared; more while each needs a leader hard to follow, most while it crosses a text. */
 const SPOTS = 25
+const MORE_SPOTS = 80
 const MOST_SPOTS = 400
+const GOOD = 60
 
 /** A leader that has to cross a text, as from a mark that texts enclose, is worse than any that is longer. */
 const CROSSED_TEXT = 1000
@@ -171,8 +174,13 @@ const crossed = (parts: readonly Box[], texts: readonly Box[]): number =>
 /** A text across a line, on paper of its own, is as bad as a leader so much longer for each mm. */
 const ON_LINE = 6
 
+const widthOf = ({ x0, x1, y0, y1 }: Box): number => Math.min(x1 - x0, y1 - y0)
+
 /** No text lies across an outer wall or the edge of a floor. */
-const isThin = ({ x0, x1, y0, y1 }: Box): boolean => Math.min(x1 - x0, y1 - y0) < W.cut - 0.01
+const isThin = (line: Box): boolean => widthOf(line) < W.cut - 0.01
+
+/** The heaviest lines part one thing from the next, so that a text beyond them would seem to belong there. */
+const isBorder = (line: Box): boolean => Math.abs(widthOf(line) - W.cutHeavy) < 0.01
 
 /** A mark in which a leader begins is nothing that it covers. */
 const isMarkAt =
@@ -263,6 +271,11 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
     steps ??= stepsAround()
     const [x, y] = from
     const others = taken.filter((line) => !isMarkAt(from)(line))
+    const weights: [number, Box[]][] = [
+      [4, leaders],
+      [20, taken.filter(isBorder)],
+      [2, others],
+    ]
     const kept = [...marks, ...leaders]
     const height = (list.length - 1) * ROW
     let best: Spot | undefined
@@ -280,7 +293,7 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
       if (Math.hypot(dx, dy) - height / 2 - 1 + onLines >= least) continue
 
       tried++
-      if (tried > (least < CROSSED_TEXT ? SPOTS : MOST_SPOTS)) break
+      if (tried > (least < GOOD ? SPOTS : least < CROSSED_TEXT ? MORE_SPOTS : MOST_SPOTS)) break
       const side = x + dx + (dx < 0 ? 0.6 : -0.6)
       const [end, last] = dy < 0 ? [top + height, top] : [top, top + height]
       const around = [...inks, ...inked]
@@ -289,7 +302,11 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
         if (effort >= least) continue
         const leader: PlanPoint[] = height > 0 ? [...way, [side, last]] : way
         const broad = boxesOf(leader, LEADER_WIDTH)
-        const cost = effort + 2 * covering(broad, others) + 4 * covering(broad, leaders)
+        let cost = effort
+        for (const [weight, covered] of weights) {
+          cost += weight * covering(broad, covered, (least - cost) / weight)
+          if (cost >= least) break
+        }
         if (cost >= least) continue
         const total = cost + CROSSED_TEXT * crossed(boxesOf(leader), around)
         if (total >= least) continue
