@@ -4,24 +4,12 @@ import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } fro
 import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
 import type { Forecast } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
-import {
-  type AwardedOrder,
-  type ExposureOrder,
-  engagementsOnLines,
-  withBilledElsewhere,
-} from '@/domain/costing/order-exposure'
+import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import {
-  pagedById,
-  pagedByIdIn,
-  type ReadError,
-  type ReadRows,
-  shapeCarries,
-  tryShapes,
-} from '@/domain/shared/paged-reads'
+import { pagedById, type ReadError, type ReadRows, shapeCarries, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 
@@ -101,26 +89,9 @@ async function loadOrders(db: Database, { id, project_id }: ReadBudgetLine): Pro
   )
   if (error) return { data, error }
   const ofLine = data.filter((order) => order.budget_line_id === id).map((order) => order.id)
-  if (ofLine.length === 0) return { data, error: null }
-  const [itemIds, elsewhere] = await Promise.all([loadOrderItemIds(db, ofLine), loadBillsElsewhere(db, id, ofLine)])
-  if (elsewhere.error && !isMissingColumnError(elsewhere.error)) return { data: null, error: elsewhere.error }
-  const orders = data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null }))
-  return { data: withBilledElsewhere(orders, elsewhere.data ?? []), error: null }
+  const itemIds = await loadOrderItemIds(db, ofLine)
+  return { data: data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null })), error: null }
 }
-
-/** Bills on the line's orders that are booked on other lines, or on none. */
-const loadBillsElsewhere = (db: Database, lineId: string, orderIds: readonly string[]) =>
-  tryShapes<FinanceCostEntry>(
-    COST_ENTRY_SHAPES.filter((columns) => shapeCarries(columns, 'work_order_id')),
-    (columns) =>
-      pagedByIdIn(orderIds, (ids) =>
-        db
-          .from('cost_entries')
-          .select(`${columns}, budget_line_id`)
-          .in('work_order_id', ids)
-          .or(`budget_line_id.is.null,budget_line_id.neq.${lineId}`),
-      ),
-  )
 
 /** When the orders can't be read, what the line had committed stands in for them. */
 const committedBefore = (line: ReadBudgetLine): ReadOrder => ({

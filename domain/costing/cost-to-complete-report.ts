@@ -13,12 +13,7 @@ import { type EstimateSplit, estimateSplitter, withVariations } from '@/domain/c
 import { invoicedScope, loadEntryItemIds, type ScopeEntry } from '@/domain/costing/invoiced-scope'
 import { type Forecast, forecastAgeDays } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook } from '@/domain/costing/line-outlook'
-import {
-  type AwardedOrder,
-  type ExposureOrder,
-  engagementsOnLines,
-  withBilledElsewhere,
-} from '@/domain/costing/order-exposure'
+import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/domain/costing/removed-scope'
 import { totalOf } from '@/domain/finance/totals'
@@ -315,7 +310,7 @@ export async function costToCompleteReport(
 
   const extrasOf = openExtrasByLine(extras.rows)
   const entriesOf = byBudgetLine(entries)
-  const ordersOf = byBudgetLine(withBilledElsewhere(orders, entries))
+  const ordersOf = byBudgetLine(orders)
   const splitOf = estimateSplitter(context.items, context.sections)
   const engagementsOn = engagementsOnLines(context.engagements, orders)
   const labour = context.provisionalLabour

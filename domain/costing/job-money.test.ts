@@ -36,26 +36,6 @@ const order = (values: Partial<MoneyOrder> = {}): MoneyOrder => ({
 const awaited: FinanceCostEntry = { source: 'xero', approved: false }
 
 describe('the money of a job', () => {
-  test('an order owes less by what is billed on it, on whichever line the bill is', () => {
-    const onOther = { budget_line_id: 'other', work_order_id: 'order' }
-    const money = moneyOf({
-      lines: [line(), line({ id: 'other', estimated_cost: 0, forecast_cost: 0 })],
-      orders: [order()],
-      entries: [
-        { ...onOther, amount: 3000 },
-        { ...onOther, amount: 400, ...awaited },
-      ],
-    })
-    expect(money).toMatchObject({
-      spent: 3400,
-      owed: 600,
-      lines: [
-        { spent: 0, owed: 600 },
-        { spent: 3400, owed: 0 },
-      ],
-    })
-  })
-
   test('without a budget and a contract', () => {
     const money = moneyOf({ entries: [{ amount: 500, gst_basis: 'invoice' }], revised: 0 })
     expect(money).toMatchObject({

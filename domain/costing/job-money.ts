@@ -1,10 +1,4 @@
-import {
-  type AccrualOrder,
-  accrualsReport,
-  billedByOrder,
-  byBudgetLine,
-  type LineAccrual,
-} from '@/domain/costing/accruals'
+import { type AccrualOrder, accrualsReport, byBudgetLine, type LineAccrual } from '@/domain/costing/accruals'
 import { type ProgressLine, type ProjectProgress, projectProgress } from '@/domain/costing/earned-value'
 import { type JobMoneyGap, jobMoneyGaps } from '@/domain/costing/job-money-gaps'
 import { jobHasBudget, liveLineForecast } from '@/domain/costing/line-forecast'
@@ -16,7 +10,6 @@ import {
   engagementsOnLines,
   isCommittedOrder,
   isLiveEntry,
-  withBilledElsewhere,
 } from '@/domain/costing/order-exposure'
 import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
@@ -117,17 +110,19 @@ interface LineRecords {
   orders: readonly MoneyOrder[]
   engagements: readonly MoneyEngagement[]
   accrual: LineAccrual | undefined
-  /** What waits for approval, by order, on whichever line it is booked. */
-  awaitedOn: ReadonlyMap<string, number>
   provisional: MoneyLabour | null | undefined
 }
 
 function lineStanding(lineId: string, records: LineRecords): Standing {
-  const { entries, orders, engagements, accrual, awaitedOn, provisional } = records
+  const { entries, orders, engagements, accrual, provisional } = records
   const labour = numberOrZero(provisional?.byLine?.get(lineId)?.amount)
   const exposure = computeLineExposure({ entries, orders, engagements })
   // Bills that wait for approval and unbilled work are spent already, so the orders they are on owe that much less.
-  const awaitedOnOrders = totalOf(orders, (order) => awaitedOn.get(order.id) ?? 0)
+  const orderIds = new Set(orders.map((order) => order.id))
+  const awaitedOnOrders = totalOf(
+    entries.filter((entry) => entry.work_order_id && orderIds.has(entry.work_order_id) && isAwaited(entry)),
+    entryAmount,
+  )
   const stillOwed = Math.max(0, exposure.remainingCommitment - awaitedOnOrders - (accrual?.work_done_unbilled ?? 0))
   const notBilled = (accrual?.accrued ?? 0) + labour
   return {
@@ -188,10 +183,8 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const hasBudget = jobHasBudget(lines)
 
   const accruals = new Map(accrualsReport(lines, entries, inputs.orders).lines.map((row) => [row.budget_line_id, row]))
-  const awaited = entries.filter(isAwaited)
-  const awaitedOn = billedByOrder(awaited)
   const entriesOf = byBudgetLine(entries)
-  const ordersOf = byBudgetLine(withBilledElsewhere(inputs.orders, entries))
+  const ordersOf = byBudgetLine(inputs.orders)
   let booked = 0
   let notBilled = 0
   const addSpent = (standing: Standing) => {
@@ -206,7 +199,6 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
       orders: ordersOf.get(lineId) ?? [],
       engagements: engagementsOn(line),
       accrual: accruals.get(lineId),
-      awaitedOn,
       provisional,
     })
     addSpent(standing)
@@ -238,6 +230,7 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
 
   const progress = inputs.progress ?? projectProgress(lines)
   const progressBasis = progress.basis === 'none' ? 'cost' : progress.basis
+  const awaited = entries.filter(isAwaited)
   return {
     revised,
     has_budget: hasBudget,

@@ -29,10 +29,7 @@ export const EXPOSURE_COST_TYPES = COST_TYPES
 
 /** As much of an order as decides whose cost it is and of which type. */
 export type ExposureOrder = Pick<Row<'work_orders'>, 'id'> &
-  Partial<Pick<Row<'work_orders'>, 'value' | 'status' | 'order_type' | 'assignee_id' | 'estimate_item_ids'>> & {
-    /** What counts of its bills on other budget lines than its own. See `withBilledElsewhere`. */
-    billed_elsewhere?: number
-  }
+  Partial<Pick<Row<'work_orders'>, 'value' | 'status' | 'order_type' | 'assignee_id' | 'estimate_item_ids'>>
 
 export type ExposureEngagement = Partial<
   Pick<Row<'subcontractor_engagements'>, 'company_id' | 'contract_amount' | 'contract_signed'>
@@ -136,7 +133,6 @@ function sortEntries(entries: readonly FinanceCostEntry[]) {
 
 interface Commitment {
   value: number
-  elsewhere: number
   allocation: CostBreakdown
 }
 
@@ -148,7 +144,7 @@ function commitOrders(orders: readonly ExposureOrder[], itemBreakdowns: ItemBrea
     const value = numberOrZero(order.value)
     const allocation = allocateOrder(order, value, itemBreakdowns)
     addBreakdown(committedByType, allocation)
-    commitments.set(order.id, { value, allocation, elsewhere: order.billed_elsewhere ?? 0 })
+    commitments.set(order.id, { value, allocation })
     if (order.assignee_id) addTo(orderedFrom, order.assignee_id, value)
   }
   return { committedByType, commitments, orderedFrom }
@@ -175,15 +171,14 @@ function remainingCommitments(
 ): CostBreakdown {
   const covered = emptyBreakdown()
   const open = emptyBreakdown()
-  for (const [orderId, { value, allocation, elsewhere }] of commitments) {
+  for (const [orderId, { value, allocation }] of commitments) {
     const invoiced = invoicedByOrder.get(orderId) ?? 0
     for (const type of COST_TYPES) {
       // A type has a part of the order only when the order is worth something: the value is never 0 here.
       if (allocation[type] <= 0) continue
       const share = (invoiced * allocation[type]) / value
-      const left = Math.max(0, allocation[type] - (elsewhere * allocation[type]) / value)
-      covered[type] += Math.min(share, left)
-      open[type] += Math.max(0, left - share)
+      covered[type] += Math.min(share, allocation[type])
+      open[type] += Math.max(0, allocation[type] - share)
     }
   }
   return breakdownOf((type) => Math.max(0, open[type] - Math.max(0, actualByType[type] - covered[type])))
@@ -214,8 +209,7 @@ export function computeLineExposure(inputs: ExposureInputs): LineExposure {
   const committed = unroundedTotal(committedByType)
   const remaining = unroundedTotal(remainingByType)
   const engaged = engagedBeyondOrders(inputs.engagements ?? [], orderedFrom)
-  const usedElsewhere = sum([...commitments.values()].map(({ value, elsewhere }) => Math.min(value, elsewhere)))
-  const extraSpend = Math.max(0, actual - Math.max(0, committed - remaining - usedElsewhere))
+  const extraSpend = Math.max(0, actual - Math.max(0, committed - remaining))
   const exposure = actual + remaining + engaged
   return {
     actual: cents(actual),
@@ -233,27 +227,6 @@ export function computeLineExposure(inputs: ExposureInputs): LineExposure {
     uncommitted: cents(Math.max(0, budget - committed - engaged - extraSpend)),
     overOnOrders: cents(Math.max(0, exposure - budget)),
   }
-}
-
-/**
- * An order that is put on another budget line leaves its bills behind, and a bill can be booked elsewhere from the start.
- * What they have paid of the order is owed no more, wherever they stand. `entries` are those of the job.
- */
-export function withBilledElsewhere<Order extends ExposureOrder & Partial<Pick<Row<'work_orders'>, 'budget_line_id'>>>(
-  orders: readonly Order[],
-  entries: readonly FinanceCostEntry[],
-): Order[] {
-  const lineOf = new Map(orders.map((order) => [order.id, order.budget_line_id ?? null]))
-  const elsewhere = new Map<string, number>()
-  for (const entry of entries) {
-    const line = lineOf.get(entry.work_order_id ?? '')
-    if (!entry.work_order_id || line === undefined || line === (entry.budget_line_id ?? null)) continue
-    if (countableCostEntry(entry)) addTo(elsewhere, entry.work_order_id, numberOrZero(entry.amount))
-  }
-  return orders.map((order) => {
-    const billed = elsewhere.get(order.id)
-    return billed ? { ...order, billed_elsewhere: billed } : order
-  })
 }
 
 /**

@@ -277,16 +277,16 @@ export async function afterCostChange(
   costs: readonly Partial<Pick<CostEntry, 'work_order_id' | 'budget_line_id'>>[],
 ): Promise<void> {
   try {
-    const lineIds = costs.map((cost) => cost.budget_line_id ?? null)
     for (const orderId of distinctIds(costs.map((cost) => cost.work_order_id))) {
       const order = await readOrder(context, orderId)
-      // What is billed on an order is owed no more, also when the bill is booked on another line.
-      lineIds.push(order?.budget_line_id ?? null)
       if (!order || order.source === 'xero') continue
       const { action, reason } = await syncWorkOrderCompletionCost(context, order)
       if (action === 'skipped') console.error(`[completionCost] ${orderId}: ${reason}`)
     }
-    await refreshActual(context, lineIds)
+    await refreshActual(
+      context,
+      costs.map((cost) => cost.budget_line_id ?? null),
+    )
   } catch (failure) {
     console.error('[completionCost] costs not followed up', failure)
   }
