@@ -191,6 +191,8 @@ const isMarkAt =
 // Spots away from the mark
 
 const ROW = 2.4
+/** Between two texts in one row. */
+const BLANK = 0.6
 
 /** Steps from a mark to all spots of the drawing, the nearest first. */
 function stepsAround(): PlanPoint[] {
@@ -237,7 +239,8 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
 
   const put = (index: number, label: Label, place: LabelPlace, leader: readonly PlanPoint[] = []) => {
     const { text, options } = label
-    texts.push(boxOf(text, place, options.bold))
+    const whole = boxOf(text, place, options.bold)
+    texts.push(place.rotate ? whole : { ...whole, x0: whole.x0 - BLANK, x1: whole.x1 + BLANK })
     const ink = inkBoxOf(label, place)
     inks.push(ink)
     leaders.push(...boxesOf(leader))
