@@ -168,8 +168,19 @@ const GOOD = 60
 /** A leader that has to cross a text, as from a mark that texts enclose, is worse than any that is longer. */
 const CROSSED_TEXT = 1000
 
-const crossed = (parts: readonly Box[], texts: readonly Box[]): number =>
-  texts.filter((text) => !clearOf(text, parts, 0.1)).length
+/** Counts no further than `enough`. */
+function crossed(parts: readonly Box[], texts: readonly Box[], enough: number): number {
+  let count = 0
+  for (const { x0, x1, y0, y1 } of texts) {
+    for (const part of parts) {
+      if (part.x0 >= x1 + 0.1 || part.x1 <= x0 - 0.1 || part.y0 >= y1 + 0.1 || part.y1 <= y0 - 0.1) continue
+      count++
+      break
+    }
+    if (count >= enough) break
+  }
+  return count
+}
 
 /** A text across a line, on paper of its own, is as bad as a leader so much longer for each mm. */
 const ON_LINE = 6
@@ -311,7 +322,7 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
           if (cost >= least) break
         }
         if (cost >= least) continue
-        const total = cost + CROSSED_TEXT * crossed(boxesOf(leader), around)
+        const total = cost + CROSSED_TEXT * crossed(boxesOf(leader), around, (least - cost) / CROSSED_TEXT)
         if (total >= least) continue
         least = total
         best = { places, leader }
