@@ -50,6 +50,18 @@ test('a write that was cut off leaves the old session, the new one or none, neve
   }
 })
 
+test('whoever reads while a renewed session is written gets one of the two', async () => {
+  const { session } = fakeStore()
+  const [old, next] = [long('a', 4_000), long('b', 4_000)]
+  await session.setItem('K', old)
+  for (let steps = 0; steps <= 12; steps++) {
+    const writing = session.setItem('K', steps % 2 ? old : next)
+    for (let step = 0; step < steps; step++) await null
+    expect([old, next]).toContain(await session.getItem('K'))
+    await writing
+  }
+})
+
 test('what is no whole session counts as none', async () => {
   expect(await fakeStore({ K_count: '3', K_0: 'a', K_2: 'c' }).session.getItem('K')).toBeNull()
   expect(await fakeStore({ K_count: '0', K: 'old' }).session.getItem('K')).toBe('')

@@ -2,6 +2,9 @@
  * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
  * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are. The count is written last and deleted
  * first, so a write that was cut off leaves no session rather than one joined from old and new pieces.
+ *
+ * The backend client reads its session for each request, also while it stores a renewed one. Everything takes its turn
+ * here: half-way through a write a reader would find nobody signed in.
  */
 
 export interface TextStore {
@@ -16,7 +19,22 @@ const countKey = (key: string) => `${key}_count`
 const pieceKey = (key: string, index: number) => `${key}_${index}`
 const ignored = () => undefined
 
-export const sessionStorageIn = (store: TextStore): TextStore => ({
+export function sessionStorageIn(store: TextStore): TextStore {
+  const { getItem, setItem, removeItem } = inPieces(store)
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <Answer>(work: () => Promise<Answer>): Promise<Answer> => {
+    const mine = last.then(work)
+    last = mine.catch(ignored)
+    return mine
+  }
+  return {
+    getItem: (key) => inTurn(() => getItem(key)),
+    setItem: (key, value) => inTurn(() => setItem(key, value)),
+    removeItem: (key) => inTurn(() => removeItem(key)),
+  }
+}
+
+const inPieces = (store: TextStore): TextStore => ({
   async getItem(key) {
     const count = await store.getItem(countKey(key))
     if (!count) return store.getItem(key)
