@@ -27,8 +27,15 @@ export function sessionStorageIn(store: TextStore): TextStore {
     last = mine.catch(ignored)
     return mine
   }
+  /** Under way, or waiting for its turn: whoever asks meanwhile gets the same answer. */
+  const reads = new Map<string, Promise<string | null>>()
+  const read = (key: string): Promise<string | null> => {
+    const mine = inTurn(() => getItem(key).finally(() => reads.delete(key)))
+    reads.set(key, mine)
+    return mine
+  }
   return {
-    getItem: (key) => inTurn(() => getItem(key)),
+    getItem: (key) => reads.get(key) ?? read(key),
     setItem: (key, value) => inTurn(() => setItem(key, value)),
     removeItem: (key) => inTurn(() => removeItem(key)),
   }
