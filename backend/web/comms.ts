@@ -54,7 +54,7 @@ const load = forFirm('GET /api/comms', async (call) => {
   const read = await pageAll((first, last) => {
     const tasks = context.db
       .from('project_tasks')
-      .select('id, project_id, draft, draft_status, attachment_document_ids')
+      .select('id, project_id, draft, draft_status, attachment_document_ids, created_at')
       .eq('organisation_id', context.orgId)
       .eq('draft_status', 'proposed')
       .in('status', TASK_OPEN_STATUSES)
@@ -85,6 +85,7 @@ const load = forFirm('GET /api/comms', async (call) => {
         subject: draft.subject ?? null,
         body: draft.body ?? '',
         status: task.draft_status,
+        at: new Date(task.created_at).toISOString(),
         attachmentDocumentIds: task.attachment_document_ids ?? [],
       }
     })
@@ -97,7 +98,7 @@ const load = forFirm('GET /api/comms', async (call) => {
       [context.orgId, distinctIds(named)],
     )
     return {
-      conversations: buildConversations(messages, partyOf),
+      conversations: buildConversations(messages, partyOf, drafts),
       messages: messages.map(({ party: _, ...message }) => message),
       drafts,
       projects: projects.rows,

@@ -145,6 +145,17 @@ test('messages are answered, filed and drafted in one conversation a person', as
   expect(said).toHaveLength(3)
 })
 
+test('a reply drafted to somebody without messages is found where Today says', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const person = await firm.add('contacts', { name: 'Nathan Pryor', phone: '0412 345 678' })
+  const draft = { kind: 'sms', to: '0412 345 678', body: 'When can you come?' }
+  await firm.add('project_tasks', { title: 'Ask', project_id: job.id, draft, draft_status: 'proposed' })
+  expect(await needsYouApi.list()).toMatchObject([{ key: 'drafts', count: 1, href: '/comms' }])
+  const { conversations, drafts = [] } = await commsApi.load()
+  expect(conversations).toMatchObject([{ key: person.id, title: 'Nathan Pryor', messageIds: [], needsReply: false }])
+  expect(drafts).toMatchObject([{ conversationKey: person.id }])
+})
+
 test('of two people who decide a drafted reply at once, the first one counts', async () => {
   const job = await firm.add('projects', { name: 'Camp Hill' })
   const plan = await firm.add('documents', { name: 'Plan.pdf', project_id: job.id })

@@ -54,8 +54,22 @@ const previewOf = ({ body, subject }: StoredMessage): string => {
   return text.length > PREVIEW ? `${cutText(text, PREVIEW).trimEnd()}…` : text
 }
 
-/** The messages come oldest first; the conversation that moved last comes first. */
-export function buildConversations(messages: readonly StoredMessage[], partyOf: (party: string) => Party) {
+interface WaitingReply {
+  kind: StoredMessage['kind']
+  /** Empty while it has nobody to go to. */
+  to: string
+  at: string
+}
+
+/**
+ * The messages come oldest first; the conversation that moved last comes first. One that has no message yet begins with
+ * the reply that was drafted for it, or nobody would find that.
+ */
+export function buildConversations(
+  messages: readonly StoredMessage[],
+  partyOf: (party: string) => Party,
+  drafts: readonly WaitingReply[] = [],
+) {
   const threads = new Map<string, { party: Party; messages: StoredMessage[] }>()
   for (const message of messages) {
     const party = partyOf(message.party)
@@ -72,24 +86,44 @@ export function buildConversations(messages: readonly StoredMessage[], partyOf: 
         .reverse(),
     ),
   ]
-  return [...threads.values()]
-    .flatMap(({ party, messages: thread }) => {
-      const last = thread.at(-1)
-      if (!last) return []
-      return {
-        ...party,
-        numbers: partiesOf(thread, false),
-        addresses: partiesOf(thread, true),
-        messageIds: thread.map((message) => message.id),
-        lastAt: last.at,
-        lastPreview: previewOf(last),
-        lastKind: last.kind,
-        lastDirection: last.direction,
-        needsReply: last.direction === 'inbound',
-        unfiled: thread.filter((message) => !message.projectId).length,
-      }
-    })
-    .sort((one, other) => compareCodes(other.lastAt, one.lastAt))
+  const begun = new Map(
+    drafts
+      .filter(({ to }) => to && !threads.has(partyOf(to).key))
+      .map(({ kind, to, at }) => {
+        const party = partyOf(to)
+        const isAddress = to.includes('@')
+        const conversation = {
+          ...party,
+          numbers: isAddress ? [] : [to],
+          addresses: isAddress ? [to] : [],
+          messageIds: [],
+          lastAt: at,
+          lastPreview: '',
+          lastKind: kind,
+          lastDirection: 'inbound',
+          needsReply: false,
+          unfiled: 0,
+        }
+        return [party.key, conversation] as const
+      }),
+  )
+  const moved = [...threads.values()].flatMap(({ party, messages: thread }) => {
+    const last = thread.at(-1)
+    if (!last) return []
+    return {
+      ...party,
+      numbers: partiesOf(thread, false),
+      addresses: partiesOf(thread, true),
+      messageIds: thread.map((message) => message.id),
+      lastAt: last.at,
+      lastPreview: previewOf(last),
+      lastKind: last.kind,
+      lastDirection: last.direction,
+      needsReply: last.direction === 'inbound',
+      unfiled: thread.filter((message) => !message.projectId).length,
+    }
+  })
+  return [...moved, ...begun.values()].sort((one, other) => compareCodes(other.lastAt, one.lastAt))
 }
 
 /** A number as networks take it; one without a country code is Australian. Null for what is no number. */
