@@ -1,7 +1,7 @@
 import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { api } from '@/client/api'
-import { errorMessage } from '@/client/api-error'
+import { errorMessage, TOO_SLOW } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import {
   type AlertTap,
@@ -9,6 +9,8 @@ import {
   type PushFacility,
   type PushPermission,
 } from '@/client/platform/push-notifications'
+import { accessToken } from '@/client/supabase'
+import { orAfter } from '@/client/time-limit'
 import { appRouteForLink } from '@/domain/notifications/alert-links'
 
 /**
@@ -109,12 +111,16 @@ export const thisPhoneId = async (): Promise<string | null> => (await storedDevi
 /** Nobody who signs out waits a minute for a connection that is not there. */
 const SIGN_OUT_LIMIT_MS = 10_000
 
+const hasToken = () => accessToken().then(() => true)
+
 /** Signing out always goes on; turning alerts off fails when the platform could not be told. */
 export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<void> {
   const device = await storedDevice()
   if (device?.token) {
     try {
       const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : undefined
+      // An old token is renewed before the request goes out, which has a limit of its own.
+      if (limit && !(await orAfter(limit, false, hasToken()))) throw new Error(TOO_SLOW)
       const { id, turned_off } = await registerDevice({ token: device.token }, limit)
       if (turned_off !== true) {
         const query = { sign_out: why === 'sign_out' ? 1 : null }

@@ -1,5 +1,5 @@
 import { forgetThisPhone } from '@/client/push'
-import { accessToken, supabase } from '@/client/supabase'
+import { heldSession, supabase } from '@/client/supabase'
 
 /** Ends the session on this phone only, which from then on gets no alerts. */
 export async function signOutOfThisPhone(): Promise<void> {
@@ -12,7 +12,8 @@ export async function signOutOfThisPhone(): Promise<void> {
  * session until its service has answered, so the session goes first and the service hears of it afterwards. Never fails.
  */
 export async function endSession(): Promise<void> {
-  const token = await accessToken().catch(() => null)
+  // As it is: renewing an old one could take a minute.
+  const token = (await heldSession().catch(() => null))?.access_token
   // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no public way to end a session without an answer
   await supabase.auth['_removeSession']().catch(() => undefined)
   if (token) supabase.auth.admin.signOut(token, 'local').catch(() => undefined)

@@ -1,0 +1,25 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { keyValueStore } from '@/client/platform/key-value-store'
+import { signOutOfThisPhone } from '@/client/sign-out'
+import { heldSession, secureSessionStorage, supabase } from '@/client/supabase'
+
+vi.mock('expo-router', () => ({ router: {} }))
+vi.mock('@/client/platform/push-notifications', () => ({ loadPushFacility: async () => null }))
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+test('where no request ever ends, nobody waits long to be signed out, also with an old token', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => undefined))
+  const session = { access_token: 'old', refresh_token: 'r', expires_at: 1, user: { id: 'sam' } }
+  // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
+  await secureSessionStorage.setItem(supabase.auth['storageKey'], JSON.stringify(session))
+  await keyValueStore.setItem('tarnel.push.device', '{"token":"ExpoPushToken[a]","id":"d1"}')
+  const leaving = signOutOfThisPhone()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await heldSession()).toBeNull()
+  await leaving
+})
