@@ -283,7 +283,8 @@ test('a mobile number is confirmed with the code sent to it', async () => {
   const code = /\b\d{6}\b/.exec(said.join())?.[0] ?? ''
   await expect(mobileVerifyApi.verify(code === '000000' ? '1' : '000000')).rejects.toMatchObject({ status: 400 })
   expect(await mobileVerifyApi.verify(code)).toEqual({ mobile: '+61412345678' })
-  await expect(mobileVerifyApi.verify(code)).rejects.toMatchObject({ body: { expired: true } })
+  // Sent again, because the first answer was lost.
+  expect(await mobileVerifyApi.verify(code)).toEqual({ mobile: '+61412345678' })
   const { data } = await firm.admin.from('profiles').select('mobile_verified').eq('id', firm.people.owner).single()
   expect(data?.mobile_verified).toBe(true)
 })

@@ -50,7 +50,8 @@ const verify = forSignedIn('POST /api/profile/mobile/verify', async ({ backend, 
     if (asked.code_hash !== hashOf(backend, session.userId, code.trim())) {
       return refuse(400, "That code isn't right. Check the text and try again.")
     }
-    await sql.query('update platform.mobile_numbers set code_hash = null, confirmed_at = $2 where user_id = $1', [
+    // The code stays good for its ten minutes: who never got this answer sends it again.
+    await sql.query('update platform.mobile_numbers set confirmed_at = $2 where user_id = $1', [
       session.userId,
       backend.now(),
     ])
