@@ -145,6 +145,30 @@ test('the answer to a question whose connection broke is found in the conversati
   await vi.waitFor(() => expect(shown().at(-1)).toEqual(['assistant', 'For six.']), 5_000)
 })
 
+test('a question that was asked and answered before does not pass for the one that never arrived', async () => {
+  const messages = [
+    { id: '1', role: 'user', content: 'What is due?' },
+    { id: '2', role: 'assistant', content: 'Nothing.' },
+  ]
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const address = input instanceof Request ? input.url : input
+    return address.endsWith('/chat/threads/new') ? Response.json({ thread: THREAD, messages }) : send(input, init)
+  })
+  await talk.openThread({ id: 'new' })
+  answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
+  vi.useFakeTimers()
+  const sending = talk.send({ suggestion: 'What is due?' })
+  await vi.advanceTimersByTimeAsync(3_100)
+  await sending
+  vi.useRealTimers()
+  expect(shown().slice(2)).toEqual([
+    ['user', 'What is due?'],
+    ['assistant', NO_CONNECTION, 'error'],
+  ])
+  expect(talk.now().unsent).not.toBeNull()
+})
+
 test('a connection that breaks at any byte leaves what has come, once, and the next message goes out', async () => {
   const pieces = ['Grüße', ' an **alle**. <phone-card kind="project" ids="', '1"/> End.'].map(line)
   const whole = new Uint8Array(pieces.flatMap((piece) => [...piece]))

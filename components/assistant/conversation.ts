@@ -110,6 +110,9 @@ const quietly = (request: Promise<unknown>): void => {
 const messagesOf = (messages: readonly ChatMessage[]): Message[] =>
   messages.flatMap(({ role, content }) => (role === 'user' || role === 'assistant' ? [{ role, content }] : []))
 
+const questionsIn = (messages: readonly { role: string }[]): number =>
+  messages.filter(({ role }) => role === 'user').length
+
 const readAttachment = async ({ uri, name, type }: FilePart): Promise<ChatAttachment> => ({
   filename: name,
   mimeType: type,
@@ -143,6 +146,8 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
   let running: Send | null = null
   /** Raised by whatever decides which conversation is shown: an older request must not change that any more. */
   let moves = 0
+  /** How many of the person's messages the service has of this conversation, as far as the phone knows. */
+  let arrived = 0
 
   const isReplying = () => running !== null
 
@@ -186,6 +191,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     moves++
     const wasReplying = isReplying()
     leave()
+    arrived = 0
     change({ thread: null, messages: [], answers: new Map(), project: null, opening: ++openings, isDrawerOpen: false })
     files.take()
     stopSpeaking()
@@ -209,6 +215,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     }
     if (mine !== moves) return
     const { thread, messages } = opened
+    arrived = questionsIn(messages)
     change({
       thread,
       mode: thread.mode || 'chat',
@@ -225,9 +232,10 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
   /**
    * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
-   * to no one. It stands in the conversation once it has been written.
+   * to no one. It stands in the conversation once it has been written. `place`: the question is the person's message
+   * with this number, since the same may have been asked before.
    */
-  async function lookForAnswer(threadId: string, question: string): Promise<void> {
+  async function lookForAnswer(threadId: string, question: string, place: number): Promise<void> {
     const mine = moves
     const isWanted = () => mine === moves && !isReplying()
     const until = Date.now() + LONGEST_ANSWER_MS
@@ -238,9 +246,11 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       if (!isWanted()) return
       if (!opened) continue
       const messages = messagesOf(opened.messages)
-      if (!messages.some(({ role, content }) => role === 'user' && content === question)) return
+      const isThere = messages.some(({ role, content }) => role === 'user' && content === question)
+      if (!isThere || questionsIn(messages) < place) return
       change({ unsent: null })
       if (opened.thread.running || messages.at(-1)?.role !== 'assistant') continue
+      arrived = questionsIn(messages)
       change({ messages })
       quietly(chatApi.markRead(threadId))
       return
@@ -311,11 +321,15 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       change({ reply: mine.reply })
       voice.read(mine.reply)
     })
+    const place = arrived + 1
     const { done, abort } = chatApi.send(
       thread.id,
       content || '(attachment)',
       {
-        onTaken: () => change({ unsent: null }),
+        onTaken: () => {
+          arrived = place
+          change({ unsent: null })
+        },
         onText: (text) => {
           mine.reply += text
           drawing.soon()
@@ -354,7 +368,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     running = null
     voice.endReply()
     const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && mine.reply === '' : end.queued
-    if (isLost) quietly(lookForAnswer(thread.id, content || '(attachment)'))
+    if (isLost) quietly(lookForAnswer(thread.id, content || '(attachment)', place))
   }
 
   const errorRow = (failure: unknown): Message => ({
