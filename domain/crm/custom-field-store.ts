@@ -17,7 +17,9 @@ import {
 import { livePipelines } from '@/domain/crm/pipeline-stages'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { type Rejection, reject } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /** Changes of the fields that a firm gives its leads. */
 
@@ -70,19 +72,21 @@ export async function saveCustomField(
   if (input.dry_run) return { ...saved, field: { id: existing?.id ?? null, key, ...row } }
 
   if (existing) {
-    const { error } = await db
-      .from('crm_custom_fields')
-      .update({ ...row, updated_at: nowOf(context) })
-      .eq('organisation_id', context.orgId)
-      .eq('id', existing.id)
+    const { error } = await surely(() =>
+      db
+        .from('crm_custom_fields')
+        .update({ ...row, updated_at: nowOf(context) })
+        .eq('organisation_id', context.orgId)
+        .eq('id', existing.id),
+    )
     return error ? refuseChange(error.message) : { ...saved, field: { id: existing.id, key, ...row } }
   }
   const position = Math.max(-1, ...fields.map((field) => field.position)) + 1
-  const { data, error } = await db
-    .from('crm_custom_fields')
-    .insert({ ...row, key, position, organisation_id: context.orgId })
-    .select('id')
-    .maybeSingle()
+  const made = { ...row, id: newId(), key, position, organisation_id: context.orgId }
+  const { data, error } = await surely(
+    () => db.from('crm_custom_fields').insert(made).select('id').maybeSingle(),
+    () => db.from('crm_custom_fields').select('id').eq('id', made.id).maybeSingle(),
+  )
   if (!data) return refuseChange(error?.message || 'The field was not saved.')
   return { ...saved, field: { id: data.id, key, ...row } }
 }
@@ -155,11 +159,13 @@ export async function archiveCustomField(
     .maybeSingle()
   if (error) return reject(error.message)
   if (!data) return reject(NOT_THEIRS)
-  const { error: failure } = await db
-    .from('crm_custom_fields')
-    .update({ archived_at: nowOf(context) })
-    .eq('organisation_id', context.orgId)
-    .eq('id', id)
+  const { error: failure } = await surely(() =>
+    db
+      .from('crm_custom_fields')
+      .update({ archived_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('id', id),
+  )
   return failure ? reject(failure.message) : { ok: true, label: data.label }
 }
 
@@ -168,12 +174,14 @@ export async function restoreCustomField(
   context: Context,
   id: string,
 ): Promise<Rejection | { ok: true }> {
-  const { data, error } = await db
-    .from('crm_custom_fields')
-    .update({ archived_at: null })
-    .eq('organisation_id', context.orgId)
-    .eq('id', id)
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('crm_custom_fields')
+      .update({ archived_at: null })
+      .eq('organisation_id', context.orgId)
+      .eq('id', id)
+      .select('id'),
+  )
   if (error) return reject(error.message)
   return data.length > 0 ? { ok: true } : reject(NOT_THEIRS)
 }

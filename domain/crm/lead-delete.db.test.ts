@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { deleteLead, leadDeleteRefusal } from '@/domain/crm/lead-delete'
 import type { Database } from '@/domain/shared/context'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -112,6 +112,16 @@ describe('whatever fails before the end, the lead stays with all that hangs on i
       { status: 'todo', lead_id: lead.id },
     ])
   })
+})
+
+test('a lead whose answer is lost takes all along, as nobody could delete it again', async () => {
+  const lead = await addLead()
+  await addFile(lead.id, 'quote.pdf')
+  await firm.add('project_tasks', { title: 'Call them', lead_id: lead.id })
+  const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives: true, writes: 0 })
+  expect(await remove(lead.id, { db })).toMatchObject({ ok: true, documents_removed: 1 })
+  expect(await files()).toEqual([])
+  expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
 })
 
 test('a lead is deleted only by its own firm, and not while its job is won', async () => {

@@ -4,6 +4,7 @@ import { raiseEvent } from '@/domain/shared/events'
 import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { idBatches, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 import { upsertTaskFor } from '@/domain/tasks/store'
@@ -98,7 +99,7 @@ export async function deleteLead(
     (await takeOffLead(admin, orgId, ofJobs)) ?? (jobId ? await takeOffLead(admin, orgId, ofLead, jobId) : null)
   if (failure) return refuse(500, failure.message)
 
-  const deleted = await db.from('leads').delete().eq('organisation_id', orgId).eq('id', leadId).select('id')
+  const deleted = await removeLead(db, orgId, leadId)
   if (deleted.error) return refuse(500, deleted.error.message)
   if (deleted.data.length === 0) return refuse(404, NOT_HERE)
 
@@ -128,6 +129,18 @@ export async function deleteLead(
     documents_moved: jobId ? ofLead.length : 0,
     documents_removed: jobId ? 0 : ofLead.length,
   }
+}
+
+/** When the answer is lost, the lead that is gone was deleted by this: whoever tried again would not find it. */
+export function removeLead(db: Database, orgId: string, leadId: string) {
+  const ofLead = () => db.from('leads')
+  return surely(
+    () => ofLead().delete().eq('organisation_id', orgId).eq('id', leadId).select('id'),
+    async () => {
+      const left = await ofLead().select('id').eq('organisation_id', orgId).eq('id', leadId)
+      return left.error ? left : { data: left.data.length === 0 ? [{ id: leadId }] : [], error: null }
+    },
+  )
 }
 
 export const loadJob = async (admin: Database, orgId: string, projectId: string | null) =>

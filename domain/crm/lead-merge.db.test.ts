@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { mergeLeads } from '@/domain/crm/lead-merge'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -134,6 +134,12 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
     }
     expect(await merge()).toMatchObject({ ok: true }) // and can be done again
   })
+})
+
+test('a merge is told as done when the answer to its last write is lost', async () => {
+  const db = clientOnBadLine(firm, 'manager', { cut: 3, arrives: true, writes: 0 })
+  expect(await merge({ db })).toMatchObject({ ok: true, removed: 'Deck Smith' })
+  expect((await firm.admin.from('leads').select('title')).data).toEqual([{ title: 'Smith deck' }])
 })
 
 test('a job that was won never loses its only lead', async () => {

@@ -1,9 +1,10 @@
-import { leadDeleteRefusal, loadJob } from '@/domain/crm/lead-delete'
+import { leadDeleteRefusal, loadJob, removeLead } from '@/domain/crm/lead-delete'
 import type { Database } from '@/domain/shared/context'
 import { isMissingSchemaError, saysMissing } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 
 /**
@@ -128,7 +129,7 @@ export async function mergeLeads(
     metadata: { merged_lead_id: mergeId },
   })
 
-  const deleted = await db.from('leads').delete().eq('organisation_id', orgId).eq('id', mergeId).select('id')
+  const deleted = await removeLead(db, orgId, mergeId)
   if (deleted.error || deleted.data.length === 0) {
     const why = deleted.error ? ` (${deleted.error.message})` : ''
     return stop(`Everything moved across but the duplicate could not be deleted${why}.`)
@@ -205,7 +206,9 @@ async function renameTaskKeys(
   for (const { id, source_id: key } of tasks.data) {
     if (key !== mergeId && !key?.startsWith(`${mergeId}:`)) continue
     const source_id = keepId + key.slice(mergeId.length)
-    const { error } = await admin.from('project_tasks').update({ source_id }).eq('organisation_id', orgId).eq('id', id)
+    const { error } = await surely(() =>
+      admin.from('project_tasks').update({ source_id }).eq('organisation_id', orgId).eq('id', id),
+    )
     if (!error) renamed++
     else if (/duplicate key|unique/i.test(error.message) && (await closeTask(id))) dismissed++
   }

@@ -13,6 +13,7 @@ import { defaultPipeline, liveStages, type Pipeline, pipelineOfLead, stageOfLead
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { normaliseStages, type ProposedStage } from '@/domain/crm/stage-list'
 import type { Database } from '@/domain/shared/context'
+import { type BadLine, clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -162,6 +163,20 @@ describe('with the first pipeline', () => {
     expect(await savePipeline(failing(isStageRead), context, input)).toEqual({ ok: false, errors: ['out of order'] })
     expect((await loadPipelineSetup(failing(isStageRead), firm.id)).builtIn).toBe(false)
     expect(liveStages((await setup()).pipelines[0] as Pipeline)).toHaveLength(8)
+  })
+
+  test.each([true, false])('a poor line leaves no half pipeline behind (a lost write arrives: %s)', async (arrives) => {
+    const line: BadLine = { cut: 'every_other', arrives, writes: 0 }
+    const onBadLine = clientOnBadLine(firm, 'manager', line)
+    const choice = { key: 'commercial_fitout', make_default: true }
+    expect(await installPipelineTemplate(onBadLine, context, choice)).toMatchObject({ fields_added: { length: 3 } })
+    expect(await archivePipeline(onBadLine, context, sales.id)).toMatchObject({ ok: true })
+    const { pipelines, fields } = await setup()
+    expect(pipelines.map(({ name, is_default, archived_at }) => [name, is_default, archived_at === null])).toEqual([
+      ['Sales', false, false],
+      ['Commercial fit-out', true, true],
+    ])
+    expect([pipelines[1]?.stages.length, fields.length]).toEqual([8, 3])
   })
 
   test('names, stages of others and the number of pipelines', async () => {

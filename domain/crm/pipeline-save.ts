@@ -33,8 +33,10 @@ import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { textOf, typedText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it is
@@ -185,12 +187,14 @@ const NO_ID = '00000000-0000-0000-0000-000000000000'
 
 /** The flag leaves the other pipelines first: only one may have it. */
 async function clearDefault(db: Database, context: Context, keptId: string): Promise<void> {
-  await db
-    .from('crm_pipelines')
-    .update({ is_default: false, updated_at: nowOf(context) })
-    .eq('organisation_id', context.orgId)
-    .eq('is_default', true)
-    .neq('id', keptId)
+  await surely(() =>
+    db
+      .from('crm_pipelines')
+      .update({ is_default: false, updated_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('is_default', true)
+      .neq('id', keptId),
+  )
 }
 
 async function writePipeline(
@@ -211,23 +215,22 @@ async function writePipeline(
     updated_at: nowOf(context),
   }
   if (existing) {
-    const { error } = await db
-      .from('crm_pipelines')
-      .update(row)
-      .eq('organisation_id', context.orgId)
-      .eq('id', existing.id)
+    const { error } = await surely(() =>
+      db.from('crm_pipelines').update(row).eq('organisation_id', context.orgId).eq('id', existing.id),
+    )
     return error ? refuseChange(error.message) : { ok: true, id: existing.id }
   }
-  const { data, error } = await db
-    .from('crm_pipelines')
-    .insert({
-      ...row,
-      organisation_id: context.orgId,
-      position: Math.max(-1, ...livePipelines(pipelines).map(({ position }) => position)) + 1,
-      created_by: context.userId ?? null,
-    })
-    .select('id')
-    .maybeSingle()
+  const made = {
+    ...row,
+    id: newId(),
+    organisation_id: context.orgId,
+    position: Math.max(-1, ...livePipelines(pipelines).map(({ position }) => position)) + 1,
+    created_by: context.userId ?? null,
+  }
+  const { data, error } = await surely(
+    () => db.from('crm_pipelines').insert(made).select('id').maybeSingle(),
+    () => db.from('crm_pipelines').select('id').eq('id', made.id).maybeSingle(),
+  )
   return data ? { ok: true, id: data.id } : refuseChange(error?.message || 'The pipeline was not saved.')
 }
 
@@ -261,11 +264,13 @@ async function writeStages(
         return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
       }
     }
-    const { error } = await db
-      .from('crm_pipeline_stages')
-      .update({ archived_at: nowOf(context) })
-      .eq('organisation_id', context.orgId)
-      .eq('id', stage.id)
+    const { error } = await surely(() =>
+      db
+        .from('crm_pipeline_stages')
+        .update({ archived_at: nowOf(context) })
+        .eq('organisation_id', context.orgId)
+        .eq('id', stage.id),
+    )
     if (error) return refuseChange(error.message)
   }
   return null
@@ -288,12 +293,18 @@ async function writeStage(
   const { id, phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate, ...rest } = stage
   const { ends_relationship, role, ...plain } = { ...rest, updated_at: nowOf(context) }
   const switches = { phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate }
+  const table = () => db.from('crm_pipeline_stages')
   const write = (row: Tables['crm_pipeline_stages']['Update'] & typeof plain) => {
-    const table = db.from('crm_pipeline_stages')
-    const written = id
-      ? table.update(row).eq('organisation_id', context.orgId).eq('id', id)
-      : table.insert({ ...row, organisation_id: context.orgId, pipeline_id: pipelineId })
-    return written.select('id').maybeSingle()
+    if (id) {
+      return surely(() =>
+        table().update(row).eq('organisation_id', context.orgId).eq('id', id).select('id').maybeSingle(),
+      )
+    }
+    const made = { ...row, id: newId(), organisation_id: context.orgId, pipeline_id: pipelineId }
+    return surely(
+      () => table().insert(made).select('id').maybeSingle(),
+      () => table().select('id').eq('id', made.id).maybeSingle(),
+    )
   }
   let answer = await write({ ...plain, ...switches, ends_relationship, role })
   if (saysMissingColumn(answer.error)) {
@@ -325,12 +336,14 @@ export async function savePipelineOptions(
   if (!pipeline) return refuseChange(NOT_THEIRS_OR_ARCHIVED)
 
   const settings = overlaid(pipeline.settings, patch)
-  const { data, error } = await db
-    .from('crm_pipelines')
-    .update({ settings, updated_at: nowOf(context) })
-    .eq('organisation_id', context.orgId)
-    .eq('id', pipelineId)
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('crm_pipelines')
+      .update({ settings, updated_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('id', pipelineId)
+      .select('id'),
+  )
   if (error) {
     const isOld = error.message.includes('settings')
     return refuseChange(
@@ -356,11 +369,13 @@ export async function setDefaultPipeline(
   if (error) return reject(error.message)
   if (!data || data.archived_at) return reject(NOT_THEIRS)
   await clearDefault(db, context, pipelineId)
-  const { error: failure } = await db
-    .from('crm_pipelines')
-    .update({ is_default: true, updated_at: nowOf(context) })
-    .eq('organisation_id', context.orgId)
-    .eq('id', pipelineId)
+  const { error: failure } = await surely(() =>
+    db
+      .from('crm_pipelines')
+      .update({ is_default: true, updated_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('id', pipelineId),
+  )
   return failure ? reject(failure.message) : { ok: true }
 }
 
@@ -406,11 +421,13 @@ export async function archivePipeline(
     const failed = await moveLeadsOver(db, context.orgId, pipelineId, receiver)
     if (failed) return reject(`The leads did not move: ${failed.message}. Nothing was archived.`)
   }
-  const { error: failure } = await db
-    .from('crm_pipelines')
-    .update({ archived_at: nowOf(context), is_default: false })
-    .eq('organisation_id', context.orgId)
-    .eq('id', pipelineId)
+  const { error: failure } = await surely(() =>
+    db
+      .from('crm_pipelines')
+      .update({ archived_at: nowOf(context), is_default: false })
+      .eq('organisation_id', context.orgId)
+      .eq('id', pipelineId),
+  )
   return failure ? reject(failure.message) : archived
 }
 
@@ -429,10 +446,10 @@ async function moveLeadsOver(
   for (const behaviour of OPEN_BEHAVIOURS) {
     const near = nearestStageFor(receiver, behaviour)
     if (!near || near.behaves_like === behaviour) continue
-    const { error } = await move({ pipeline_stage_id: near.id }).eq('stage', behaviour)
+    const { error } = await surely(() => move({ pipeline_stage_id: near.id }).eq('stage', behaviour))
     if (error) return error
   }
-  return (await move({ pipeline_stage_id: null })).error
+  return (await surely(() => move({ pipeline_stage_id: null }))).error
 }
 
 // Templates

@@ -1,6 +1,7 @@
 import { liveStages, type Pipeline, type PipelineStage, stageOfLead } from '@/domain/crm/pipeline-stages'
 import type { Database } from '@/domain/shared/context'
 import type { ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 
 /**
  * The leads that stand on a stage, as the database finds them. Not every lead names its stage: those from before the
@@ -55,10 +56,12 @@ export async function moveLeadsOff(
   place: PipelinePlace,
   target: { id: string; behaves_like: string },
 ): Promise<ReadError | null> {
-  const { error } = await db
-    .from('leads')
-    .update({ pipeline_stage_id: target.id, stage: target.behaves_like })
-    .eq('organisation_id', place.orgId)
-    .or(standingOn(stage, place))
+  const { error } = await surely(() =>
+    db
+      .from('leads')
+      .update({ pipeline_stage_id: target.id, stage: target.behaves_like })
+      .eq('organisation_id', place.orgId)
+      .or(standingOn(stage, place)),
+  )
   return error
 }
