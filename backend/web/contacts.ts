@@ -1,5 +1,6 @@
 import { countIn, id, maybe } from '@/backend/web/bodies'
 import { checked } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { groupBy } from '@/domain/shared/lists'
@@ -100,7 +101,14 @@ const addPerson = forFirm('POST /api/contacts/people', async (call) => {
     email: email?.trim() || null,
     job_title: job_title?.trim() || null,
   }
-  return { person: checked(await context.db.from('contacts').insert(person).select(PERSON).single()) }
+  // The first one is the main contact, as when a company is made with one: orders and tenders go to that address.
+  return inTurn(call.backend, `people of ${company.id}`, async () => {
+    const main = checked(
+      await context.db.from('contacts').select('id').eq('company_id', company.id).is('is_primary', true).maybeSingle(),
+    )
+    const added = { ...person, is_primary: main === null }
+    return { person: checked(await context.db.from('contacts').insert(added).select(PERSON).single()) }
+  })
 })
 
 export const routes: Route[] = [listCompanies, oneCompany, listPeople, addPerson]

@@ -194,8 +194,14 @@ test('the directory is searched by words and numbers, also those of people', asy
   expect(await found({ q: '30001' })).toEqual(['Anita Carmody'])
   expect(await found({ q: '%' })).toEqual([])
   expect(await found({ role: 'client' })).toEqual(['Anita Carmody'])
+  await Promise.all(['Bo', 'Cy'].map((name) => contactsApi.addPerson({ name, company_id: roofer.id })))
   const company = await contactsApi.company(roofer.id)
-  expect(company.people).toMatchObject([{ name: 'Nathan Pryor' }])
+  // Orders go to the main contact, so the first one is it.
+  expect(company.people.map((person) => [person.name, person.is_primary])).toEqual([
+    ['Nathan Pryor', true],
+    ['Bo', false],
+    ['Cy', false],
+  ])
   expect(company).not.toHaveProperty('bank_bsb')
   signIn('outsider')
   await expect(contactsApi.company(roofer.id)).rejects.toMatchObject({ status: 404 })
