@@ -29,11 +29,15 @@ const REST_MS = 30_000
 let host: StepUpHost | null = null
 let pending: Promise<boolean> | null = null
 let restingUntil = 0
+/** How many prompts the person who is signed in has passed. */
+let passes = 0
 
 export function registerStepUpHost(next: StepUpHost): () => void {
   host = next
   return () => {
-    if (host === next) host = null
+    if (host !== next) return
+    host = null
+    passes = 0
   }
 }
 
@@ -45,7 +49,8 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
     .then(() => asked(request))
     .catch(() => false)
     .then((passed) => {
-      if (!passed) restingUntil = Date.now() + REST_MS
+      if (passed) passes++
+      else restingUntil = Date.now() + REST_MS
       pending = null
       return passed
     })
@@ -56,6 +61,7 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
 export type Attempt = (token: string | null) => Promise<Response>
 
 export async function stepUpFetch(attempt: Attempt): Promise<Response> {
+  const passesBefore = passes
   const response = await attempt(null)
   if (response.status !== 403) return response
   const body: unknown = await response
@@ -66,7 +72,9 @@ export async function stepUpFetch(attempt: Attempt): Promise<Response> {
   const kind = stepUpPromptOf(code)
   if (!kind) return response
   const signin = isTwoStepSigninCode(code)
-  if (await requestStepUp({ kind, message: refusalSentence(body), signin })) return attempt(await accessToken())
+  // A code that was given while this request was on its way counts for it too.
+  const hasPassed = passes > passesBefore || (await requestStepUp({ kind, message: refusalSentence(body), signin }))
+  if (hasPassed) return attempt(await accessToken())
   if (signin) tellSigninRefused()
   return response
 }
