@@ -19,6 +19,7 @@ import { isWonProjectStatus, WON_LANDING_STATUS } from '@/domain/projects/won-st
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
@@ -149,13 +150,15 @@ async function supersedeOthers(
   { version, method }: Acceptance,
   { notes, failed }: Report,
 ): Promise<string[]> {
-  const { data, error } = await db
-    .from('lead_quote_versions')
-    .update({ status: 'superseded' })
-    .eq('lead_id', version.lead_id)
-    .neq('id', version.id)
-    .in('status', method === 'office' ? ['draft', 'submitted', 'accepted'] : ['draft', 'submitted'])
-    .select('id')
+  const { data, error } = await surely(() =>
+    db
+      .from('lead_quote_versions')
+      .update({ status: 'superseded' })
+      .eq('lead_id', version.lead_id)
+      .neq('id', version.id)
+      .in('status', method === 'office' ? ['draft', 'submitted', 'accepted'] : ['draft', 'submitted'])
+      .select('id'),
+  )
   if (!error) return data.map(({ id }) => id)
   notes.push(`Older revisions not superseded: ${error.message}`)
   failed.add('versions')
@@ -185,13 +188,17 @@ async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: 
     const place =
       'pipeline_stage_id' in lead ? placeOf({ target, probability_pct: numberOrNull(lead.probability_pct) }) : {}
     // A lead that is won already keeps its stage, such as the handover.
-    const won = await write({ ...sale, stage: 'won', ...place })
-      .neq('stage', 'won')
-      .select('id')
+    const won = await surely(
+      () =>
+        write({ ...sale, stage: 'won', ...place })
+          .neq('stage', 'won')
+          .select('id'),
+      lead.stage === 'won' ? undefined : () => db.from('leads').select('id').eq('id', lead.id).eq('stage', 'won'),
+    )
     if (won.error) throw new Error(won.error.message)
     if (won.data.length > 0) return 'won'
     if (Object.keys(sale).length > 0) {
-      const { error } = await write(sale)
+      const { error } = await surely(() => write(sale))
       if (error) throw new Error(error.message)
     }
     return acceptance.unfinished && hasMovedSince(lead, version) ? 'won' : 'won_before'
@@ -316,12 +323,17 @@ async function winJob(context: AcceptContext, acceptance: Acceptance, job: Job, 
   const { orgId, price } = acceptance
   const label = labelOf(job)
   const gate = await loadWinGate(db, { orgId, projectId: job.id })
-  const update = db
-    .from('projects')
-    .update({ status: WON_LANDING_STATUS, ...(price !== null && { contract_sum: price }) })
-    .eq('id', job.id)
-    .eq('organisation_id', orgId)
-  const moved = await (job.status === null ? update.is('status', null) : update.eq('status', job.status)).select('id')
+  const moved = await surely(
+    () => {
+      const update = db
+        .from('projects')
+        .update({ status: WON_LANDING_STATUS, ...(price !== null && { contract_sum: price }) })
+        .eq('id', job.id)
+        .eq('organisation_id', orgId)
+      return (job.status === null ? update.is('status', null) : update.eq('status', job.status)).select('id')
+    },
+    () => db.from('projects').select('id').eq('id', job.id).eq('status', WON_LANDING_STATUS),
+  )
   if (moved.error || moved.data.length === 0) {
     const { data: now } = await loadJob(db, orgId, job.id)
     // Somebody else has won it just now.

@@ -477,6 +477,30 @@ describe('a retry finishes what a broken acceptance left undone', () => {
     }
   })
 
+  test.each([
+    'POST rpc/accept_quote_version',
+    'PATCH lead_quote_versions',
+    'PATCH leads',
+    'PATCH projects',
+    'POST lead_activities',
+  ])('needs no retry when only the line was cut: %s', async (cut) => {
+    const whole = await start()
+    await accept(whole.quote.id)
+    const expected = await outcome(whole.lead)
+    for (const arrives of [true, false]) {
+      const { lead, quote } = await start()
+      let isCut = false
+      const line = client(async (request, send) => {
+        if (isCut || !request.startsWith(cut)) return send()
+        isCut = true
+        if (arrives) await send()
+        throw new TypeError('fetch failed')
+      })
+      expect(await accept(quote.id, {}, line)).toMatchObject({ lead_won_now: true, notes: [] })
+      expect({ arrives, ...(await outcome(lead)) }).toEqual({ arrives, ...expected })
+    }
+  })
+
   test('a lead that could not be written keeps its follow-ups, and nobody says that it is won', async () => {
     const { lead, quote } = await start()
     const failing = client((request, send) => (request.startsWith('PATCH leads') ? Promise.resolve(broken()) : send()))

@@ -30,6 +30,7 @@ import { isMissingFunctionError } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import { asText } from '@/domain/shared/texts'
 
 /**
@@ -171,11 +172,19 @@ async function writeAcceptance(
   stamps: Partial<LeadQuoteVersion>,
   { from, known }: { from: readonly string[]; known: string[] | null },
 ): Promise<Written> {
-  const { data, error } = await db.rpc('accept_quote_version', {
-    p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
-    p_from: [...from],
-    p_known: known,
-  })
+  const { data, error } = await surely(
+    () =>
+      db.rpc('accept_quote_version', {
+        p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
+        p_from: [...from],
+        p_known: known,
+      }),
+    async () => {
+      const versions = db.from('lead_quote_versions').select('id').eq('id', id).eq('status', 'accepted')
+      const found = await versions.eq('accepted_at', stamps.accepted_at ?? '')
+      return { data: Boolean(found.data?.length), error: found.error }
+    },
+  )
   if (!isMissingFunctionError(error)) return { is_accepted: data === true, error, stamps_stored: true }
 
   // An older database takes one version at a time, and some have no place for the stamps.

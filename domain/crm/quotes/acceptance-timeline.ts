@@ -9,6 +9,7 @@ import type { WinEvidence } from '@/domain/crm/win-paperwork'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { asRecord } from '@/domain/shared/schema'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { idOfPlace } from '@/domain/shared/tokens'
 
@@ -159,7 +160,7 @@ async function changeEntry(
   { id, content, metadata }: Tables['lead_activities']['Update'] & { id: string },
   notes: string[],
 ): Promise<'logged' | 'failed'> {
-  const { error } = await db.from('lead_activities').update({ content, metadata }).eq('id', id)
+  const { error } = await surely(() => db.from('lead_activities').update({ content, metadata }).eq('id', id))
   if (!error) return 'logged'
   notes.push(`Activity not logged: ${error.message}`)
   return 'failed'
@@ -167,6 +168,6 @@ async function changeEntry(
 
 async function keepLeft(db: Database, { id }: LeadQuoteVersion, left: ReadonlySet<AcceptanceStep>): Promise<void> {
   const acceptance_left = left.size > 0 ? [...left] : null
-  const { error } = await db.from('lead_quote_versions').update({ acceptance_left }).eq('id', id)
+  const { error } = await surely(() => db.from('lead_quote_versions').update({ acceptance_left }).eq('id', id))
   if (error && !isMissingColumnError(error)) console.error(`[crm] what is left of acceptance ${id}: ${error.message}`)
 }

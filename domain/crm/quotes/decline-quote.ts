@@ -19,6 +19,7 @@ import {
 import type { DomainContext } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 
 /** A client declines a version of the quote and says why. The lead stays where it is: the builder may answer with another. */
@@ -81,13 +82,20 @@ export async function declineQuoteVersion(
       .eq('id', version.id)
       .in('status', from)
       .select('id')
-  let written = await write({
+  const stamps = {
     declined_at: now.toISOString(),
     declined_by_name: name,
     declined_by_user_id: userId,
     declined_method: method,
     declined_reason: reason,
-  })
+  }
+  let written = await surely(
+    () => write(stamps),
+    () => {
+      const declined = db.from('lead_quote_versions').select('id').eq('id', version.id).eq('status', 'rejected')
+      return declined.eq('declined_at', stamps.declined_at)
+    },
+  )
   const stampsStored = !isMissingQuoteStampColumn(written.error)
   if (!stampsStored) {
     notes.push(`Migration ${STAMP_MIGRATION} is not applied: the reason lives on the lead activity only.`)

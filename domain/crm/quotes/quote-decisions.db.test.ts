@@ -5,7 +5,7 @@ import { acceptQuoteForSignedDocument, declineQuoteForDeclinedSignature } from '
 import { markQuoteVersionSent } from '@/domain/crm/quotes/send-quote'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { Row } from '@/domain/shared/tables'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -89,6 +89,17 @@ describe('a client declines', () => {
     expect([await quotes(), events, await timeline()]).toEqual([[quote.status], [], []])
   })
 
+  test.each([true, false])(
+    'once, and the builder hears of it, on a bad line (the write arrives: %s)',
+    async (arrives) => {
+      const quote = await addQuote()
+      const line = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
+      const input = { orgId: firm.id, versionId: quote.id, method: 'office', reason: 'x', declinedByName: 'Robin' }
+      expect(await declineQuoteVersion({ ...context, db: line }, input)).toMatchObject({ already_declined: false })
+      expect([await quotes(), events.length, (await timeline()).length]).toEqual([['rejected'], 1, 1])
+    },
+  )
+
   test('a write that fails is told', async () => {
     const quote = await addQuote()
     const failing = { ...context, db: await failingClient(firm, 'PATCH lead_quote_versions') }
@@ -101,7 +112,8 @@ describe('a client declines', () => {
 })
 
 describe('a version that is sent', () => {
-  const send = (versionId: string) => markQuoteVersionSent(context, { orgId: firm.id, versionId })
+  const send = (versionId: string, client = db) =>
+    markQuoteVersionSent({ ...context, db: client }, { orgId: firm.id, versionId })
 
   test("becomes the lead's price and moves an early lead on", async () => {
     const older = await addQuote({ revision: 'Rev A' })
@@ -136,6 +148,40 @@ describe('a version that is sent', () => {
     })
     expect(await send(quote.id)).toMatchObject({ already_sent: true, superseded_ids: [], events: [] })
     expect(events).toHaveLength(1)
+  })
+
+  test.each([
+    [1, true],
+    [1, false],
+    [2, true],
+    [2, false],
+  ])('takes the place of the last one also on a bad line (write %i, it arrives: %s)', async (cut, arrives) => {
+    const older = await addQuote({ revision: 'Rev A' })
+    const quote = await addQuote({ status: 'draft', sent_at: null })
+    const line = clientOnBadLine(firm, 'manager', { cut, arrives, writes: 0 })
+    expect(await send(quote.id, line)).toMatchObject({ already_sent: false, superseded_ids: [older.id] })
+    expect([await quotes(), (await leadNow())?.stage]).toEqual([['superseded', 'submitted'], 'quote_submitted'])
+  })
+
+  test('is sent by one of two taps', async () => {
+    const quote = await addQuote({ status: 'draft', sent_at: null })
+    const results = await Promise.all([send(quote.id), send(quote.id)])
+    expect(results.filter(({ ok }) => ok)).toHaveLength(1)
+    expect((await timeline()).filter(({ type }) => type === 'quote_sent')).toHaveLength(1)
+  })
+
+  test('stays with the client when another one is sent at the same moment', async () => {
+    const drafts = [await addQuote({ status: 'draft' }), await addQuote({ revision: 'Rev C', status: 'draft' })]
+    await Promise.all(drafts.map(({ id }) => send(id)))
+    expect(await quotes()).toContain('submitted')
+  })
+
+  test('leaves a lead won that the client wins meanwhile', async () => {
+    const quote = await addQuote({ status: 'draft', sent_at: null })
+    const accept = () =>
+      acceptQuoteVersion(context, { orgId: firm.id, versionId: quote.id, method: 'portal', acceptedByName: 'Robin' })
+    await send(quote.id, await overtakenClient(firm, 'POST lead_activities', accept))
+    expect([await quotes(), (await leadNow())?.stage]).toEqual([['accepted'], 'won'])
   })
 
   test('leaves a won lead as it is, and must be open', async () => {

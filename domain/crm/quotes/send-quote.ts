@@ -13,6 +13,7 @@ import {
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 
 /** A version that is sent becomes the lead's price: what was sent before is superseded, and an early lead moves on. */
 
@@ -54,12 +55,20 @@ export async function markQuoteVersionSent(
     return refuse(409, `This quote is ${version.status || 'not open'}; only a draft can be marked sent.`, 'not_open')
   }
   const sentAt = version.sent_at || now.toISOString()
-  const written = await db
-    .from('lead_quote_versions')
-    .update({ status: 'submitted', sent_at: sentAt })
-    .eq('id', version.id)
-    .in('status', SENDABLE_FROM)
-    .select('id')
+  const earlier = await sentVersions(db, version)
+  const written = await surely(
+    () => {
+      const update = db
+        .from('lead_quote_versions')
+        .update({ status: 'submitted', sent_at: sentAt })
+        .eq('id', version.id)
+      // Only as it was read: of two taps one sends it.
+      const unchanged = update.eq('status', version.status)
+      return (version.sent_at ? unchanged : unchanged.is('sent_at', null)).select('id')
+    },
+    () =>
+      db.from('lead_quote_versions').select('id').eq('id', version.id).eq('status', 'submitted').eq('sent_at', sentAt),
+  )
   if (written.error) return refuse(500, `Could not mark it sent: ${written.error.message}`, 'write_failed')
   if (written.data.length === 0) {
     return refuse(409, 'This quote changed. Refresh to see where it stands.', 'conflict')
@@ -67,13 +76,7 @@ export async function markQuoteVersionSent(
 
   const events: string[] = []
   const notes: string[] = []
-  const superseded = await db
-    .from('lead_quote_versions')
-    .update({ status: 'superseded' })
-    .eq('lead_id', version.lead_id)
-    .neq('id', version.id)
-    .eq('status', 'submitted')
-    .select('id')
+  const supersededIds = await supersede(db, earlier)
   const isValueUpdated = await takePrice(db, version, lead, notes)
   const price = toNum(version.contract_value)
   const entry = {
@@ -104,12 +107,34 @@ export async function markQuoteVersionSent(
     ...result,
     already_sent: false,
     sent_at: sentAt,
-    superseded_ids: superseded.data?.map(({ id }) => id) ?? [],
+    superseded_ids: supersededIds,
     lead_value_updated: isValueUpdated,
     events,
     notes,
     stage_moved: isMoved,
   }
+}
+
+/** Read before this one is sent: two that are sent at the same moment would else supersede each other, and none was left. */
+async function sentVersions(db: Database, { id, lead_id: leadId }: LeadQuoteVersion): Promise<string[]> {
+  const versions = db.from('lead_quote_versions').select('id').eq('lead_id', leadId).neq('id', id)
+  const { data } = await versions.eq('status', 'submitted')
+  return data?.map((version) => version.id) ?? []
+}
+
+async function supersede(db: Database, versionIds: readonly string[]): Promise<string[]> {
+  if (versionIds.length === 0) return []
+  const { data } = await surely(
+    () =>
+      db
+        .from('lead_quote_versions')
+        .update({ status: 'superseded' })
+        .in('id', versionIds)
+        .eq('status', 'submitted')
+        .select('id'),
+    () => db.from('lead_quote_versions').select('id').in('id', versionIds).eq('status', 'superseded'),
+  )
+  return data?.map(({ id }) => id) ?? []
 }
 
 /** Whether the lead's expected value is now that of the quote. A closed lead keeps its own. */
@@ -120,7 +145,9 @@ async function takePrice(
   notes: string[],
 ): Promise<boolean> {
   const change = (values: { quote_revision: string } | { contract_value_estimate: number }) =>
-    db.from('leads').update(values).eq('id', lead.id).eq('organisation_id', lead.organisation_id).select('id')
+    surely(() =>
+      db.from('leads').update(values).eq('id', lead.id).eq('organisation_id', lead.organisation_id).select('id'),
+    )
   if (revision) await change({ quote_revision: revision })
   const price = toNum(value)
   if (price === null || lead.stage === 'won' || lead.stage === 'lost') return false
@@ -136,6 +163,9 @@ async function moveEarlyLead(
   { events, notes }: { events: string[]; notes: string[] },
 ): Promise<boolean> {
   if (!isOneOf(QUOTE_SENT_STAGES, stage)) return false
+  // The client may have accepted just now, and a won lead stays won.
+  const { data: lead } = await context.db.from('leads').select('stage').eq('id', id).maybeSingle()
+  if (!isOneOf(QUOTE_SENT_STAGES, lead?.stage)) return false
   const change = await applyLeadStageChange(
     { db: context.db, emit: emitOnce(context, orgId, `quote_sent_stage:${version.id}`, events, notes) },
     { lead_id: id, organisation_id: orgId, new_stage: 'quote_submitted', old_stage: stage },
