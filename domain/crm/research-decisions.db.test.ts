@@ -9,7 +9,7 @@ import {
   suggestedInBatch,
 } from '@/domain/crm/research-decisions'
 import type { Database } from '@/domain/shared/context'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { NOW, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -88,6 +88,18 @@ test('a business whose lead can’t be added is suggested again', async () => {
   )
   expect((await company(acme.id))?.research).toEqual(acme.research)
   expect((await keep([acme.id])).done).toHaveLength(1)
+})
+
+test.each([
+  ['the answer to the mark is lost', 1, true],
+  ['the mark itself is lost', 1, false],
+  ['the answer to the lead is lost', 2, true],
+  ['the lead itself is lost', 2, false],
+])('is kept with one lead although %s', async (_case, cut, arrives) => {
+  const acme = await suggest('Acme')
+  const { done } = await keep([acme.id], clientOnBadLine(firm, 'manager', { cut, arrives, writes: 0 }))
+  expect((await leads()).map(({ id }) => id)).toEqual([done[0]?.lead_id])
+  expect((await company(acme.id))?.research).toMatchObject({ status: 'kept' })
 })
 
 test('without a live pipeline it is kept all the same', async () => {

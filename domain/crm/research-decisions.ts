@@ -4,9 +4,10 @@ import { stageSwitches } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
-import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * A person keeps or drops the businesses that the research agent suggested. Each is decided once, also when two people
@@ -69,21 +70,27 @@ async function readSuggested(db: Database, orgId: string, companyIds: readonly s
   })
 }
 
-/** Only while the research still has this status: false when somebody else was first. */
-async function updateWhile(
+type Decided = Pick<ResearchRecord, 'status' | 'decided_at'> & { decided_by?: string }
+
+/** Only while it is still suggested: false when somebody else was first. */
+async function decideOn(
   db: Database,
   orgId: string,
-  company: SuggestedCompany,
-  status: ResearchRecord['status'],
-  change: Tables['companies']['Update'],
+  { id, research }: SuggestedCompany,
+  decided: Decided,
+  change: Tables['companies']['Update'] = {},
 ): Promise<boolean> {
-  const { data, error } = await db
-    .from('companies')
-    .update(change)
-    .eq('id', company.id)
-    .eq('organisation_id', orgId)
-    .eq('research->>status', status)
-    .select('id')
+  const { data, error } = await surely(
+    () =>
+      db
+        .from('companies')
+        .update({ ...change, research: { ...research, ...decided } })
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+        .eq('research->>status', 'suggested')
+        .select('id'),
+    () => db.from('companies').select('id').eq('id', id).eq('organisation_id', orgId).contains('research', decided),
+  )
   if (error) throw new Error(error.message)
   return data.length > 0
 }
@@ -158,10 +165,9 @@ export function keepResearchTargets(
   decision: ResearchDecision & { pipelines: readonly Pipeline[] },
 ): Promise<ResearchDecided<KeptTarget>> {
   const { orgId, pipelines, userId, now = new Date() } = decision
-  const decided = { status: 'kept', decided_at: now.toISOString(), decided_by: userId }
+  const decided: Decided = { status: 'kept', decided_at: now.toISOString(), decided_by: userId }
   return decideEach(db, decision, async (company) => {
-    const research = { ...company.research, ...decided }
-    if (!(await updateWhile(db, orgId, company, 'suggested', { research }))) return null
+    if (!(await decideOn(db, orgId, company, decided))) return null
     const pipeline = pipelines.find(({ id, archived_at }) => id === company.research.pipeline_id && !archived_at)
     const stage = researchStageOf(pipeline)
     const lead_id = stage ? await addLead(db, orgId, company, stage, userId) : null
@@ -176,25 +182,36 @@ async function addLead(
   stage: PipelineStage,
   userId: string | undefined,
 ): Promise<string> {
-  const { data, error } = await db
-    .from('leads')
-    .insert({
-      organisation_id: orgId,
-      title: cutText(company.name, MAX_TITLE),
-      company_id: company.id,
-      pipeline_id: stage.pipeline_id,
-      pipeline_stage_id: stage.id,
-      stage: stage.behaves_like,
-      source: 'cold_outreach',
-      ...(userId && { assigned_to: userId }),
-    })
-    .select('id')
-    .single()
-  if (!error) return data.id
-  await updateWhile(db, orgId, company, 'kept', { research: company.stored }).catch((failure) => {
-    console.error(`[crm] company ${company.id} stays marked as kept, without its lead: ${failureText(failure)}`)
-  })
+  const lead = {
+    id: newId(),
+    organisation_id: orgId,
+    title: cutText(company.name, MAX_TITLE),
+    company_id: company.id,
+    pipeline_id: stage.pipeline_id,
+    pipeline_stage_id: stage.id,
+    stage: stage.behaves_like,
+    source: 'cold_outreach',
+    ...(userId && { assigned_to: userId }),
+  }
+  const { error } = await surely(
+    () => db.from('leads').insert(lead).select('id'),
+    () => db.from('leads').select('id').eq('id', lead.id),
+  )
+  if (!error) return lead.id
+  await suggestAgain(db, orgId, company)
   throw new Error(`Could not add ${company.name} to the pipeline: ${error.message}`)
+}
+
+async function suggestAgain(db: Database, orgId: string, { id, stored }: SuggestedCompany): Promise<void> {
+  const { error } = await surely(() =>
+    db
+      .from('companies')
+      .update({ research: stored })
+      .eq('id', id)
+      .eq('organisation_id', orgId)
+      .eq('research->>status', 'kept'),
+  )
+  if (error) console.error(`[crm] company ${id} stays marked as kept, without its lead: ${error.message}`)
 }
 
 /** Who is in touch with the firm already is not taken off its books, only off the agent's list. */
@@ -204,12 +221,11 @@ const isOnlyTarget = ({ lifecycle }: Pick<Row<'companies'>, 'lifecycle'>): boole
 export function dropResearchTargets(db: Database, decision: ResearchDecision): Promise<ResearchDecided<DroppedTarget>> {
   const { orgId, userId, now = new Date() } = decision
   const decided_at = now.toISOString()
+  const decided: Decided = { status: 'dropped', decided_at, decided_by: userId }
   return decideEach(db, decision, async (company) => {
-    const dropped = await updateWhile(db, orgId, company, 'suggested', {
-      research: { ...company.research, status: 'dropped', decided_at, decided_by: userId },
-      ...(isOnlyTarget(company) && { lifecycle: null, lifecycle_at: decided_at, status: 'inactive' }),
-    })
-    return dropped ? { company_id: company.id, name: company.name } : null
+    const change = isOnlyTarget(company) ? { lifecycle: null, lifecycle_at: decided_at, status: 'inactive' } : {}
+    const isDropped = await decideOn(db, orgId, company, decided, change)
+    return isDropped ? { company_id: company.id, name: company.name } : null
   })
 }
 
