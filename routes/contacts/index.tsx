@@ -1,5 +1,5 @@
 import { router } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { COMPANY_LIST_CAP, type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { CompanyRow } from '@/components/contacts/company-row'
 import {
@@ -14,12 +14,23 @@ import { useLoad } from '@/components/ui/use-load'
 
 const TYPING_PAUSE_MS = 250
 
-/** A search that the directory itself answers, for what a full list leaves out. Asked when the person stops typing. */
-function useFurtherSearch(search: string, isListFull: boolean) {
+interface Directory {
+  companies: readonly ContactCompany[]
+  /** Tells one load from the next. */
+  load: number
+}
+
+const NOTHING: Directory = { companies: [], load: 0 }
+
+/**
+ * A search that the directory itself answers, for what a full list leaves out. Asked when the person stops typing, and
+ * again when the list was: what was found before that may have changed too.
+ */
+function useFurtherSearch(search: string, { companies, load }: Directory) {
   const [asked, setAsked] = useState('')
   // Also those of earlier searches, so that no row vanishes while the next letters are looked up.
-  const [found, setFound] = useState<readonly ContactCompany[]>([])
-  const wanted = isListFull ? search.trim() : ''
+  const [found, setFound] = useState(NOTHING)
+  const wanted = companies.length >= COMPANY_LIST_CAP ? search.trim() : ''
   useEffect(() => {
     const timer = setTimeout(() => setAsked(wanted), TYPING_PAUSE_MS)
     return () => clearTimeout(timer)
@@ -29,27 +40,30 @@ function useFurtherSearch(search: string, isListFull: boolean) {
     asked === ''
       ? null
       : async () => {
-          const companies = await contactsApi.companies({ q: asked })
-          setFound((before) => [...before, ...companies])
-          return companies.length
+          const more = await contactsApi.companies({ q: asked })
+          setFound((before) => ({ load, companies: [...(before.load === load ? before.companies : []), ...more] }))
+          return more.length
         },
-    [asked],
+    [asked, load],
   )
   const isSearching = wanted !== '' && (wanted !== asked || (answer.data === undefined && answer.error === null))
-  return { ...answer, found, isSearching }
+  return { ...answer, found: found.load === load ? found.companies : NOTHING.companies, isSearching }
 }
 
 export default function ContactsScreen() {
-  const companies = useLoad(() => contactsApi.companies(), [], { once: true })
+  const loads = useRef(0)
+  const directory = useLoad(
+    async (): Promise<Directory> => ({ companies: await contactsApi.companies(), load: ++loads.current }),
+    [],
+    { once: true },
+  )
+  const { companies } = directory.data ?? NOTHING
   const [filter, setFilter] = useState<CompanyFilter>('all')
   const [search, setSearch] = useState('')
-  const further = useFurtherSearch(search, (companies.data?.length ?? 0) >= COMPANY_LIST_CAP)
+  const further = useFurtherSearch(search, directory.data ?? NOTHING)
 
-  const filters = useMemo(() => companyFilters(companies.data ?? []), [companies.data])
-  const listed = useMemo(
-    () => listCompanies([...(companies.data ?? []), ...further.found]),
-    [companies.data, further.found],
-  )
+  const filters = useMemo(() => companyFilters(companies), [companies])
+  const listed = useMemo(() => listCompanies([...companies, ...further.found]), [companies, further.found])
   const shown = useMemo(() => shownCompanies(listed, filter, search), [listed, filter, search])
 
   const empty = () => {
@@ -61,7 +75,7 @@ export default function ContactsScreen() {
   return (
     <Screen>
       <Header back eyebrow="directory" title="Contacts" subtitle="Clients, subbies, suppliers" />
-      <Loaded from={companies}>
+      <Loaded from={directory}>
         {() => (
           <SearchList
             placeholder="Name, trade, person or number"
@@ -71,7 +85,7 @@ export default function ContactsScreen() {
             onFilter={setFilter}
             items={shown}
             row={CompanyLine}
-            from={companies}
+            from={directory}
             empty={empty()}
           />
         )}

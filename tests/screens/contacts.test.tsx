@@ -60,7 +60,17 @@ test('in a directory longer than its list every company can be found', async () 
   await openApp('/contacts', { as: 'manager' })
   await screen.findByText('Acme 0')
   write('Name, trade, person or number', 'zinc')
-  await screen.findByText('Zinc Roofing')
+  const zinc = await screen.findByText('Zinc Roofing')
+  // A pull brings what has changed, also of companies that only a search has found.
+  await firm.admin.from('companies').update({ name: 'Zinc & Sons' }).eq('name', 'Zinc Roofing')
+  const at = (pageY: number) => {
+    const finger = [{ identifier: 0, pageY }]
+    return { touches: finger, changedTouches: finger }
+  }
+  fireEvent.touchStart(zinc, at(0))
+  fireEvent.touchMove(zinc, at(200))
+  fireEvent.touchEnd(zinc, { ...at(200), touches: [] })
+  await screen.findByText('Zinc & Sons')
   write('Name, trade, person or number', 'zincx')
   await screen.findByText('Nobody matches')
 })
