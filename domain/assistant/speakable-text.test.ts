@@ -18,6 +18,10 @@ test.each([
   ['a list', 'Due\n\n- Slab no. 4\n- Roof\n\n1. Order it.\n2. Do not pour before 6.\n\n## Then\nCall!'],
   ['an image and code', 'Look. ![a. b](https://x.y) `const a.b` is it.\n```js\na.b()\n```\nDo not pour before 6.'],
   ['signs that are no tags', 'If the span is <min use 90 mm. Do not pour before 6. With > 5 men, wait.'],
+  [
+    'signs that are no tags, before a card',
+    'Use <M12 bolts. Do not pour before 6. <status a="b" /> If <min, wait. <status a="b" /> Go.',
+  ],
   ['a link that never ends', 'See [the plan](https://x.y\nDo not pour before 6. (Ask Ann) now.'],
 ])('every sentence is said once while the reply grows: %s', (_, reply) => {
   const said: string[] = []

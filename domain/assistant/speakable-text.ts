@@ -10,10 +10,7 @@ const TAG = /<[/!a-z](?:(?![.!?]\s)[^<>\n])*>/gi
  * back as long as it may still turn into less text: a sentence is found by its place, so what was given must not shrink.
  */
 export function speakableText(reply: string, isGrowing = false): string {
-  const written = parseMessage(isGrowing ? reply : withoutHalfTag(reply), isGrowing)
-    .flatMap((block) => (block.type === 'text' ? block.text : []))
-    .join('\n')
-  return (isGrowing ? withoutOpenEnd(written) : written)
+  const spoken = (isGrowing ? withoutOpenEnd(certainWords(reply)) : wordsOf(withoutHalfTag(reply)))
     .replace(/```[\s\S]*?(?:```|$)/g, ' ')
     .replaceAll('`', '')
     .replace(/!\[[^\]\n]*\]\([^)\n]*\)/g, '')
@@ -26,18 +23,34 @@ export function speakableText(reply: string, isGrowing = false): string {
     .replaceAll('|', ', ')
     .replace(/[*_~]/g, '')
     .replace(/[ \t]+/g, ' ')
+  return isGrowing ? spoken.trimEnd() : spoken
+}
+
+const wordsOf = (reply: string, isGrowing = false): string =>
+  parseMessage(reply, isGrowing)
+    .flatMap((block) => (block.type === 'text' ? block.text : []))
+    .join('\n')
+
+/** As far as nothing is held back for looking like the beginning of a tag: it may still turn out to be words. */
+function certainWords(reply: string): string {
+  const shown = wordsOf(reply, true)
+  const whole = wordsOf(reply)
+  if (whole.startsWith(shown)) return shown
+  let end = 0
+  while (shown[end] === whole[end]) end++
+  return shown.slice(0, end)
 }
 
 const MARK_ALONE = /^\s*(?:\d+\.?|[-*+]|#{1,6}|>)$/
-const OPEN_LINK_OR_TAG = /!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z][^<>\n]*)?$/i
+const OPEN_LINK_OR_TAG = /!$|!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.!?]\s)[^<>\n])*)?$/i
 
-/** Without the white space, the mark of a list, the link or the tag that the text ends in. */
+/** Without the mark of a list, the link, the image or the tag that the text ends in. */
 function withoutOpenEnd(text: string): string {
   const whole = text.trimEnd()
   const lineStart = whole.lastIndexOf('\n') + 1
-  const line = whole.slice(lineStart)
-  if (MARK_ALONE.test(line)) return whole.slice(0, lineStart).trimEnd()
-  return whole.slice(0, lineStart) + line.replace(OPEN_LINK_OR_TAG, '')
+  if (MARK_ALONE.test(whole.slice(lineStart))) return whole.slice(0, lineStart)
+  if (text.includes('\n', whole.length)) return whole
+  return whole.slice(0, lineStart) + text.slice(lineStart).replace(OPEN_LINK_OR_TAG, '')
 }
 
 const SENTENCE_END = /[.!?]+["')\]]?|\n+/g
