@@ -191,7 +191,8 @@ async function installOf(call: SignedInCall, unit: Unit, copy: number | null): P
   const notes = await unitNotes(call, unit.id)
   return {
     location: unit.location,
-    ...installProgress(entries, unit.qty, copy),
+    // The unit may have had more copies when its labels were printed.
+    ...installProgress(entries, unit.qty, copy && copy <= copiesOf(unit.qty) ? copy : null),
     crate,
     completed_at: unit.production_status === 'complete' ? unit.updated_at : null,
     notes: unit.description,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { labelsApi } from '@/client/labels-api'
 import * as fileParts from '@/client/platform/file-parts'
+import { workshopApi } from '@/client/workshop-api'
 import type { Tables } from '@/domain/shared/tables'
 import type { LabelTag } from '@/domain/workshop/label-tag'
 import { testFirm } from '@/tests/firm'
@@ -122,6 +123,34 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   ])
 })
 
+test('a stage on which something is recorded has not stalled, and a second tick takes no measurement back', async () => {
+  const { unit } = await addUnit({ production_status: 'machining' })
+  const { machining } = await addStages(unit.id)
+  const width = await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: machining.id, label: 'Width' })
+  const tick = (done: boolean, measured_value: number | null = null) =>
+    labelsApi.check(UNIT, { check_id: width.id, done, measured_value })
+  const left = { state: 'in_progress', last_activity_at: '2026-03-02T00:00:00Z' }
+  const warnings = async () => (await workshopApi.units()).units[0]?.stage_warnings?.map(({ message }) => message)
+  const records = [
+    () => labelsApi.scan(UNIT, 'cut'),
+    () => tick(true, 602),
+    () => labelsApi.photo(UNIT, machining.id, photo),
+  ]
+  for (const record of records) {
+    await firm.admin.from('joinery_unit_stages').update(left).eq('id', machining.id)
+    expect(await warnings()).toEqual(['Machining has had nothing for 6 working days'])
+    await record()
+    expect(await warnings()).toEqual([])
+  }
+
+  const measured = async () => (await read()).tag.stages?.stages?.[0]?.checks?.[0]?.measured_value
+  await tick(true) // On a screen that was drawn before the first tick.
+  expect(await measured()).toBe(602)
+  await tick(false)
+  await tick(true)
+  expect(await measured()).toBeNull()
+})
+
 test('a crate goes out once, names what is not on its way, and is delivered with a proof', async () => {
   const { project, unit } = await addUnit({ production_status: 'ready_to_dispatch' })
   const late = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-2', production_status: 'qa' })
@@ -175,6 +204,8 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   const { tag } = await labelsApi.read<LabelTag>(UNIT, 'install', 2)
   expect(tag.unit?.status).toBe('machining')
   expect(tag.install).toMatchObject({ arrived_at: null, progress: { done: 1, open: [2], complete: false } })
+  // Printed when there were three of them.
+  expect((await labelsApi.read<LabelTag>(UNIT, 'install', 3)).tag.install?.copy).toBeNull()
   // The one that is repaired is the workshop's; the other is still on site.
   const viewOf = async (copy: number) => (await labelsApi.read<LabelTag>(UNIT, null, copy)).tag.view
   expect([await viewOf(1), await viewOf(2)]).toEqual(['install', 'workshop'])

@@ -23,7 +23,7 @@ import { applyInstallOutcome } from '@/domain/workshop/install-outcome'
 import { copiesOf, type InstallEntry, installProgress, installRound } from '@/domain/workshop/install-progress'
 import { NOTE_KIND_WORDS, type NoteKind, SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
 import { loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
-import { stepOfScan } from '@/domain/workshop/scan-step'
+import { stageOfScan, stepOfScan } from '@/domain/workshop/scan-step'
 import { actOnStage, STATE_OF_BUTTON } from '@/domain/workshop/stage-actions'
 import { CLOSED_STATUSES } from '@/domain/workshop/station-rules'
 
@@ -104,6 +104,12 @@ async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
   return { parts: Math.max(0, ...rows.map(({ count }) => count)), done }
 }
 
+/** Whatever is recorded on a stage shows that somebody is working on it. */
+async function noteWork({ admin, backend }: SignedInCall, label: Label, stage: { id: string } | { stage: string }) {
+  const change = { last_activity_at: backend.now().toISOString() }
+  checked(await admin.from('joinery_unit_stages').update(change).eq('unit_id', unitOf(label)).match(stage))
+}
+
 /** The unit's stage begins or ends with what was scanned. The scan counts, whether or not the unit can move. */
 async function moveByScan({ admin }: SignedInCall, label: Label, action: ScanAction, actor: Actor) {
   const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
@@ -159,6 +165,8 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   }
   await keep(call, label, actor, { action, note })
   if (!label.unit_id || action === 'issue') return { context }
+  const stage = stageOfScan(action)
+  if (stage) await noteWork(call, label, { stage })
   const floor = part || cabinet ? await floorOf(call, label) : null
   return {
     context: { ...context, floor },
@@ -205,18 +213,19 @@ const check = forSignedIn('POST /api/q/:token/check', async (call) => {
     pin: maybe(text()),
   })
   await demandActor(call, label, 'workshop', pin)
-  const changed = checked(
-    await call.admin
-      .from('joinery_stage_checks')
-      .update({ done_at: done ? call.backend.now().toISOString() : null, measured_value: measured_value ?? null })
-      .eq('organisation_id', label.organisation_id)
-      .eq('unit_id', unitOf(label))
-      .eq('id', check_id)
-      .is('superseded_at', null)
-      .select('id')
-      .maybeSingle(),
+  // Somebody may have ticked it since this screen was drawn: what they measured stays, unless it was measured again.
+  const { rows } = await call.backend.asService((sql) =>
+    sql.query<{ stage_id: string }>(
+      `update joinery_stage_checks set
+         measured_value = coalesce($5::numeric, case when $4 and done_at is not null then measured_value end),
+         done_at = case when $4 then coalesce(done_at, $6) end
+       where organisation_id = $1 and unit_id = $2 and id = $3 and superseded_at is null returning stage_id`,
+      [label.organisation_id, unitOf(label), check_id, done, measured_value ?? null, call.backend.now()],
+    ),
   )
-  return changed ? { ok: true } : refuse(404, 'This line is not on the list any more.')
+  if (!rows[0]) return refuse(404, 'This line is not on the list any more.')
+  await noteWork(call, label, { id: rows[0].stage_id })
+  return { ok: true }
 })
 
 const photo = forSignedIn('POST /api/q/:token/photo', async (call) => {
@@ -244,6 +253,7 @@ const photo = forSignedIn('POST /api/q/:token/photo', async (call) => {
   if (checkId) {
     checked(await line().update({ photo_document_id: documentId }).eq('stage_id', stageId).eq('id', checkId))
   }
+  await noteWork(call, label, { id: stageId })
   return { id: documentId }
 })
 

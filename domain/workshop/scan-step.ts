@@ -1,3 +1,4 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { MAKING_STAGES, type MakingStage } from '@/domain/workshop/making-stages'
 import { STAGE_OPERATIONS } from '@/domain/workshop/stage-actions'
 import type { StageRow } from '@/domain/workshop/stage-records'
@@ -11,6 +12,15 @@ export interface ScanStep {
   from: StageRow['state']
 }
 
+const operationOf = (scanned: string): string | undefined =>
+  Object.entries(STATION_ACTION).find(([, action]) => action === scanned)?.[0]
+
+/** The stage in which that is done; undefined for a scan that makes nothing. */
+export function stageOfScan(scanned: string): MakingStage | undefined {
+  const operation = operationOf(scanned)
+  return MAKING_STAGES.find((stage) => isOneOf(STAGE_OPERATIONS[stage], operation))
+}
+
 /**
  * What a scan means for the unit. The first part that is cut, machined or put together starts the stage; the stage's last
  * operation, scanned on the label of the unit itself, says that all of it is done. Null when nothing moves.
@@ -20,11 +30,10 @@ export function stepOfScan(
   isWholeUnit: boolean,
   stages: readonly Pick<StageRow, 'stage' | 'state'>[],
 ): ScanStep | null {
-  const operation = Object.entries(STATION_ACTION).find(([, action]) => action === scanned)?.[0]
-  const stage = MAKING_STAGES.find((one) => (STAGE_OPERATIONS[one] as readonly string[]).includes(operation ?? ''))
+  const stage = stageOfScan(scanned)
   const from = stages.find((row) => row.stage === stage)?.state
   if (!stage || !from) return null
-  const isLast = (STAGE_OPERATIONS[stage] as readonly string[]).at(-1) === operation
+  const isLast = STAGE_OPERATIONS[stage].at(-1) === operationOf(scanned)
   if (isWholeUnit && isLast && (from === 'not_started' || from === 'in_progress')) {
     return { stage, action: stage === 'qa' ? 'qa_pass' : 'done', from }
   }
