@@ -158,6 +158,8 @@ const UnitRow = memo(({ unit, facts, isLate }: { unit: WorkshopUnit; facts: stri
   <Row
     title={unitTitle(unit)}
     titleLines={2}
+    // The day on which it is due stands last.
+    subtitleLines={0}
     subtitle={facts}
     right={isLate && <Text style={styles.late}>LATE</Text>}
     onPress={() => openUnit(unit)}
