@@ -17,13 +17,16 @@ function askPending(): Promise<PendingSummary> {
   return justAsked
 }
 
+/** The most that one list brings. */
+export const PROPOSALS_LISTED = 100
+
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
   /** Those of one job, or of the whole firm. */
   open: (projectId?: string | null): Promise<MoneyProposal[]> =>
     unwrap(
       apiClient.GET<MoneyProposal[]>('/money/proposals', {
-        params: { query: { status: 'open', project_id: projectId || undefined, limit: 100 } },
+        params: { query: { status: 'open', project_id: projectId || undefined, limit: PROPOSALS_LISTED } },
       }),
     ),
 

@@ -96,10 +96,14 @@ const listProposals = forFirm('GET /money/proposals', async (call) => {
   const proposals = await backend.asService((sql) =>
     readProposals(sql, call, 'status = any($2) and ($3::uuid is null or project_id = $3)', [statuses, projectId]),
   )
-  return proposals
+  const visible = proposals
     .filter((proposal) => isVisible(permissions, proposal))
-    .slice(0, countIn(query, 'limit', 100, MOST_PROPOSALS))
     .map((proposal) => sent(permissions, proposal))
+  // What the person can decide comes first, so that nothing else takes its place in a list that is cut.
+  return [...visible.filter((one) => !one.decision_gate), ...visible.filter((one) => one.decision_gate)].slice(
+    0,
+    countIn(query, 'limit', 100, MOST_PROPOSALS),
+  )
 })
 
 /** The proposals that the caller may decide. */

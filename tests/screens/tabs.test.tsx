@@ -231,13 +231,22 @@ test('today: what could not be read is not none', async () => {
 test('today and the inbox count the same decisions, and no unread notice is left over', async () => {
   const firm = currentFirm()
   await propose('Approve the bill of Marlin', 'Approve the bill of Skylark')
-  await firm.backend.asService((sql) =>
-    sql.query("update platform.money_proposals set status = 'approved' where amount = 200"),
-  )
+  await firm.backend.asService(async (sql) => {
+    await sql.query("update platform.money_proposals set status = 'approved' where amount = 200")
+    // More than one list brings.
+    await sql.query(
+      `insert into platform.money_proposals (organisation_id, kind, amount, summary, created_at, expires_at)
+       select $1, 'approve_payment_run', 10, 'Pay', $2, '2026-03-16T00:00:00Z' from generate_series(1, 101)`,
+      [firm.id, NOW],
+    )
+  })
   for (let at = 0; at < 70; at++) await notice(`Notice ${at}`)
   await openApp('/home', { as: 'owner' })
-  fireEvent.click(await screen.findByText('1 waiting on you'))
-  await screen.findByText('decide · 1')
+  fireEvent.click(await screen.findByText('102 waiting on you'))
+  await screen.findByText('decide · 102')
+  // On Today, and here.
+  expect(screen.getAllByText('$1,110')).toHaveLength(2)
+  fireEvent.click(screen.getByText('Updates'))
   await screen.findByText('updates · 70 unread')
   press('Mark all read')
   await screen.findByText('updates · 0 unread')
