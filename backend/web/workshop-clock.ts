@@ -62,13 +62,18 @@ interface ClockIn {
   now: Date
 }
 
-async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now }: ClockIn) {
+async function clockIn(sql: Sql, asked: ClockIn) {
+  const { orgId, worker, open, here, closeSite, now } = asked
   if (open?.location_id === here.id) return { location: here }
   if (open && !(open.project_id && closeSite)) {
     const place = open.project_name ?? open.location_name ?? 'another workshop'
     return refuse(409, `${worker.name} is still clocked in at ${place}.`, 'still_in')
   }
-  if (open) await sql.query('update shifts set end_time = $2 where id = $1', [open.id, now])
+  if (open) {
+    await sql.query('update shifts set end_time = $2 where id = $1', [open.id, now])
+    // Whoever went to site without clocking off is still in at a workshop.
+    return clockIn(sql, { ...asked, open: await openShiftOf(sql, worker.id), closeSite: false })
+  }
   await sql.query(
     `with shift as (
        insert into shifts (organisation_id, crew_member_id, activity, start_time) values ($1, $2, 'workshop', $3)

@@ -100,6 +100,13 @@ test('a shift is clocked at a workshop, and shared out over the jobs when it end
   await workshopApi.clock('in', pass, { locationId: north })
   await query("update shifts set start_time = '2026-03-09T22:00:00Z' where end_time is null")
   await expect(workshopApi.clock('out', pass)).rejects.toMatchObject({ body: { last_split: splits } })
+
+  // They go to site without clocking off, and come back to the shift that they have here.
+  await firm.add('shifts', { ...site, start_time: '2026-03-09T23:00:00Z' })
+  await workshopApi.clock('in', pass, { locationId: north, closeSite: true })
+  expect((await query('select start_time from shifts where end_time is null')).rows).toEqual([
+    { start_time: new Date('2026-03-09T22:00:00Z') },
+  ])
 })
 
 test('the units of the workshop come with what holds them up, and only for those who may see them', async () => {
