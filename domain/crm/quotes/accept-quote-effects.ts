@@ -400,13 +400,17 @@ async function fillContractSum(db: Database, acceptance: Acceptance, job: Job, {
   if (price === null) return false
   const sum = numberOrNull(job.contract_sum)
   if (sum === null) {
-    const { data } = await db
-      .from('projects')
-      .update({ contract_sum: price })
-      .eq('id', job.id)
-      .eq('organisation_id', job.organisation_id)
-      .is('contract_sum', null)
-      .select('id')
+    const { data } = await surely(
+      () =>
+        db
+          .from('projects')
+          .update({ contract_sum: price })
+          .eq('id', job.id)
+          .eq('organisation_id', job.organisation_id)
+          .is('contract_sum', null)
+          .select('id'),
+      () => db.from('projects').select('id').eq('id', job.id).eq('contract_sum', price),
+    )
     if (!data?.length) return false
     await recordSum(db, acceptance, job, ' after the job was won, filling a contract sum that was never set')
     return true

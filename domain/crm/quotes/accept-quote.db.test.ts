@@ -430,8 +430,8 @@ describe('a retry finishes what a broken acceptance left undone', () => {
     }
   }
 
-  async function start() {
-    const lead = await addLead()
+  async function start(job: Values<'projects'> = {}) {
+    const lead = await addLead({}, job)
     await firm.add('project_tasks', { lead_id: lead.id, title: 'Call Robin', status: 'todo' })
     await addQuote(lead.id, { revision: 'Rev A' })
     const line = { project_id: lead.linked_project_id as string, section: 'Deck', total_direct_cost: 800 }
@@ -478,17 +478,18 @@ describe('a retry finishes what a broken acceptance left undone', () => {
   })
 
   test.each([
-    'POST rpc/accept_quote_version',
-    'PATCH lead_quote_versions',
-    'PATCH leads',
-    'PATCH projects',
-    'POST lead_activities',
-  ])('needs no retry when only the line was cut: %s', async (cut) => {
-    const whole = await start()
+    ['POST rpc/accept_quote_version', 'quoting'],
+    ['PATCH lead_quote_versions', 'quoting'],
+    ['PATCH leads', 'quoting'],
+    ['PATCH projects', 'quoting'],
+    ['PATCH projects', 'in_progress'],
+    ['POST lead_activities', 'quoting'],
+  ])('needs no retry when only the line was cut: %s, the job in %s', async (cut, status) => {
+    const whole = await start({ status })
     await accept(whole.quote.id)
     const expected = await outcome(whole.lead)
     for (const arrives of [true, false]) {
-      const { lead, quote } = await start()
+      const { lead, quote } = await start({ status })
       let isCut = false
       const line = client(async (request, send) => {
         if (isCut || !request.startsWith(cut)) return send()
