@@ -6,7 +6,7 @@ import {
   syncManufactureTask,
 } from '@/domain/workshop/joinery-programme'
 import { ensureOutsourcedWorkOrder } from '@/domain/workshop/outsourced-order'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -106,7 +106,8 @@ test('the programme follows the units, and is never done before they are in', as
   const outstanding = { completed: false, taskId, reason: 'units_outstanding' }
   expect(await completeInstallTaskIfJobInstalled(db, input)).toEqual(outstanding)
   await firm.admin.from('joinery_units').update({ production_status: 'complete' }).in('id', [one.id, other.id])
-  expect(await completeInstallTaskIfJobInstalled(db, input)).toEqual({ completed: true, taskId })
+  const badLine = clientOnBadLine(firm, 'manager', { cut: 1, arrives: false, writes: 0 })
+  expect(await completeInstallTaskIfJobInstalled(badLine, input)).toEqual({ completed: true, taskId })
   expect((await tasksOf(job))[3]).toMatchObject({ completion_pct: 100, status: 'complete' })
   const again = { completed: false, taskId, reason: 'already_complete' }
   expect(await completeInstallTaskIfJobInstalled(db, input)).toEqual(again)

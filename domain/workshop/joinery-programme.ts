@@ -246,13 +246,16 @@ const updateOpenTask = (
   changes: Partial<Row<'programme_tasks'>>,
 ) =>
   writeTask({ ...changes, updated_at: new Date().toISOString() }, label, (values) =>
-    db
-      .from('programme_tasks')
-      .update(values)
-      .eq('id', id)
-      .eq('organisation_id', orgId)
-      .or('status.is.null,status.neq.complete')
-      .select('id'),
+    // Once the last unit is in, nothing would do this again.
+    surely(() =>
+      db
+        .from('programme_tasks')
+        .update(values)
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+        .or('status.is.null,status.neq.complete')
+        .select('id'),
+    ),
   )
 
 const unitsOfJob = (db: Database, { jobId, orgId }: JobInput) =>
