@@ -217,32 +217,26 @@ export async function unitNotes({ backend }: SignedInCall, unitId: string): Prom
 
 async function crateOf({ admin, backend }: SignedInCall, label: Label, crateId: string): Promise<LabelCrate> {
   const crate = checked(await admin.from('joinery_crates').select('*').eq('id', crateId).single())
-  const packed = checked(await admin.from('joinery_crate_units').select('unit_id').eq('crate_id', crateId))
-  const units = checked(
-    await admin
-      .from('joinery_units')
-      .select('unit_tag, name, location, production_status')
-      .eq('organisation_id', label.organisation_id)
-      .in(
-        'id',
-        packed.map(({ unit_id }) => unit_id),
-      )
-      .is('deleted_at', null)
-      .order('unit_tag'),
-  )
-  const { rows } = await backend.asService((sql) =>
-    sql.query<{ note: string | null }>(
+  const [units, deliveries] = await backend.asService(async (sql) => {
+    const packed = await sql.query<Pick<Unit, 'unit_tag' | 'name' | 'location' | 'production_status'>>(
+      `select unit.unit_tag, unit.name, unit.location, unit.production_status
+       from joinery_crate_units packed join joinery_units unit on unit.id = packed.unit_id
+       where packed.crate_id = $1 and unit.organisation_id = $2 and unit.deleted_at is null order by unit.unit_tag`,
+      [crateId, label.organisation_id],
+    )
+    const delivered = await sql.query<{ note: string | null }>(
       "select note from platform.label_records where token = $1 and action = 'delivered' order by number desc limit 1",
       [label.token],
-    ),
-  )
+    )
+    return [packed.rows, delivered.rows]
+  })
   return {
     number: crate.crate_number ?? '',
     address: crate.delivery_address,
     packed_at: crate.packed_at,
     dispatched_at: crate.dispatched_at,
     delivered_at: crate.delivered_at,
-    received_by_name: rows[0]?.note,
+    received_by_name: deliveries[0]?.note,
     units: units.map(labelUnit),
   }
 }

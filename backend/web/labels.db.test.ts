@@ -166,6 +166,16 @@ test('a crate goes out once, names what is not on its way, and is delivered with
   expect(outcomes(await Promise.allSettled([deliver('Jo'), deliver('Jo')]))).toEqual(['fulfilled', 'rejected'])
   const { tag } = await labelsApi.read<LabelTag>(CRATE)
   expect(tag.crate).toMatchObject({ number: 'C-1', received_by_name: 'Jo', units: [{ status: 'dispatched' }, {}] })
+
+  // A container of small ones.
+  await query(
+    `with added as (
+       insert into joinery_units (organisation_id, project_id, unit_tag)
+       select $1, $2, 'S-' || number from generate_series(1, 300) as number returning id
+     ) insert into joinery_crate_units (crate_id, unit_id) select $3, id from added`,
+    [firm.id, project.id, crate.id],
+  )
+  expect((await labelsApi.read<LabelTag>(CRATE)).tag.crate?.units).toHaveLength(302)
 })
 
 test('on site each copy is logged once by the job’s crew, and begins anew after rework', async () => {
