@@ -20,7 +20,10 @@ let answerMessage: (signal: AbortSignal | undefined) => Response | Promise<Respo
 let requests: string[]
 
 const THREAD = { id: 'new', title: null, mode: 'chat', project_id: null, created_at: '2026-03-10T00:00:00Z' }
-const settled = (ms = 5) => new Promise((resolve) => setTimeout(resolve, ms))
+/** In turns: on a busy machine one timer may be over before anything else has had its turn. */
+const settled = async (ms = 5) => {
+  for (let turn = 0; turn < 5; turn++) await new Promise((resolve) => setTimeout(resolve, ms / 5))
+}
 
 let talk: Conversation
 let files: Attachments
@@ -240,6 +243,23 @@ test.each([
     messages.length ? 'old' : undefined,
   ])
   expect(requests.some((call) => call.endsWith('/messages'))).toBe(false)
+})
+
+test('a conversation that was archived stays away when a list comes that was asked for before', async () => {
+  const lists: ((response: Response) => void)[] = []
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) =>
+    input instanceof Request && input.method === 'GET' && input.url.endsWith('/chat/threads')
+      ? new Promise((answer) => lists.push(answer))
+      : send(input, init),
+  )
+  const loading = [talk.loadThreads(), talk.loadThreads()]
+  await settled()
+  talk.archive('old')
+  lists[1]?.(Response.json([THREAD, { ...THREAD, id: 'old' }]))
+  lists[0]?.(Response.json([]))
+  await Promise.all(loading)
+  expect(talk.now().threads).toEqual([THREAD])
 })
 
 test('a reply that was stopped keeps its text; one that was left writes nothing into the next conversation', async () => {

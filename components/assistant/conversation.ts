@@ -151,9 +151,15 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
   const isReplying = () => running !== null
 
+  let loads = 0
+  /** A list that was asked for before these went still has them. */
+  const archived = new Set<string>()
+
   async function loadThreads(): Promise<void> {
+    const mine = ++loads
     const threads = await chatApi.listThreads().catch(() => null)
-    if (threads !== null) change({ threads: Array.isArray(threads) ? threads : [] })
+    if (threads === null || mine !== loads) return
+    change({ threads: Array.isArray(threads) ? threads.filter(({ id }) => !archived.has(id)) : [] })
   }
 
   /** The end of a reply, with the messages that it leaves. */
@@ -398,7 +404,8 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     },
 
     archive: (threadId) => {
-      quietly(chatApi.archiveThread(threadId))
+      archived.add(threadId)
+      chatApi.archiveThread(threadId).catch(() => archived.delete(threadId))
       change({ threads: now().threads.filter(({ id }) => id !== threadId) })
       if (now().thread?.id === threadId) newChat()
     },
