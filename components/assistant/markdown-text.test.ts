@@ -4,6 +4,7 @@ import { splitMarkdown, typesetter } from '@/components/assistant/markdown-text'
 const long = (text: string) => text.repeat(1500 / text.length)
 
 test.each([
+  ['footnotes', 'See[^1].\n\n[^1]: The plan of *May*.', ['See[1].\n\n[1] The plan of *May*.']],
   ['a short text', 'One\n\n\nTwo', ['One\n\n\nTwo']],
   ['long paragraphs', `${long('a')}\n\n${long('b')}\nb\n\nc`, [long('a'), `${long('b')}\nb`, 'c']],
   [

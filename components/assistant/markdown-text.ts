@@ -1,6 +1,8 @@
 /** What is done to a text before it is read as markdown, and to its words afterwards. */
 
 const FENCE = /^ {0,3}(```+|~~~+)/
+/** A footnote, and the mark that leads to it. The reader of markdown keeps them for the end of a page: a reply has none. */
+const FOOTNOTES = [/^ {0,3}\[\^([^\]\n]+)\]:/gm, /\[\^(\d+)\]/g]
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
 /** A part has at least so many letters, so that a long reply has dozens of them and not a thousand. */
 const PART_LENGTH = 1500
@@ -10,7 +12,8 @@ const BELONGS_TO_LIST = /^(?: {2,}|\t)/
  * The text in parts that can be read and drawn each by itself, so that of a long reply that still grows only the last
  * part is read again. They end at blank lines, but not inside a block of code or an item of a list.
  */
-export function splitMarkdown(text: string): string[] {
+export function splitMarkdown(reply: string): string[] {
+  const text = FOOTNOTES.reduce((words, note) => words.replace(note, '[$1]'), reply)
   // A link may take its address from a line far away.
   if (DEFINITION.test(text)) return [text]
   const parts: string[] = []
