@@ -131,11 +131,17 @@ export async function deleteLead(
   }
 }
 
-/** When the answer is lost, the lead that is gone was deleted by this: whoever tried again would not find it. */
-export function removeLead(db: Database, orgId: string, leadId: string) {
+/**
+ * When the answer is lost, the lead that is gone was deleted by this: whoever tried again would not find it. With `asOf`
+ * it stays when somebody has changed it since.
+ */
+export function removeLead(db: Database, orgId: string, leadId: string, asOf?: string) {
   const ofLead = () => db.from('leads')
   return surely(
-    () => ofLead().delete().eq('organisation_id', orgId).eq('id', leadId).select('id'),
+    () => {
+      const lead = ofLead().delete().eq('organisation_id', orgId).eq('id', leadId)
+      return (asOf === undefined ? lead : lead.eq('updated_at', asOf)).select('id')
+    },
     async () => {
       const left = await ofLead().select('id').eq('organisation_id', orgId).eq('id', leadId)
       return left.error ? left : { data: left.data.length === 0 ? [{ id: leadId }] : [], error: null }

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { mergeLeads } from '@/domain/crm/lead-merge'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
-import { clientOnBadLine, failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -137,9 +137,30 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
 })
 
 test('a merge is told as done when the answer to its last write is lost', async () => {
-  const db = clientOnBadLine(firm, 'manager', { cut: 3, arrives: true, writes: 0 })
+  const db = clientOnBadLine(firm, 'manager', { cut: 4, arrives: true, writes: 0 })
   expect(await merge({ db })).toMatchObject({ ok: true, removed: 'Deck Smith' })
   expect((await firm.admin.from('leads').select('title')).data).toEqual([{ title: 'Smith deck' }])
+})
+
+describe('while leads are merged', () => {
+  test('what somebody notes on the duplicate is not lost', async () => {
+    const db = await overtakenClient(firm, 'POST lead_activities', () =>
+      firm.add('lead_activities', { lead_id: duplicate.id, type: 'note', content: 'Wants a roof too' }),
+    )
+    expect(await merge({ db })).toMatchObject({ ok: true, repointed: { lead_activities: 1 } })
+    expect(await leadsIn('lead_activities')).toEqual([kept.id, kept.id])
+  })
+
+  test('somebody who merges them the other way round deletes neither', async () => {
+    await firm.add('documents', { lead_id: duplicate.id, name: 'Plan' })
+    const other = { orgId: firm.id, keepId: duplicate.id, mergeId: kept.id }
+    const db = await overtakenClient(firm, 'DELETE leads', async () => {
+      expect(await mergeLeads({ db: firm.admin, admin: firm.admin, closeTask }, other)).toMatchObject({ ok: true })
+    })
+    expect(await merge({ db })).toMatchObject({ ok: false })
+    expect((await firm.admin.from('leads').select('id')).data).toEqual([{ id: duplicate.id }])
+    expect(await leadsIn('documents')).toEqual([duplicate.id])
+  })
 })
 
 test('a job that was won never loses its only lead', async () => {

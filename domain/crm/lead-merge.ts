@@ -94,16 +94,20 @@ export async function mergeLeads(
 
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
+  const marked = await markKept(db, orgId, keepId)
+  if (marked.error) return stop(`leads: ${marked.error.message}`)
   const mainContact = await keepMainContact(admin, keepId, mergeId)
   if (mainContact.error) return stop(`lead_contacts: ${mainContact.error.message}`)
-  for (const table of MOVED_TABLES) {
-    const { moved, error } = await moveRows(admin, table, keepId, mergeId)
-    repointed[table] = moved
-    if (error) return stop(`${table}: ${error.message}`)
+  const moveAll = async (): Promise<string | null> => {
+    for (const table of [...MOVED_TABLES, 'task_plans'] as const) {
+      const { moved, error } = await moveRows(admin, table, keepId, mergeId)
+      if (moved > 0 || table !== 'task_plans') repointed[table] = (repointed[table] ?? 0) + moved
+      if (error) return `${table}: ${error.message}`
+    }
+    return null
   }
-  const plans = await moveRows(admin, 'task_plans', keepId, mergeId)
-  if (plans.error) return stop(`task_plans: ${plans.error.message}`)
-  if (plans.moved > 0) repointed.task_plans = plans.moved
+  const failure = await moveAll()
+  if (failure) return stop(failure)
 
   const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
   if (keys.renamed > 0) repointed.task_keys = keys.renamed
@@ -129,7 +133,10 @@ export async function mergeLeads(
     metadata: { merged_lead_id: mergeId },
   })
 
-  const deleted = await removeLead(db, orgId, mergeId)
+  // What somebody has added to the duplicate since would go with it.
+  const lateFailure = await moveAll()
+  if (lateFailure) return stop(lateFailure)
+  const deleted = await removeLead(db, orgId, mergeId, duplicate.updated_at)
   if (deleted.error || deleted.data.length === 0) {
     const why = deleted.error ? ` (${deleted.error.message})` : ''
     return stop(`Everything moved across but the duplicate could not be deleted${why}.`)
@@ -146,6 +153,13 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
   const reason = leadDeleteRefusal({ title: duplicate.title, project_status: status, project_name: name })
   return reason === null ? null : refuse(409, reason)
 }
+
+/**
+ * Two people may merge the same leads each the other way round, and both leads would be gone. So each merge touches the
+ * lead that it keeps, and deletes only one that nobody has touched since it was read.
+ */
+const markKept = (db: Database, orgId: string, keepId: string) =>
+  db.from('leads').update({ updated_at: new Date().toISOString() }).eq('organisation_id', orgId).eq('id', keepId)
 
 interface Moved {
   moved: number
