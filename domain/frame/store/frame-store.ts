@@ -137,7 +137,7 @@ export async function designStoredFrame(
 
 // Saving
 
-interface FrameToSave {
+export interface SaveFrameInput {
   orgId: string
   projectId: string
   userId: string
@@ -148,11 +148,11 @@ interface FrameToSave {
   /** The caller's word for where the save came from. */
   source: string
   note?: string | null
+  /** Absent for a new frame. */
+  frameId?: string | null
+  /** The one that was loaded and changed. Without it only a save at the same moment is noticed. */
+  revision?: number | null
 }
-
-/** Of a frame that is stored already, the revision that was loaded and changed. */
-export type SaveFrameInput = FrameToSave &
-  ({ frameId?: null; revision?: undefined } | { frameId: string; revision: number })
 
 export interface SavedFrame {
   ok: true
@@ -173,11 +173,10 @@ const MOST_NAME_CHARACTERS = 120
 
 async function updateFrame(
   db: Database,
-  { orgId, projectId }: FrameToSave,
-  loaded: FrameRevision,
+  { orgId, projectId, revision: loaded }: SaveFrameInput,
+  frameId: string,
   values: FrameValues,
 ): Promise<FrameRevision | Refusal> {
-  const { frameId } = loaded
   const { data: stored, error: readError } = await db
     .from('house_frames')
     .select('id, revision')
@@ -188,9 +187,9 @@ async function updateFrame(
     .maybeSingle()
   if (readError) return refuse(500, readError.message)
   if (!stored) return refuse(404, NOT_FOUND)
-  if (stored.revision !== loaded.revision) return refuse(409, SAVED_MEANWHILE)
+  if (stored.revision !== (loaded ?? stored.revision)) return refuse(409, SAVED_MEANWHILE)
 
-  const revision = loaded.revision + 1
+  const revision = stored.revision + 1
   const updated_at = new Date().toISOString()
   const { data, error } = await surely(
     () =>
@@ -199,7 +198,7 @@ async function updateFrame(
         .update({ ...values, revision, updated_at })
         .eq('id', frameId)
         .eq('organisation_id', orgId)
-        .eq('revision', loaded.revision)
+        .eq('revision', stored.revision)
         .is('deleted_at', null)
         .select('id'),
     // The time tells this save from another one that made the same revision.
@@ -211,7 +210,7 @@ async function updateFrame(
 
 async function insertFrame(
   db: Database,
-  { orgId, projectId, userId }: FrameToSave,
+  { orgId, projectId, userId }: SaveFrameInput,
   values: FrameValues,
 ): Promise<FrameRevision | Refusal> {
   const revision = 1
@@ -239,7 +238,7 @@ export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promi
   const name = cutText(input.name.trim(), MOST_NAME_CHARACTERS) || 'House frame'
   const values = { name, floor_plan_ids: planIds, spec, summary }
   const saved = input.frameId
-    ? await updateFrame(db, input, { frameId: input.frameId, revision: input.revision }, values)
+    ? await updateFrame(db, input, input.frameId, values)
     : await insertFrame(db, input, values)
   if ('error' in saved) return saved
 
