@@ -22,6 +22,8 @@ import type {
 import type { RoofSpec } from '@/domain/frame/house-frame-design'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
+export type { RoofBlockInput } from '@/domain/frame/frame-records'
+
 /**
  * The roof of a storey as rectangular blocks, each with one ridge. A person draws them, or they are cut from the storey's
  * footprint: the largest first, and each later one turns its ridge towards those that it touches, leaves that end open

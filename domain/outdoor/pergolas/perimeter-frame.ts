@@ -26,6 +26,8 @@ import type {
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import { areaOf, beamLineLoad, loadKit } from '@/domain/outdoor/pergolas/roof-loads'
 
+export { loadKit } from '@/domain/outdoor/pergolas/roof-loads'
+
 /**
  * The frame that a hipped roof or one of louvre blades stands on: lines of beams, posts below them, and knee braces at the
  * posts' heads against the wind from the side. The layout of the roof says where the lines run and what each carries. Here
