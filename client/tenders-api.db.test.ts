@@ -82,6 +82,7 @@ test('a package stands beside its estimate and the latest report, and does witho
   await firm.add('estimate_items', { ...line, total: 700, total_direct_cost: 0 })
   await firm.add('estimate_items', { ...line, section: 'Plumbing', total: 500 })
   await firm.add('estimate_items', { ...line, line_kind: 'discount', total: -100 })
+  await firm.add('estimate_items', { ...line, is_excluded: true, total: 900 })
   const report = (day: string, reason: string) =>
     firm.add('tender_group_reports', {
       tender_group_id: ROUNDS[0],

@@ -88,10 +88,13 @@ const readReports = async (groupIds: string[]) =>
           .in('tender_group_id', ids),
       )
 
-/** With their kind, as a discount is no cost. */
+/** Those that the job's estimate counts, with their kind, as a discount is no cost. */
 const readEstimateLines = (projectId: string) =>
   withLineKind(
-    (columns) => pagedById(() => supabase.from('estimate_items').select(columns).eq('project_id', projectId)),
+    (columns) =>
+      pagedById(() =>
+        supabase.from('estimate_items').select(columns).eq('project_id', projectId).not('is_excluded', 'is', true),
+      ),
     'section, total, total_direct_cost',
   )
 
