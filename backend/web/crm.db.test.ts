@@ -128,7 +128,8 @@ test('a new lead comes with its client and a day to call, and what was said is l
   const { id, primary_contact_id: contactId } = added.body
   const { data } = await firm.admin.from('lead_contacts').select('primary, contacts(id, name, phone)').eq('lead_id', id)
   expect(data).toEqual([{ primary: true, contacts: { id: contactId, name: 'Jo', phone: '0400 000 000' } }])
-  expect(await openTasks()).toEqual([{ title: 'Initial follow-up', due_date: '2026-03-10' }])
+  const followUp = { title: 'Initial follow-up', due_date: '2026-03-10', assignee_user_id: firm.people.owner }
+  expect((await firm.admin.from('project_tasks').select()).data).toMatchObject([followUp])
 
   const call = { type: 'call', content: 'Wants a roof too', metadata: { source: 'phone' } }
   expect(await ask('owner', `POST /api/crm/leads/${id}/activities`, call)).toMatchObject({ status: 200 })

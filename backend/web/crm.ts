@@ -184,6 +184,8 @@ const addLead = forFirm('POST /api/crm/leads', async (call) => {
     follow_up_date: asked.follow_up_date ?? null,
     notes: asked.notes || null,
     custom_fields: own,
+    // Whoever took the enquiry has its follow-ups: without an owner they would stand in nobody's list.
+    assigned_to: context.userId,
   }
   // The people and the lead together, or neither.
   const added = await backend.asService(async (sql) => {
