@@ -186,10 +186,22 @@ describe('web and api', () => {
     ['new row violates row-level security policy for table "shifts"', "You don't have access to this."],
     ['null value in column "name" violates not-null constraint', /does not fit/],
     ["Cannot read properties of undefined (reading 'id')", /on our side/],
-    ['Check the form: Supplier is needed.', 'Check the form: Supplier is needed.'],
+    ['Could not find the function public.win(job) in the schema cache', /on our side/],
+    ['function win(uuid) does not exist', /on our side/],
+    ['connect ECONNREFUSED 127.0.0.1:5432', /on our side/],
+    ['ReferenceError: job is not defined', /on our side/],
   ])('what was written for developers becomes a sentence: %s', (message, sentence) => {
     expect(errorMessage(new ApiError(message, 500))).toMatch(sentence)
     expect(errorMessage({ message })).toMatch(sentence)
+  })
+
+  test.each([
+    'Check the form: Supplier is needed.',
+    'Reconnect your mailbox under Settings.',
+    '"Function centre (stage 2)" is won already.',
+    'The scope of this package is not defined yet.',
+  ])('what was written for people stays: %s', (message) => {
+    expect(errorMessage(new ApiError(message, 409))).toBe(message)
   })
 
   test('the client of the API service fills paths, and its data is unwrapped', async () => {
