@@ -88,7 +88,7 @@ test('a long list is read once, and then only what is new', async () => {
     return (await crmApi.listLeads()).map(({ title }) => title)
   }
   expect(await titles()).toEqual(leads.map(({ title }) => title))
-  expect(sent).toHaveLength(2)
+  expect(sent).toHaveLength(3)
   expect((await crmApi.newestOpenLeads()).map(({ title }) => title)).toEqual(
     leads.filter((_, at) => at % 2 === 0 && at < 60).map(({ title }) => title),
   )
@@ -108,9 +108,26 @@ test('a long list is read once, and then only what is new', async () => {
 
   await firm.admin.from('leads').delete().eq('title', 'Lead 1000')
   expect(await titles()).not.toContain('Lead 1000')
-  expect(sent).toHaveLength(3)
+  expect(sent).toHaveLength(4)
   signIn('outsider')
   expect(await titles()).toEqual([])
+})
+
+test('a lead that is changed while a long list comes is on it', async () => {
+  const updated_at = new Date(NOW.getTime() - 60_000).toISOString()
+  const lead = { organisation_id: firm.id, title: 'Deck', stage: 'won', updated_at }
+  const oldest = { ...lead, title: 'Café', updated_at: new Date(0).toISOString() }
+  await firm.admin.from('leads').insert([...Array.from({ length: 1100 }, () => lead), oldest])
+  const toBackend = fetch
+  let isFirst = true
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const page = await toBackend(url, init)
+    if (isFirst) await firm.admin.from('leads').update({ stage: 'lost' }).eq('title', 'Café')
+    isFirst = false
+    return page
+  })
+  const leads = await crmApi.listLeads()
+  expect([leads.length, leads[0]?.title, leads[0]?.stage]).toEqual([1101, 'Café', 'lost'])
 })
 
 test('the setup and the team never fail; each person has their own firm', async () => {

@@ -91,8 +91,11 @@ export async function listLeads(): Promise<LeadView[]> {
       return leads
     }
   }
-  const leads = await readAll()
-  kept = userId && leads.length > PGRST_PAGE_SIZE ? { userId, leads, since: Date.now() } : null
+  const read = await readAll()
+  const isLong = read.length > PGRST_PAGE_SIZE
+  // A lead of a later page that was changed meanwhile has moved to the first, which was read before.
+  const leads = (isLong && (await withChanges(read))) || read
+  kept = userId && isLong ? { userId, leads, since: Date.now() } : null
   return leads
 }
 
