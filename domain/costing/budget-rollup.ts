@@ -220,6 +220,16 @@ export async function rollupBudgetLine(
   }
 }
 
+/** All lines of a job, for when what they share has changed, such as its estimate. */
+export async function rollupJobBudget(db: Database, projectId: string): Promise<void> {
+  const [lines, context] = await Promise.all([
+    pagedById(() => db.from('budget_lines').select('id').eq('project_id', projectId)),
+    loadProjectCostContext(db, projectId),
+  ])
+  if (lines.error) throw new Error(lines.error.message)
+  for (const { id } of lines.data) await rollupBudgetLine(db, id, undefined, context)
+}
+
 const holds = (line: ReadBudgetLine, { exposure, forecast }: LineOutlook, written: LineOutlook): boolean =>
   numberOrZero(line.actual_cost) === exposure.actual &&
   numberOrZero(line.forecast_cost) === forecast.forecast &&

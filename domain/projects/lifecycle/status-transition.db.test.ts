@@ -122,6 +122,16 @@ test('nothing comes twice: two wins at once, and a win after a step back', async
   expect((await rows('project_tasks')).filter((task) => task.title === 'Renamed')).toHaveLength(2)
 })
 
+test('the forecasts of a job that is won again follow its estimate, and its budget stays', async () => {
+  await move('quoting', 'awarded')
+  await move('awarded', 'quoting')
+  const more = { section: 'Framing', total_direct_cost: 5000, approval_status: 'approved' }
+  await firm.add('estimate_items', { project_id: job.id, ...more })
+  await move('quoting', 'awarded')
+  const framing = (await rows('budget_lines')).find((line) => line.trade === 'Framing')
+  expect(framing).toMatchObject({ estimated_cost: 4000, forecast_cost: 9000 })
+})
+
 /** The database as it answers when requests that hold the text fail. */
 const failingOn = (text: string): Database =>
   createClient<Schema>('http://local.test', firm.publicKey, {

@@ -1,3 +1,4 @@
+import { rollupJobBudget } from '@/domain/costing/budget-rollup'
 import { type LinkedOrders, linkUnlinkedOrders } from '@/domain/costing/committed-cost'
 import { winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
 import type { TakenRevision } from '@/domain/estimates/estimate-revisions'
@@ -126,6 +127,8 @@ async function setUpWonJob(
     await step('linkUnlinkedOrders', async () => {
       summary.linked_orders = (await linkUnlinkedOrders(db, projectId)).linked
     })
+    // The budget of a job that is won again stays, but its forecasts follow the estimate, which may have changed since.
+    if (summary.budget_lines === 0) await step('rollupJobBudget', () => rollupJobBudget(db, projectId))
   }
   let isWonByAnother = false
   await step('won_at', async () => {
