@@ -23,11 +23,21 @@ async function isSentAsNobody(address: string, headers: HeadersInit | undefined)
   return isNobodys && (await heldSession()) !== null
 }
 
+/**
+ * A new session tells the moment of its end by the service's clock, and how many seconds it holds. On a phone whose clock
+ * is slow only the seconds are true: by the moment it would go on sending a token that has ended.
+ */
+async function byOwnClock(answer: Response): Promise<Response> {
+  const { expires_at: _, ...session } = await answer.json()
+  return new Response(JSON.stringify(session), answer)
+}
+
 async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const address = input instanceof Request ? input.url : String(input)
   if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
   try {
-    return await timedFetch(input, init)
+    const answer = await timedFetch(input, init)
+    return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {
     if (isRenewal(address)) notRenewed.tell()
     throw failure

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { signOutOfThisPhone } from '@/client/sign-out'
-import { heldSession, secureSessionStorage, supabase } from '@/client/supabase'
+import { accessToken, heldSession, secureSessionStorage, supabase } from '@/client/supabase'
 
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('@/client/platform/push-notifications', () => ({ loadPushFacility: async () => null }))
@@ -22,4 +22,19 @@ test('where no request ever ends, nobody waits long to be signed out, also with 
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await heldSession()).toBeNull()
   await leaving
+  await vi.advanceTimersByTimeAsync(300_000) // every request ends
+})
+
+test('on a phone whose clock is ten minutes slow a token is renewed before it ends', async () => {
+  const serviceTime = () => Math.floor(Date.now() / 1000) + 600
+  let renewals = 0
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.includes('refresh_token')) renewals++
+    const session = { expires_in: 3600, expires_at: serviceTime() + 3600, token_type: 'bearer' }
+    return Response.json({ ...session, access_token: 'a.b.c', refresh_token: `r${renewals}`, user: { id: 'sam' } })
+  })
+  await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
+  await vi.advanceTimersByTimeAsync(3_595_000)
+  await accessToken()
+  expect(renewals).toBe(1)
 })
