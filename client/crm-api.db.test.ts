@@ -133,13 +133,9 @@ test('a lead that is changed while a long list comes is on it', async () => {
 test('the setup and the team never fail; each person has their own firm', async () => {
   await firm.backend.asService((sql) => sql.query('select private.add_first_pipeline($1)', [firm.id]))
   await firm.admin.from('profiles').update({ full_name: '' }).eq('id', firm.people.crew)
+  await firm.admin.from('profiles').update({ deleted_at: NOW.toISOString() }).eq('id', firm.people.estimator)
   expect((await crmApi.pipelineSetup()).builtIn).toBe(false)
-  expect((await crmApi.team()).map(({ name }) => name)).toEqual([
-    firm.email('crew'),
-    'Ed Estimator',
-    'Max Manager',
-    'Olive Owner',
-  ])
+  expect((await crmApi.team()).map(({ name }) => name)).toEqual([firm.email('crew'), 'Max Manager', 'Olive Owner'])
   signIn('outsider')
   expect((await crmApi.pipelineSetup()).builtIn).toBe(true)
   expect(await crmApi.team()).toEqual([{ id: firm.people.outsider, name: 'Otto Outsider' }])
