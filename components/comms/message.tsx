@@ -6,6 +6,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { UserBubble } from '@/components/assistant/user-bubble'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 import { ago } from '@/domain/shared/format'
 
@@ -90,6 +91,7 @@ function EmailCard({ email, isOurs }: { email: Message; isOurs: boolean }) {
 
 function FilePill({ project, onFile }: { project: string; onFile: () => Promise<unknown> }) {
   const [busy, setBusy] = useState(false)
+  const lines = Math.ceil(useTextScale())
   const file = async () => {
     setBusy(true)
     try {
@@ -107,7 +109,7 @@ function FilePill({ project, onFile }: { project: string; onFile: () => Promise<
       ) : (
         <Icon name="folder-outline" size={12} color={tones.amber.fg} />
       )}
-      <Text numberOfLines={1} style={[styles.small, styles.pillText]}>{`file to ${project}?`}</Text>
+      <Text numberOfLines={lines} style={[styles.small, styles.pillText]}>{`file to ${project}?`}</Text>
     </Press>
   )
 }

@@ -3,6 +3,7 @@ import { NOTIFICATION_CATEGORY_LABELS, type Notification } from '@/client/notifi
 import { isUnread } from '@/components/inbox/inbox-model'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { ago } from '@/domain/shared/format'
 
@@ -22,6 +23,7 @@ export interface NotificationRowProps {
 
 export function NotificationRow({ n, onPress }: NotificationRowProps) {
   const unread = isUnread(n)
+  const textScale = useTextScale()
   const { icon, color } = SEVERITIES.get(n.severity) ?? OTHER
   return (
     <Press
@@ -32,13 +34,13 @@ export function NotificationRow({ n, onPress }: NotificationRowProps) {
       <Icon name={icon} size={18} color={color} />
       <View style={styles.texts}>
         <View style={styles.titleLine}>
-          <Text numberOfLines={2} style={[styles.title, unread && styles.unreadTitle]}>
+          <Text numberOfLines={Math.ceil(2 * textScale)} style={[styles.title, unread && styles.unreadTitle]}>
             {n.title}
           </Text>
           <Text style={styles.small}>{ago(n.created_at)}</Text>
         </View>
         {n.body ? (
-          <Text numberOfLines={3} style={type.caption}>
+          <Text numberOfLines={Math.ceil(3 * textScale)} style={type.caption}>
             {n.body}
           </Text>
         ) : null}

@@ -22,3 +22,13 @@ test("the revision at the end of a drawing's name is not cut off, with text twic
   await expect.poll(() => names.first().evaluate((name) => name.clientHeight > 60)).toBe(true)
   await expect.poll(cut).toBe(0)
 })
+
+test('a notice, which opens nowhere else, is whole with text twice as large', async () => {
+  const page = await openApp('/inbox', { as: DEMO_EMAIL })
+  await page.getByText('Updates').click()
+  const title = page.getByText('A bill looks like one that you already have')
+  await title.waitFor()
+  await page.addStyleTag({ content: 'html { -webkit-text-size-adjust: 200% !important }' })
+  const room = () => title.evaluate((text) => [text.clientHeight > 60, text.scrollHeight <= text.clientHeight + 1])
+  await expect.poll(room).toEqual([true, true])
+})
