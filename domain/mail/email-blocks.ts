@@ -3,7 +3,7 @@ import { asText, type MaybeText } from '@/domain/shared/texts'
 
 /**
  * The body of an e-mail is a list of blocks. Here they become HTML for mail clients, which know neither style sheets nor
- * modern layout: tables for the layout, and every style written out on its element.
+ * modern layout: tables for the layout, and every style written out on its element. They become plain text here too.
  */
 
 /** Markup that is used as it stands: whatever comes from people or records has gone through `escapeEmailHtml`. */
@@ -36,12 +36,6 @@ export const EMAIL_FONT = "system-ui,-apple-system,'Segoe UI',Arial,sans-serif"
 
 export const escapeEmailHtml = (value: unknown): string =>
   asText(value).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
-
-/** The same for what somebody wrote: its lines stay, and a long link in it breaks before it widens the page. */
-export function escapeEmailLines(value: unknown): string {
-  const html = escapeEmailHtml(value).replace(/\r\n?|\n/g, '<br />')
-  return /\S{40}/.test(asText(value)) ? `<span style="overflow-wrap:anywhere;">${html}</span>` : html
-}
 
 /** For an `href` or a `src`: a link that could run something leads nowhere. */
 export function safeEmailLink(address: unknown): string {
@@ -208,6 +202,73 @@ export function blockHtml(block: EmailBlock, accent: string): string {
       return DIVIDER
     case 'raw':
       return block.html ?? ''
+    default:
+      return ''
+  }
+}
+
+// As plain text -------------------------------------------------------------------------------------------------------
+
+const LINK = /<a\b[^>]*\shref="([^"]*)"[^>]*>([\s\S]*?)<\/a>/gi
+const TAG = /<[^>]*>/g
+
+export const atMostOneBlankLine = (text: string): string => text.replace(/\n{3,}/g, '\n\n')
+
+export function htmlToPlainText(html: unknown): string {
+  const text = asText(html)
+    .replace(/<br\s*\/?>/gi, '\n')
+    .replace(/<\/(?:p|div|tr|li|h[1-6])>/gi, '\n')
+    .replace(/<li[^>]*>/gi, '- ')
+    .replace(LINK, (_, href: string, content: string) => {
+      const address = href.trim()
+      const label = content.replace(TAG, '').trim()
+      return label === address ? address : `${label} (${address})`
+    })
+    .replace(TAG, '')
+    .replaceAll('&nbsp;', ' ')
+    .replaceAll('&amp;', '&')
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    .replaceAll('&quot;', '"')
+    .replaceAll('&#8203;', '')
+    .replace(/[ \t]+\n/g, '\n')
+  return atMostOneBlankLine(text).trim()
+}
+
+const labelled = (label: MaybeText, text: string): string => (label ? `${label.toUpperCase()}\n${text}` : text)
+
+const rowText = (cells: readonly MaybeText[]): string => cells.map(htmlToPlainText).filter(Boolean).join(': ')
+
+/** What the block says in the plain-text twin. */
+export function blockText(block: EmailBlock): string {
+  switch (block.kind) {
+    case 'text':
+      return htmlToPlainText(block.html)
+    case 'heading':
+      return asText(block.text).toUpperCase()
+    case 'details':
+      return block.rows
+        .filter(({ value }) => !isAbsent(value))
+        .map(({ label, value }) => `${label ?? ''}: ${htmlToPlainText(value)}`)
+        .join('\n')
+    case 'table':
+      return [...(hasHead(block) ? [block.head ?? []] : []), ...block.rows].map(rowText).join('\n')
+    case 'cta': {
+      const link = `${block.label ?? ''}: ${block.url ?? ''}`
+      return block.note ? `${link}\n${htmlToPlainText(block.note)}` : link
+    }
+    case 'panel':
+      return labelled(block.label, htmlToPlainText(block.html))
+    case 'list':
+      return block.items.map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${htmlToPlainText(item)}`).join('\n')
+    case 'code':
+      return asText(block.value)
+    case 'pre':
+      return labelled(block.label, asText(block.text))
+    case 'divider':
+      return '---'
+    case 'raw':
+      return block.text ?? htmlToPlainText(block.html)
     default:
       return ''
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { EmailBlock } from '@/domain/mail/email-blocks'
-import { blockText, emailShellText, emailSubject, htmlToPlainText } from '@/domain/mail/email-text'
+import { blockText, type EmailBlock } from '@/domain/mail/email-blocks'
+import { emailShellText, emailSubject, htmlToPlainText } from '@/domain/mail/email-text'
 import { portalInviteHtml, portalInviteText } from '@/domain/mail/portal-invite-body'
 
 test.each([

@@ -1,4 +1,4 @@
-import { type EmailBlock, type EmailDetail, escapeEmailHtml, escapeEmailLines } from '@/domain/mail/email-blocks'
+import { type EmailBlock, type EmailDetail, escapeEmailHtml } from '@/domain/mail/email-blocks'
 import { type EmailBrand, type EmailShellOptions, emailShell } from '@/domain/mail/email-shell'
 import { emailShellText, emailSubject } from '@/domain/mail/email-text'
 import { money } from '@/domain/shared/format'
@@ -69,7 +69,7 @@ export function composeVariationNotice(notice: VariationNotice): { subject: stri
       kind: 'panel',
       tone: 'accent',
       label: 'Please confirm',
-      html: escapeEmailLines(textOf(notice.ask) || USUAL_REQUEST),
+      html: escapeEmailHtml(textOf(notice.ask) || USUAL_REQUEST),
     },
     { kind: 'text', tone: 'muted', html: escapeEmailHtml(orgName ? `${actorName}, ${orgName}` : actorName) },
   ]

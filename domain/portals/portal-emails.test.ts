@@ -53,6 +53,7 @@ describe('an invitation', () => {
     })
     expect(subject).toBe('Smith & Sons shared your job with you')
     expect(html).toContain('Smith &amp; Sons has shared')
+    expect(html).toContain('">Sign in with this email address')
     expect(text).toBe(`Hi Cleo,
 
 Smith & Sons has shared your job with you in the Tarnel portal

@@ -1,4 +1,4 @@
-import { type EmailBlock, type EmailDetail, escapeEmailHtml, escapeEmailLines } from '@/domain/mail/email-blocks'
+import { type EmailBlock, type EmailDetail, escapeEmailHtml } from '@/domain/mail/email-blocks'
 import { type EmailBrand, type EmailShellOptions, emailShell } from '@/domain/mail/email-shell'
 import { emailShellText, emailSubject } from '@/domain/mail/email-text'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
@@ -24,12 +24,9 @@ const withName = (brand: EmailBrand | undefined, builderName: string): EmailBran
 
 const paragraph = (text: string, tone?: 'lead' | 'muted'): EmailBlock => ({
   kind: 'text',
-  html: escapeEmailLines(text),
+  html: escapeEmailHtml(text),
   tone,
 })
-
-/** A button has no room under it, so what follows one begins a line lower. */
-const underButton = (text: string): EmailBlock => paragraph(`\n${text}`, 'muted')
 
 const bulletList = (items: readonly string[], ordered = false): EmailBlock => ({
   kind: 'list',
@@ -106,8 +103,9 @@ export function portalInviteEmail(invitation: PortalInvitation): PortalEmail {
     steps.length > 0 && ({ kind: 'heading', text: 'Next steps' } as const),
     steps.length > 0 && bulletList(steps, true),
     { kind: 'cta', label: 'Open your portal', url: signInUrl } as const,
-    underButton(
+    paragraph(
       'Sign in with this email address — we send you a code, there is no password to remember. Work from every builder that uses Tarnel shows up under the same sign-in.',
+      'muted',
     ),
   ]
   return compose(isClient ? `${builderName} shared your job with you` : `${builderName}: your Tarnel portal`, {
@@ -162,7 +160,7 @@ export function portalNoticeEmail(notice: PortalNotice): PortalEmail {
       { kind: 'details', rows: escaped(notice.details ?? []) },
       ...listed,
       { kind: 'cta', label: ctaLabel, url: ctaUrl },
-      underButton(footnote || USUAL_FOOTNOTE),
+      paragraph(footnote || USUAL_FOOTNOTE, 'muted'),
     ],
     preheader: heading,
     greetingName: greetingName ?? null,
