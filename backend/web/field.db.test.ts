@@ -152,7 +152,9 @@ test('a reply drafted to somebody without messages is found where Today says', a
   await firm.add('project_tasks', { title: 'Ask', project_id: job.id, draft, draft_status: 'proposed' })
   expect(await needsYouApi.list()).toMatchObject([{ key: 'drafts', count: 1, href: '/comms' }])
   const { conversations, drafts = [] } = await commsApi.load()
-  expect(conversations).toMatchObject([{ key: person.id, title: 'Nathan Pryor', messageIds: [], needsReply: false }])
+  expect(conversations).toMatchObject([
+    { key: person.id, title: 'Nathan Pryor', numbers: ['+61412345678'], messageIds: [], needsReply: false },
+  ])
   expect(drafts).toMatchObject([{ conversationKey: person.id }])
 })
 

@@ -94,8 +94,8 @@ export function buildConversations(
         const isAddress = to.includes('@')
         const conversation = {
           ...party,
-          numbers: isAddress ? [] : [to],
-          addresses: isAddress ? [to] : [],
+          numbers: isAddress ? [] : [internationalNumber(to) ?? to],
+          addresses: isAddress ? [emailKey(to) ?? to] : [],
           messageIds: [],
           lastAt: at,
           lastPreview: '',
