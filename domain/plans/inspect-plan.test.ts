@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { inspectPlan, planInspectionSummary } from '@/domain/plans/inspect-plan'
 import { MAX_WALLS } from '@/domain/plans/plan-limits'
 import type { PlanPlacement, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
-import { boxPlan } from '@/tests/plans'
+import { planSchema } from '@/domain/plans/plan-schema'
+import { boxPlan, linePlan } from '@/tests/plans'
 
 test('a closed room is measured on the basis that the plan names', () => {
   expect(inspectPlan(boxPlan())).toMatchObject({ ok: true, faces: 1, rooms: 1, totalAreaM2: 11.36, areaBasis: 'net' })
@@ -10,6 +11,18 @@ test('a closed room is measured on the basis that the plan names', () => {
   expect(planInspectionSummary(inspectPlan(boxPlan()))).toEqual({
     ...{ rooms: 1, regions: 1, floor_area_m2: 11.36, area_basis: 'net' },
   })
+})
+
+test('rooms are measured also where their walls have more pieces than a plan may hold', () => {
+  const lines = Array.from({ length: 33 }, (_, index) => [
+    [`h${index}`, [0, index * 3000, 96_000, index * 3000]],
+    [`v${index}`, [index * 3000, 0, index * 3000, 96_000]],
+  ]).flat()
+  const inspection = inspectPlan(linePlan(Object.fromEntries(lines)))
+  expect([inspection.faces, inspection.warnings]).toEqual([32 * 32, []])
+  expect(planSchema(inspection.plan).ok).toBe(true)
+  const again = inspectPlan(inspection.plan)
+  expect([again.faces, again.plan]).toEqual([inspection.faces, inspection.plan])
 })
 
 test('what is no plan is refused with the first errors', () => {

@@ -6,7 +6,7 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 import { planReferenceErrors } from '@/domain/plans/plan-reference-errors'
 import { planSchema } from '@/domain/plans/plan-schema'
 import { placementsOutside, tracePlan, validatePlanWarnings } from '@/domain/plans/plan-warnings'
-import { repairPlan } from '@/domain/plans/repair-plan'
+import { canBeStored, MEASURED, repairPlan } from '@/domain/plans/repair-plan'
 import type { DanglingEnd } from '@/domain/plans/room-faces'
 import { sum } from '@/domain/shared/numbers'
 
@@ -16,7 +16,10 @@ type Repairs = Omit<NormalisedPlan, 'plan'>
 
 export interface PlanInspection {
   ok: boolean
-  /** As it was measured, with a clean wall graph. Null when the plan can't be used. */
+  /**
+   * As it was measured, with a clean wall graph. One that is too large for that has its walls whole. Null when the plan
+   * can't be used.
+   */
   plan: FloorPlan | null
   /** Closed regions, with and without a room. */
   faces: number
@@ -67,12 +70,12 @@ export function inspectPlan(value: unknown): PlanInspection {
   const errors = planReferenceErrors(lifted)
   if (errors.length > 0) return refused(errors, { areaBasis, migrated })
 
-  const { plan, ...repaired } = repairPlan(lifted)
+  const { plan, ...repaired } = repairPlan(lifted, MEASURED)
   const traced = tracePlan(plan)
   const owned = traced.faces.filter(({ roomId }) => roomId !== null)
   return {
     ok: true,
-    plan,
+    plan: canBeStored(plan) ? plan : repairPlan(lifted).plan,
     faces: traced.regions.length,
     rooms: owned.length,
     totalAreaM2: mm2ToM2(sum(owned.map((face) => face[areaBasis].area))),

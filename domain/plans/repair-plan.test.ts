@@ -5,7 +5,7 @@ import { planSchema } from '@/domain/plans/plan-schema'
 import { normaliseForStorage, repairPlan } from '@/domain/plans/repair-plan'
 import { roomFaces } from '@/domain/plans/room-faces'
 import { findWallOverruns, trimWallOverruns } from '@/domain/plans/wall-overruns'
-import { boxPlan, drawnPlan } from '@/tests/plans'
+import { boxPlan, drawnPlan, linePlan } from '@/tests/plans'
 
 const door = (wall: string, offset: number, w = 800): PlanOpening => ({
   id: 'door',
@@ -91,6 +91,11 @@ test('a plan that splits would make too large keeps its walls whole', () => {
     Object.assign(walls, { [`v${index}`]: [`w${index}`, `e${index}`], [`h${index}`]: [`n${index}`, `s${index}`] })
   }
   expect(repairPlan(drawnPlan(nodes, walls)).plan.walls).toHaveLength(2000)
+})
+
+test('so does one whose lines lie on each other by the hundred', () => {
+  const lines = Array.from({ length: 2000 }, (_, index) => [`w${index}`, [index * 10, 0, 20_005 + index * 10, 0]])
+  expect(repairPlan(linePlan(Object.fromEntries(lines))).plan.walls).toHaveLength(2000)
 })
 
 /** Clustered ends, walls drawn twice and slivers, as tracing makes them, only more of them. */

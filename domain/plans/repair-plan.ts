@@ -28,18 +28,35 @@ import {
 
 const MOST_REPAIRS = 20
 
+/** With more, the lines are a hatching and no walls. */
+const MOST_SPLITS = { crossings: MAX_NODES, tees: 10 * MAX_NODES }
+
+interface PlanSize {
+  nodes: number
+  walls: number
+}
+
+const STORED: PlanSize = { nodes: MAX_NODES, walls: MAX_WALLS }
+/** A plan near its limits would have too many pieces to be stored. It is measured with them all the same. */
+export const MEASURED: PlanSize = { nodes: 5 * MAX_NODES, walls: 5 * MAX_WALLS }
+
+export const canBeStored = ({ nodes, walls }: FloorPlan): boolean =>
+  nodes.length <= STORED.nodes && walls.length <= STORED.walls
+
 /** With the counts of the first repair: the later ones only follow from it. */
-export function repairPlan(plan: FloorPlan): NormalisedPlan {
-  const first = repairOnce(plan)
+export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
+  const first = repairOnce(plan, largest)
   let before = plan
   let after = first.plan
   for (let repairs = 1; repairs < MOST_REPAIRS; repairs++) {
     if (haveSameWalls(before, after)) return { ...first, plan: after }
     before = after
-    after = repairOnce(before).plan
+    after = repairOnce(before, largest).plan
   }
   const used = pruneOrphanNodes(plan)
-  return used === plan ? { plan, welded: 0, splitAtCrossings: 0, splitAtTees: 0, dropped: 0 } : repairPlan(used)
+  return used === plan
+    ? { plan, welded: 0, splitAtCrossings: 0, splitAtTees: 0, dropped: 0 }
+    : repairPlan(used, largest)
 }
 
 export const normaliseForStorage = (plan: FloorPlan): FloorPlan => pruneOrphanNodes(repairPlan(plan).plan)
@@ -51,13 +68,14 @@ const haveSameWalls = (one: FloorPlan, other: FloorPlan): boolean =>
     return wall !== undefined && wall.id === id && wall.a === a && wall.b === b
   })
 
-function repairOnce(drawn: FloorPlan): NormalisedPlan {
+function repairOnce(drawn: FloorPlan, largest: PlanSize): NormalisedPlan {
   const plan = withoutNodesInOpenings(drawn)
   const graph = weldWalls(plan, isNewForOld)
-  const splits = findSplits(graph, MAX_NODES)
-  const cut = splits.crossings > MAX_NODES ? null : cutWalls(plan, graph, splits)
+  const splits = findSplits(graph, MOST_SPLITS)
+  const isHatching = splits.crossings > MOST_SPLITS.crossings || splits.tees > MOST_SPLITS.tees
+  const cut = isHatching ? null : cutWalls(plan, graph, splits)
   const joined = cut && joinSlivers(graph, cut.walls, nodesAtEnds(splits))
-  if (cut && joined && joined.walls.length <= MAX_WALLS && countNodes(joined.walls) <= MAX_NODES) {
+  if (cut && joined && joined.walls.length <= largest.walls && countNodes(joined.walls) <= largest.nodes) {
     return repairedPlan(plan, graph, cut, joined, splits)
   }
   const whole: CutWalls = { walls: graph.walls, pieces: new Map() }

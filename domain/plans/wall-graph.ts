@@ -90,15 +90,17 @@ export interface Splits {
   tees: number
 }
 
-/** A node is made at every crossing. Beyond `mostCrossings`, no further splits are looked for. */
-export function findSplits(graph: WallGraph, mostCrossings = Number.POSITIVE_INFINITY): Splits {
+const ALL = { crossings: Number.POSITIVE_INFINITY, tees: Number.POSITIVE_INFINITY }
+
+/** A node is made at every crossing. Once there are more than `most`, no further splits are looked for. */
+export function findSplits(graph: WallGraph, most: Pick<Splits, 'crossings' | 'tees'> = ALL): Splits {
   const walls = graph.walls.map((wall) => {
     const a = pointOf(graph, wall.a)
     const b = pointOf(graph, wall.b)
     return { wall, a, b, box: boxAround(a, b, REACH), places: [], inside: [], near: [] }
   })
-  const crossings = findCrossings(graph, walls, mostCrossings)
-  return { walls, crossings, tees: crossings > mostCrossings ? 0 : findTees(graph, walls) }
+  const crossings = findCrossings(graph, walls, most.crossings)
+  return { walls, crossings, tees: crossings > most.crossings ? 0 : findTees(graph, walls, most.tees) }
 }
 
 /** A little more than the tolerance: the boxes only save the exact look. */
@@ -141,7 +143,7 @@ function nodeAt({ nodes }: WallGraph, p: PlanPoint): string {
   return id
 }
 
-function findTees(graph: WallGraph, walls: SplitWall[]): number {
+function findTees(graph: WallGraph, walls: SplitWall[], mostTees: number): number {
   const nodesIn = nodeSearch(Array.from(graph.nodes, ([id, p]) => ({ id, p })))
   let tees = 0
   for (const { wall, a, b, box, places, inside, near } of walls) {
@@ -153,6 +155,7 @@ function findTees(graph: WallGraph, walls: SplitWall[]): number {
       inside.push(node.id)
     }
     tees += inside.length
+    if (tees > mostTees) break
   }
   return tees
 }
