@@ -137,5 +137,6 @@ test('a new lead comes with its client and a day to call, and what was said is l
   const task = { title: 'Send the plan', type: 'check_in', due_date: '2026-03-11', notes: null }
   expect(await ask('owner', `POST /api/crm/leads/${id}/follow-ups`, task)).toMatchObject({ status: 200 })
   expect(await openTasks()).toEqual([{ title: 'Send the plan', due_date: '2026-03-11' }])
+  expect((await stored(id))?.follow_up_date).toBe('2026-03-11')
   expect(await ask('owner', 'POST /api/crm/leads', { title: 'Deck', stage: 'won' })).toMatchObject({ status: 400 })
 })

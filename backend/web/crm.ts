@@ -254,7 +254,15 @@ const addFollowUp = forFirm('POST /api/crm/leads/:id/follow-ups', async (call) =
     source: 'user',
     actor_user_id: context.userId,
   })
-  return created ?? refuse(500, 'The follow-up task could not be created.')
+  if (!created) return refuse(500, 'The follow-up task could not be created.')
+  if (task.due_date) {
+    // It took the place of the lead's last one, so the list of leads names its day too.
+    const { due_date: follow_up_date } = task
+    checked(
+      await context.db.from('leads').update({ follow_up_date }).eq('id', lead.id).eq('organisation_id', context.orgId),
+    )
+  }
+  return created
 })
 
 // Winning it ---------------------------------------------------------------------------------------------------------
