@@ -237,3 +237,24 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   await query("update platform.crew_passes set expires_at = now() - interval '1 year'")
   await expect(labelsApi.notes(UNIT, proof)).rejects.toMatchObject({ status: 401, code: 'site_pass' })
 })
+
+test('what goes back to the workshop is not logged by somebody else in the same moment', async () => {
+  const { unit } = await addUnit({ production_status: 'dispatched' })
+  await addStages(unit.id)
+  const log = (outcome: string) => labelsApi.install(UNIT, outcome, { note: 'Short', defect: 'Short' })
+  const { asService } = firm.backend
+  let late: Promise<unknown> | undefined
+  vi.spyOn(firm.backend, 'asService').mockImplementation(async (run) => {
+    const answer = await asService(run)
+    const { rows } = await asService((sql) => sql.query('select from platform.label_records'))
+    if (rows.length > 0 && !late) {
+      // The rework is recorded, and its unit hasn't moved yet.
+      late = log('defect_logged').catch((refusal) => refusal.message)
+      await Promise.race([late, new Promise((resolve) => setTimeout(resolve, 100))])
+    }
+    return answer
+  })
+  await log('requires_rework')
+  expect(await late).toBe('This has gone back to the workshop for rework.')
+  expect((await read()).tag.unit?.status).toBe('machining')
+})

@@ -1,6 +1,7 @@
 import { BadRequest, id, maybe } from '@/backend/web/bodies'
 import { givePass } from '@/backend/web/crew-sign-on'
 import { checked } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import {
   type Actor,
   actorAt,
@@ -326,15 +327,21 @@ async function demandOnSite(call: SignedInCall, label: Label, entries: readonly 
 const entriesOf = ({ backend }: SignedInCall, label: Label) =>
   backend.asService((sql) => installEntries(sql, unitOf(label)))
 
+/** One after the other for each unit: who comes second sees where the first has sent it. */
+const onSite = <Answer>({ backend }: SignedInCall, label: Label, log: () => Promise<Answer>): Promise<Answer> =>
+  inTurn(backend, `on site ${unitOf(label)}`, log)
+
 const arrived = forSignedIn('POST /api/q/:token/arrived', async (call) => {
   const label = await labelOf(call)
   const { copy, pin } = await call.json({ copy: maybe(number()), pin: maybe(text()) })
   const actor = await demandInstaller(call, label, pin)
-  const entries = await entriesOf(call, label)
-  if (installProgress(entries, null, copy ?? null).arrived_at) return { repeat: true }
-  await demandOnSite(call, label, entries, copy ?? null)
-  const round = installRound(entries, copy ?? null)
-  return { repeat: !(await keep(call, label, actor, { action: 'arrived', copy: copy ?? 0, round })) }
+  return onSite(call, label, async () => {
+    const entries = await entriesOf(call, label)
+    if (installProgress(entries, null, copy ?? null).arrived_at) return { repeat: true }
+    await demandOnSite(call, label, entries, copy ?? null)
+    const round = installRound(entries, copy ?? null)
+    return { repeat: !(await keep(call, label, actor, { action: 'arrived', copy: copy ?? 0, round })) }
+  })
 })
 
 const complete = forSignedIn('POST /api/q/:token/complete', async (call) => {
@@ -349,7 +356,6 @@ const complete = forSignedIn('POST /api/q/:token/complete', async (call) => {
 })
 
 const install = forSignedIn('POST /api/q/:token/install', async (call) => {
-  const { admin, backend } = call
   const label = await labelOf(call)
   const form = await call.form()
   const actor = await demandInstaller(call, label, form.text('pin'))
@@ -357,18 +363,32 @@ const install = forSignedIn('POST /api/q/:token/install', async (call) => {
   if (!['installed', 'requires_rework', 'defect_logged'].includes(outcome)) return refuse(400, 'Say how it went.')
   const defect = outcome === 'defect_logged' ? form.text('defect_description')?.trim() : null
   if (defect === undefined || defect === '') return refuse(400, 'Describe the defect first.')
+  const logged = { outcome, note, defect, spot: copyFrom(form.text('spot')), photos: form.files('photo') }
+  return onSite(call, label, () => logInstall(call, label, actor, logged))
+})
 
+interface Logged {
+  outcome: string
+  note: string | undefined
+  defect: string | null
+  spot: number | null
+  photos: readonly File[]
+}
+
+async function logInstall(call: SignedInCall, label: Label, actor: Actor, asked: Logged) {
+  const { admin, backend } = call
+  const { outcome, note, defect } = asked
   const unit = await loadUnit(call, label)
   const entries = await entriesOf(call, label)
   const isOnlyOne = copiesOf(unit?.qty) === 1
-  const copy = isOnlyOne ? 1 : copyFrom(form.text('spot'))
+  const copy = isOnlyOne ? 1 : asked.spot
   const { open } = installProgress(entries, unit?.qty, null).progress
   if (!copy) return refuse(400, 'Say which copy it is.')
   const logged = refuse(409, `${isOnlyOne ? 'This' : `Copy ${copy}`} has been logged already.`, 'stale')
   if (!open.includes(copy)) return logged
   await demandOnSite(call, label, entries, copy)
 
-  await keepPhotos(call, label, form.files('photo'), 'Install')
+  await keepPhotos(call, label, asked.photos, 'Install')
   const round = installRound(entries, copy)
   const recordId = await keep(call, label, actor, { action: outcome, copy, round, note })
   if (!recordId) return logged
@@ -403,7 +423,7 @@ const install = forSignedIn('POST /api/q/:token/install', async (call) => {
     await takeBack()
     throw failure
   }
-})
+}
 
 const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
 
