@@ -1,6 +1,7 @@
 import { ApiError, fieldOf, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
 import { streamedRequest } from '@/client/platform/streamed-request'
+import { carrying, newSaveId } from '@/client/save-id'
 import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 import { authHeaders, withoutClimbing } from '@/client/web'
 
@@ -75,12 +76,15 @@ export function sendMessage(
   }
 
   async function run(): Promise<{ queued: boolean }> {
-    const headers = { ...(await authHeaders()), Accept: 'text/event-stream' }
+    const path = withoutClimbing(`/chat/threads/${encodeURIComponent(threadId)}/messages`)
+    // A phone or a browser may send a request again by itself when the connection breaks.
+    const { address, headers } = carrying(newSaveId(), API_URL + path)
+    const ownHeaders = await authHeaders()
     if (isStopped) return { queued: false }
     const answer = await next(
-      streamedRequest(API_URL + withoutClimbing(`/chat/threads/${encodeURIComponent(threadId)}/messages`), {
+      streamedRequest(address, {
         method: 'POST',
-        headers,
+        headers: { ...ownHeaders, ...headers, Accept: 'text/event-stream' },
         body: JSON.stringify(messageBody(content, options)),
         signal: controller.signal,
       }),

@@ -94,6 +94,16 @@ test.each<[string, unknown, 'some' | 'none']>([
   expect((await ask('Hello')).ended).toEqual({ queued: false })
 })
 
+test('a message that comes again because its answer was lost stands there once', async () => {
+  const headers = { authorization: `Bearer ${firm.phoneToken('owner')}`, 'idempotency-key': newId() }
+  const send = () =>
+    firm.fetch(`/chat/threads/${thread.id}/messages`, { method: 'POST', headers, body: '{"content":"Hello"}' })
+  await (await send()).text()
+  expect((await send()).status).toBe(202)
+  const { messages } = await chatApi.getThread(thread.id)
+  expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+})
+
 test('a reply can be stopped, and a message sent meanwhile joins it', async () => {
   pace.pause = 5
   let reply = ''
