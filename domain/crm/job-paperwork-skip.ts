@@ -1,4 +1,4 @@
-import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
+import { createLeadFollowUpTask, doneForGood } from '@/domain/crm/lead-follow-ups'
 import {
   cleanSkipReason,
   type PaperworkTask,
@@ -119,7 +119,7 @@ export async function closePaperworkChases(
   const open = await inIdBatches(distinctIds([projectId, leadId, ...leads.data.map(({ id }) => id)]), (ids) =>
     db
       .from('project_tasks')
-      .select('id, title, source_kind')
+      .select('id, title, source_kind, recurrence')
       .eq('organisation_id', orgId)
       .in('source_kind', [JOB_CHASE, 'lead'])
       .in('source_id', ids)
@@ -127,12 +127,12 @@ export async function closePaperworkChases(
   )
   let closed = 0
   let failure = open.error?.message ?? null
-  for (const { id, title, source_kind: kind } of open.data ?? []) {
+  for (const task of open.data ?? []) {
     // A lead's one follow-up may be about something else by now.
-    if (kind === 'lead' && title !== SIGNED_CONTRACT_TASK_TITLE) continue
+    if (task.source_kind === 'lead' && task.title !== SIGNED_CONTRACT_TASK_TITLE) continue
     const result = await upsertTaskFor(
       { db },
-      { orgId, actor: { userId: actorUserId, kind: 'system' }, id, fields: { status: 'done' } },
+      { orgId, actor: { userId: actorUserId, kind: 'system' }, id: task.id, fields: doneForGood(task) },
     )
     if (result.ok) closed++
     else failure ??= result.error

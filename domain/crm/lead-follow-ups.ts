@@ -93,10 +93,13 @@ export async function createLeadFollowUpTask(db: Database, followUp: NewFollowUp
   return older && { id: older.id, store: 'follow_up_tasks' }
 }
 
-/**
- * Ticks off what was open for a lead that is won or lost. Its tasks on a job stay: they are the work that a win brings.
- * A repeating one stops, or a lost lead would be chased for ever.
- */
+/** Ticks a task off for good: a repeating one stops, or a lead would be chased for ever. */
+export const doneForGood = ({ recurrence }: Pick<Row<'project_tasks'>, 'recurrence'>): TaskFields => ({
+  status: 'done',
+  ...(recurrence !== null && { recurrence: null }),
+})
+
+/** Ticks off what was open for a lead that is won or lost. Its tasks on a job stay: they are the work that a win brings. */
 export async function closeOpenLeadFollowUps(
   db: Database,
   { lead_id: leadId, keep_titles: kept = [REENGAGE_TASK_TITLE] }: { lead_id: string; keep_titles?: readonly string[] },
@@ -113,8 +116,8 @@ export async function closeOpenLeadFollowUps(
   let failure = open.error?.message ?? null
   for (const task of open.error ? [] : open.data) {
     if (kept.includes(task.title)) continue
-    const fields: TaskFields = { status: 'done', ...(task.recurrence !== null && { recurrence: null }) }
     const actor: TaskActor = { userId: null, kind: 'system' }
+    const fields = doneForGood(task)
     const result = await upsertTaskFor({ db }, { orgId: task.organisation_id, actor, id: task.id, fields })
     if (result.ok) closed++
     else failure ??= result.error

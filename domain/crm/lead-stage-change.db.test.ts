@@ -233,8 +233,12 @@ describe('a job that is won', () => {
     expect(await recordJobPaperworkSkip(db, skip)).toEqual({ leads: 1 })
     expect(await timeline()).toMatchObject([{ metadata: { kind: 'paperwork_skipped', project_id: job.id } }])
     expect(await tasks()).toMatchObject([{ source_kind: 'win_paperwork' }, { source_kind: 'lead' }])
+    // Somebody wants to be reminded every week.
+    const weekly = { recurrence: { every: 1, unit: 'week' } }
+    await firm.admin.from('project_tasks').update(weekly).eq('source_kind', 'lead')
     const filed = { orgId: firm.id, projectId: job.id }
     expect(await closePaperworkChases(db, filed)).toEqual({ closed: 2, error: null })
+    expect(await tasks()).toMatchObject([{ status: 'done' }, { status: 'done' }])
   })
 })
 
