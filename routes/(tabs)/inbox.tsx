@@ -119,7 +119,8 @@ export default function InboxScreen() {
       ...shown,
       proposals: shown.proposals.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)),
     }))
-    if (decisions.data?.more.waiting) decisions.reload()
+    // The next one takes its place, but not before it was read why something could not be done.
+    if (decisions.data?.more.waiting && !failed) decisions.reload()
   }
 
   const sections: { side: Side; data: Item[] }[] = [
