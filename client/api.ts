@@ -69,6 +69,8 @@ interface ClientOptions {
   /** `path` fills the places in braces. Missing members of `query` are left out. */
   params?: { path?: Record<string, string | number>; query?: Query }
   body?: unknown
+  /** Of the thing that this saves: see `client/save-id.ts`. */
+  saveId?: string
 }
 
 interface ClientSettings {
@@ -82,13 +84,14 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
   const call =
     (method: Method) =>
     async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
-      const { params = {}, body } = options
+      const { params = {}, body, saveId } = options
       const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
         encodeURIComponent(String(params.path?.[name] ?? place)),
       )
-      const headers: Record<string, string> = { Accept: 'application/json' }
+      const { address, headers } = carrying(saveId, root + withoutClimbing(filled) + queryText(params.query ?? {}))
+      headers.Accept = 'application/json'
       if (body !== undefined) headers['Content-Type'] = 'application/json'
-      const request = new Request(root + withoutClimbing(filled) + queryText(params.query ?? {}), {
+      const request = new Request(address, {
         method,
         headers,
         body: body === undefined ? undefined : JSON.stringify(body),

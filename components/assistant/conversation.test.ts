@@ -18,6 +18,8 @@ vi.mock('@/client/platform/files', () => ({ readBase64: async () => 'AAAA' }))
 let createThread: () => Promise<Response>
 let answerMessage: (signal: AbortSignal | undefined) => Response | Promise<Response>
 let requests: string[]
+/** The phone's own ids of the threads that it asked for. */
+let threadIds: (string | null)[]
 
 const THREAD = { id: 'new', title: null, mode: 'chat', project_id: null, created_at: '2026-03-10T00:00:00Z' }
 /** In turns: on a busy machine one timer may be over before anything else has had its turn. */
@@ -40,13 +42,17 @@ beforeEach(async () => {
   await keyValueStore.setItem('tarnel.aiConsent.sam', AI_CONSENT_VERSION)
 
   requests = []
+  threadIds = []
   createThread = async () => Response.json(THREAD)
   answerMessage = () => new Response()
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     const { method, url } = input instanceof Request ? input : { method: init?.method ?? 'GET', url: input }
     const call = `${method} ${new URL(url).pathname}`
     requests.push(call)
-    if (call === 'POST /chat/threads') return createThread()
+    if (call === 'POST /chat/threads') {
+      threadIds.push(input instanceof Request ? input.headers.get('idempotency-key') : null)
+      return createThread()
+    }
     if (call.endsWith('/messages')) return answerMessage(init?.signal ?? undefined)
     if (call === 'GET /chat/threads/old') {
       return Response.json({ thread: { ...THREAD, id: 'old' }, messages: [{ id: '1', role: 'user', content: 'Old' }] })
@@ -221,6 +227,17 @@ test('two taps send once, and all of a message comes back when no thread can be 
   expect([...talk.now().answers.values()]).toEqual([answer])
   expect(files.now().files.map(({ name }) => name)).toEqual(['plan', 'added meanwhile'])
   expect(currentDialog()).toMatchObject({ title: "Couldn't start a conversation", message: 'Full.' })
+})
+
+test('a thread whose answer was lost is asked for again by the same id, the next one by another', async () => {
+  createThread = () => Promise.reject(new TypeError('Failed to fetch'))
+  await talk.send({ suggestion: 'Hello' })
+  createThread = async () => Response.json(THREAD)
+  await talk.send({ suggestion: 'Hello' })
+  talk.newChat()
+  await talk.send({ suggestion: 'Hello' })
+  const [lost, again, next] = threadIds
+  expect([lost === again, again === next, typeof next]).toEqual([true, false, 'string'])
 })
 
 test.each([

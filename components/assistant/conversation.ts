@@ -13,6 +13,7 @@ import type { NearestJob } from '@/client/nearest-job'
 import { showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
 import { readBase64 } from '@/client/platform/files'
+import { newSaveId, stepOf } from '@/client/save-id'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import type { Attachments } from '@/components/assistant/attachments'
 import { framed } from '@/components/assistant/framed'
@@ -148,6 +149,8 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
   let moves = 0
   /** How many of the person's messages the service has of this conversation, as far as the phone knows. */
   let arrived = 0
+  /** Of the thread that the next message begins: tried again, it is the same one, also when the answer was lost. */
+  let threadSaveId = newSaveId()
 
   const isReplying = () => running !== null
 
@@ -309,7 +312,9 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     let thread = current
     if (!thread) {
       try {
-        thread = await chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' })
+        const saveId = stepOf(threadSaveId, `${mode} ${project?.id ?? ''}`.trim())
+        thread = await chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' }, saveId)
+        threadSaveId = newSaveId()
       } catch (failure) {
         if (!isMine()) return
         running = null
