@@ -49,7 +49,7 @@ test('closing ticks off what is open for the lead alone, for good', async () => 
   const job = await firm.add('projects', { name: 'Deck' })
   await add('Re-engagement check-in')
   await firm.add('follow_up_tasks', { lead_id: lead.id })
-  const weekly = { every: 1, unit: 'week' }
+  const weekly = { every: 'week', interval: 1, basis: 'calendar' }
   await firm.add('project_tasks', { lead_id: lead.id, title: 'Chase', due_date: '2026-03-01', recurrence: weekly })
   await firm.add('project_tasks', { lead_id: lead.id, title: 'Order trusses', project_id: job.id })
   await firm.add('project_tasks', { lead_id: lead.id, title: 'Licence', requires_evidence: true })

@@ -234,7 +234,7 @@ describe('a job that is won', () => {
     expect(await timeline()).toMatchObject([{ metadata: { kind: 'paperwork_skipped', project_id: job.id } }])
     expect(await tasks()).toMatchObject([{ source_kind: 'win_paperwork' }, { source_kind: 'lead' }])
     // Somebody wants to be reminded every week.
-    const weekly = { recurrence: { every: 1, unit: 'week' } }
+    const weekly = { recurrence: { every: 'week', interval: 1, basis: 'calendar' } }
     await firm.admin.from('project_tasks').update(weekly).eq('source_kind', 'lead')
     const filed = { orgId: firm.id, projectId: job.id }
     expect(await closePaperworkChases(db, filed)).toEqual({ closed: 2, error: null })
