@@ -149,13 +149,16 @@ test('a reply drafted to somebody without messages is found where Today says', a
   const job = await firm.add('projects', { name: 'Camp Hill' })
   const person = await firm.add('contacts', { name: 'Nathan Pryor', phone: '0412 345 678' })
   const draft = { kind: 'sms', to: '0412 345 678', body: 'When can you come?' }
-  await firm.add('project_tasks', { title: 'Ask', project_id: job.id, draft, draft_status: 'proposed' })
+  const task = { title: 'Ask', project_id: job.id, draft_status: 'proposed' }
+  await firm.add('project_tasks', { ...task, draft })
+  // It has nobody to go to, and so no conversation.
+  await firm.add('project_tasks', { ...task, draft: { ...draft, to: null } })
   expect(await needsYouApi.list()).toMatchObject([{ key: 'drafts', count: 1, href: '/comms' }])
   const { conversations, drafts = [] } = await commsApi.load()
   expect(conversations).toMatchObject([
     { key: person.id, title: 'Nathan Pryor', numbers: ['+61412345678'], messageIds: [], needsReply: false },
   ])
-  expect(drafts).toMatchObject([{ conversationKey: person.id }])
+  expect(drafts.map((one) => one.conversationKey)).toContain(person.id)
 })
 
 test('of two people who decide a drafted reply at once, the first one counts', async () => {
