@@ -1,4 +1,4 @@
-import { resolveBudgetLine } from '@/domain/costing/budget-lines'
+import { findBudgetLineForSection } from '@/domain/costing/budget-lines'
 import { followAwards } from '@/domain/orders/awarded-amounts'
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
 import { createWorkOrder } from '@/domain/orders/create-work-order'
@@ -153,8 +153,7 @@ async function takeUpOrder(
   const { db, orgId } = context
   const { id, project_id: projectId, po_number } = order
   const isDraft = order.status === 'draft'
-  const found = order.budget_line_id ? null : await resolveBudgetLine(db, projectId, { sectionText: send.section })
-  const budget_line_id = order.budget_line_id ?? found?.budget_line_id ?? null
+  const budget_line_id = order.budget_line_id ?? (await findBudgetLineForSection(db, projectId, send.section))
   const patch = {
     budget_line_id,
     ...terms,
@@ -216,6 +215,7 @@ async function raiseOrder(
   const { row, po_number, budget } = await createWorkOrder(context, {
     project_id: send.project_id,
     section: send.section || null,
+    budget_line_id: await findBudgetLineForSection(context.db, send.project_id, send.section),
     assignee_type: send.assignee_type ?? '',
     assignee_id: send.assignee_id,
     scope: send.scope || null,

@@ -126,6 +126,24 @@ describe('an award on a won job', () => {
     expect(await committed()).toBe(18000)
   })
 
+  test.each(['a new order', "the company's own draft"])(
+    'counts %s on the budget line of a section that was renamed since the win',
+    async (order) => {
+      const section = await firm.add('estimate_sections', { project_id: job.id, name: 'Power and data' })
+      await firm.admin.from('budget_lines').update({ estimate_section_id: section.id }).eq('id', budget.id)
+      await issuesAtOnce()
+      const send = await addPricedTender(boreal, 18000)
+      await firm.admin.from('work_order_sends').update({ section: section.name }).eq('id', send.id)
+      if (order !== 'a new order') {
+        const own = { assignee_type: 'subcontractor', assignee_id: boreal.id, section: section.name }
+        await firm.add('work_orders', { project_id: job.id, ...own })
+      }
+      await award(send)
+      expect(await orders()).toMatchObject([{ status: 'issued', value: 18000, budget_line_id: budget.id }])
+      expect(await committed()).toBe(18000)
+    },
+  )
+
   test("takes up the company's own draft, but no finished call-out", async () => {
     const own = { project_id: job.id, assignee_type: 'subcontractor', assignee_id: boreal.id, section: 'Electrical' }
     const callOut = await firm.add('work_orders', { ...own, status: 'completed', value: 300 })
