@@ -88,11 +88,16 @@ test('only what was sent changes, and two people keep their changes of one lead'
   for (const [key, field_type] of [
     ['pool', 'checkbox'],
     ['storeys', 'number'],
+    ['constructor', 'text'],
   ]) {
     await firm.add('crm_custom_fields', { key, label: key, field_type })
   }
   await firm.add('crm_pipelines', { name: 'Mine' })
-  const lead = await addLead({ contract_value_estimate: 900, probability_pct: 40, custom_fields: { old: 1 } })
+  const lead = await addLead({
+    contract_value_estimate: 900,
+    probability_pct: 40,
+    custom_fields: { old: 1, constructor: 'Smith' },
+  })
   const edit = (body: object) => ask('owner', `PATCH /api/crm/leads/${lead.id}`, { action: 'update_fields', ...body })
   const both = await Promise.all([edit({ custom_fields: { pool: 'yes' } }), edit({ custom_fields: { storeys: '2' } })])
   expect(both).toMatchObject([{ status: 200 }, { status: 200 }])
@@ -104,10 +109,10 @@ test('only what was sent changes, and two people keep their changes of one lead'
     contract_value_estimate: null,
     probability_pct: 40,
     follow_up_date: '2026-03-20',
-    custom_fields: { old: 1, pool: true, storeys: 2 },
+    custom_fields: { old: 1, pool: true, storeys: 2, constructor: 'Smith' },
   })
   expect(await openTasks()).toEqual([{ title: 'Follow up', due_date: '2026-03-20' }])
-  expect(await edit({ custom_fields: { pool: null } })).toMatchObject({ status: 200 })
+  expect(await edit({ custom_fields: { pool: null, constructor: '' } })).toMatchObject({ status: 200 })
   expect((await stored(lead.id))?.custom_fields).toEqual({ old: 1, storeys: 2 })
 
   expect(await edit({ custom_fields: { storeys: 'many' } })).toMatchObject({ status: 400 })

@@ -6,6 +6,7 @@ import { storeDocuments } from '@/backend/web/stored-documents'
 import {
   applyCustomFieldValues,
   applyLeadStageChange,
+  changedValues,
   closePaperworkChases,
   createLeadFollowUpTask,
   fieldsForPipeline,
@@ -103,9 +104,8 @@ async function ownFields(
   if (Object.keys(typed).length === 0) return {}
   const { fields, pipelines } = await loadPipelineSetup(context.db, context.orgId)
   const ofLead = fieldsForPipeline(fields, pipelineOfLead(lead, pipelines)?.id ?? null)
-  const { values, changed, errors } = applyCustomFieldValues(ofLead, lead.custom_fields as typeof typed, typed)
-  if (errors.length > 0) return refuse(400, errors.join(' '))
-  return Object.fromEntries(changed.map((key) => [key, values[key] ?? null]))
+  const applied = applyCustomFieldValues(ofLead, lead.custom_fields as typeof typed, typed)
+  return applied.errors.length > 0 ? refuse(400, applied.errors.join(' ')) : changedValues(applied)
 }
 
 async function changeFields(call: FirmCall<'/:id'>) {

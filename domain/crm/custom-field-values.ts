@@ -178,6 +178,10 @@ export function applyCustomFieldValues(
   return { values: Object.fromEntries(values), changed: [...changed], errors }
 }
 
+/** What is sent and stored of them; null clears a value. */
+export const changedValues = ({ values, changed }: AppliedValues): Record<string, unknown> =>
+  Object.fromEntries(changed.map((key) => [key, valueIn(values, key)]))
+
 function findField(fields: readonly CustomField[], name: string): CustomField | undefined {
   const label = textOf(name).toLowerCase()
   return fields.find(({ key }) => key === name) ?? fields.find((field) => textOf(field.label).toLowerCase() === label)

@@ -45,6 +45,7 @@ const FIELDS = [
   field('start', 'date'),
   field('floors', 'number'),
   field('rooms', 'multi_select'),
+  field('constructor', 'text'),
 ]
 
 const LEAD = {
@@ -59,7 +60,7 @@ const LEAD = {
   expected_duration_weeks: 12,
   estimator_id: 'ed',
   project_type: 'kitchen',
-  custom_fields: { budget: 100_000, start: '2026-11-14', floors: 2 },
+  custom_fields: { budget: 100_000, start: '2026-11-14', floors: 2, constructor: 'Smith Build' },
 } as Partial<LeadView> as LeadView
 
 const AS_IT_IS: DetailsForm = {
@@ -91,7 +92,7 @@ describe('changing a lead', () => {
       follow_up: 'tomorrow',
       estimator_id: '',
       job_type: '',
-      fields: { budget: '55k', start: ' ', floors: 2 },
+      fields: { budget: '55k', start: ' ', floors: 2, constructor: '' },
     }
     expect(detailsPayload(LEAD, FIELDS, form, NOW).body).toEqual({
       action: 'update_fields',
@@ -99,7 +100,7 @@ describe('changing a lead', () => {
       follow_up_date: '2026-03-11',
       estimator_id: '',
       project_type: null,
-      custom_fields: { budget: 50_000, start: null },
+      custom_fields: { budget: 50_000, start: null, constructor: null },
     })
   })
 

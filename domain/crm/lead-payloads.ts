@@ -5,7 +5,12 @@ import {
   type MoneyEntry,
   toExGst,
 } from '@/domain/crm/crm-options'
-import { applyCustomFieldValues, type FieldValues, missingRequiredLeadFields } from '@/domain/crm/custom-field-values'
+import {
+  applyCustomFieldValues,
+  changedValues,
+  type FieldValues,
+  missingRequiredLeadFields,
+} from '@/domain/crm/custom-field-values'
 import { type CustomField, fieldsForPipeline } from '@/domain/crm/custom-fields'
 import { isLeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
 import type { LeadView } from '@/domain/crm/lead-view'
@@ -270,9 +275,7 @@ export function detailsPayload(
 
   const own = changedFields(lead, definitions, normaliseTypedFields(definitions, form.fields ?? {}, now, entry))
   errors.push(...own.errors)
-  if (own.changed.length > 0) {
-    changes.custom_fields = Object.fromEntries(own.changed.map((key) => [key, own.values[key] ?? null]))
-  }
+  if (own.changed.length > 0) changes.custom_fields = changedValues(own)
 
   if (errors.length > 0) return { errors, body: null }
   const isChanged = Object.keys(changes).length > 0
