@@ -114,7 +114,7 @@ test('messages are answered, filed and drafted in one conversation a person', as
   signIn('owner')
   await commsApi.file(email, job.id)
   await commsApi.replyEmail(email.id, ' Thanks ')
-  await commsApi.sendText('0412 345 678', 'On our way', { projectId: job.id })
+  await commsApi.sendText('+61 (0)412 345 678', 'On our way', { projectId: job.id })
   await expect(commsApi.sendText('12', 'Hi')).rejects.toMatchObject({ status: 400 })
 
   const draft = { kind: 'sms', to: '+61412345678', body: 'When can you come?' }
