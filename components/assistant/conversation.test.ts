@@ -154,6 +154,21 @@ test('the answer to a question whose connection broke is found in the conversati
   await vi.waitFor(() => expect(shown().at(-1)).toEqual(['assistant', 'For six.']), 5_000)
 })
 
+test('a conversation that is opened while the assistant still writes shows the answer once it is there', async () => {
+  const messages = [{ id: '1', role: 'user', content: 'How does Kedron stand?' }]
+  const thread = { ...THREAD, running: true }
+  vi.stubGlobal('fetch', async () => Response.json({ thread, messages }))
+  vi.useFakeTimers()
+  await talk.openThread({ id: 'new' })
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(shown()).toHaveLength(1)
+  thread.running = false
+  messages.push({ id: '2', role: 'assistant', content: 'Well.' })
+  await vi.advanceTimersByTimeAsync(3_000)
+  vi.useRealTimers()
+  expect(shown().at(-1)).toEqual(['assistant', 'Well.'])
+})
+
 test('a question that was asked and answered before does not pass for the one that never arrived', async () => {
   const messages = [
     { id: '1', role: 'user', content: 'What is due?' },

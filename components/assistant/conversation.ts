@@ -237,14 +237,14 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       quietly(chatApi.markRead(id))
       change({ threads: now().threads.map((one) => (one.id === id ? { ...one, unread_count: 0 } : one)) })
     }
+    if (thread.running) quietly(waitForAnswer(id, () => true))
   }
 
   /**
-   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
-   * to no one. It stands in the conversation once it has been written. `place`: the question is the person's message
-   * with this number, since the same may have been asked before.
+   * Shows what the assistant writes without the phone's hearing it, once it stands in the conversation. `isThere`:
+   * whether there is anything to wait for. Ends when the person moves on.
    */
-  async function lookForAnswer(threadId: string, question: string, place: number): Promise<void> {
+  async function waitForAnswer(threadId: string, isThere: (messages: readonly Message[]) => boolean): Promise<void> {
     const mine = moves
     const isWanted = () => mine === moves && !isReplying()
     const until = Date.now() + LONGEST_ANSWER_MS
@@ -255,9 +255,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       if (!isWanted()) return
       if (!opened) continue
       const messages = messagesOf(opened.messages)
-      const isThere = messages.some(({ role, content }) => role === 'user' && content === question)
-      if (!isThere || questionsIn(messages) < place) return
-      change({ unsent: null })
+      if (!isThere(messages)) return
       if (opened.thread.running || messages.at(-1)?.role !== 'assistant') continue
       arrived = questionsIn(messages)
       change({ messages })
@@ -265,6 +263,18 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       return
     }
   }
+
+  /**
+   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
+   * to no one. `place`: the question is the person's message with this number, since the same may have been asked before.
+   */
+  const lookForAnswer = (threadId: string, question: string, place: number): Promise<void> =>
+    waitForAnswer(threadId, (messages) => {
+      const isThere = messages.some(({ role, content }) => role === 'user' && content === question)
+      if (!isThere || questionsIn(messages) < place) return false
+      change({ unsent: null })
+      return true
+    })
 
   async function send({ spoken, suggestion }: Words = {}): Promise<void> {
     const typed = (spoken ?? suggestion ?? now().text).trim()
