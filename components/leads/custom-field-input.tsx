@@ -9,6 +9,7 @@ import { dmy } from '@/domain/crm/typed-values'
 import { isIsoDate } from '@/domain/shared/days'
 import { asText } from '@/domain/shared/texts'
 import { InputHeading } from './input-heading'
+import { withTapped } from './lead-model'
 import { OtherMoney } from './money-field'
 
 /** What a lead has in one of the firm's own fields, for reading. */
@@ -48,16 +49,13 @@ const Help = ({ text }: { text: string | null }) => (text ? <Text style={type.ca
 
 function Choices({ def, value, onChange }: CustomFieldInputProps) {
   const isSeveral = def.field_type === 'multi_select'
-  const chosen: readonly string[] = Array.isArray(value) ? value : []
-  const toggle = (option: string) => {
-    if (!isSeveral) return onChange(option === value ? null : option)
-    onChange(chosen.includes(option) ? chosen.filter((other) => other !== option) : [...chosen, option])
-  }
+  const toggle = (option: string) =>
+    onChange(isSeveral ? withTapped(def.options, value, option) : option === value ? null : option)
   return (
     <View role="group" aria-label={def.label}>
       <FilterPills
         options={def.options.map((option) => ({ id: option.value, label: option.label }))}
-        value={isSeveral ? chosen : asText(value)}
+        value={isSeveral ? (Array.isArray(value) ? value : []) : asText(value)}
         onChange={toggle}
       />
     </View>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { askAbout, followUpOf, moveBack, progressOf, tellMove } from '@/components/leads/lead-model'
+import { askAbout, followUpOf, moveBack, progressOf, tellMove, withTapped } from '@/components/leads/lead-model'
 import { type LeadView, viewOf } from '@/domain/crm/lead-view'
 import { builtInPipeline, type PipelineStage } from '@/domain/crm/pipeline-stages'
 
@@ -49,6 +49,13 @@ test.each([
   )
   expect(back?.move).toEqual({ action: 'change_stage', old_stage: 'negotiation', new_stage: 'enquiry' })
   expect(back?.details?.probability_pct ?? null).toBe(restored)
+})
+
+test('a choice that the firm no longer offers goes with the next tap', () => {
+  const offered = ['kitchen', 'deck'].map((value) => ({ value, label: value }))
+  expect(withTapped(offered, null, 'deck')).toEqual(['deck'])
+  expect(withTapped(offered, ['shed', 'kitchen'], 'deck')).toEqual(['kitchen', 'deck'])
+  expect(withTapped(offered, ['kitchen', 'deck'], 'kitchen')).toEqual(['deck'])
 })
 
 test('a late follow-up says by how much', () => {

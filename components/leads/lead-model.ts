@@ -1,3 +1,4 @@
+import type { FieldOption } from '@/domain/crm/custom-fields'
 import { canUndoMove, type LogKind, type MoveBody, movePayload } from '@/domain/crm/lead-payloads'
 import type { LeadPlace, LeadView } from '@/domain/crm/lead-view'
 import { boardStages, type PipelineStage } from '@/domain/crm/pipeline-stages'
@@ -50,6 +51,12 @@ export const LOGGED: Readonly<Record<LogKind, string>> = {
   call: 'Call logged on the timeline.',
   meeting: 'Meeting logged on the timeline.',
   note: 'Note saved to the timeline.',
+}
+
+/** Several choices after one was tapped. What the firm has taken off its list since has no pill, and can't be saved again. */
+export function withTapped(offered: readonly FieldOption[], chosen: unknown, tapped: string): string[] {
+  const known = Array.isArray(chosen) ? chosen.filter((choice) => offered.some(({ value }) => value === choice)) : []
+  return known.includes(tapped) ? known.filter((choice) => choice !== tapped) : [...known, tapped]
 }
 
 export interface MoveTold {
