@@ -62,6 +62,15 @@ test('whoever reads while a renewed session is written gets one of the two', asy
   }
 })
 
+test('whoever reads after a session was asked to go finds none', async () => {
+  const { session } = fakeStore({ K: 'old' })
+  const before = session.getItem('K')
+  const going = session.removeItem('K')
+  expect(await session.getItem('K')).toBeNull()
+  expect(await before).toBe('old')
+  await going
+})
+
 test('what is no whole session counts as none', async () => {
   expect(await fakeStore({ K_count: '3', K_0: 'a', K_2: 'c' }).session.getItem('K')).toBeNull()
   expect(await fakeStore({ K_count: '0', K: 'old' }).session.getItem('K')).toBe('')

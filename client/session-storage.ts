@@ -27,17 +27,23 @@ export function sessionStorageIn(store: TextStore): TextStore {
     last = mine.catch(ignored)
     return mine
   }
-  /** Under way, or waiting for its turn: whoever asks meanwhile gets the same answer. */
+  /** Under way, or waiting for its turn: whoever asks meanwhile gets the same answer, until a change is on its way. */
   const reads = new Map<string, Promise<string | null>>()
   const read = (key: string): Promise<string | null> => {
-    const mine = inTurn(() => getItem(key).finally(() => reads.delete(key)))
+    const mine = inTurn(() => getItem(key)).finally(() => {
+      if (reads.get(key) === mine) reads.delete(key)
+    })
     reads.set(key, mine)
     return mine
   }
+  const change = (work: () => Promise<void>): Promise<void> => {
+    reads.clear()
+    return inTurn(work)
+  }
   return {
     getItem: (key) => reads.get(key) ?? read(key),
-    setItem: (key, value) => inTurn(() => setItem(key, value)),
-    removeItem: (key) => inTurn(() => removeItem(key)),
+    setItem: (key, value) => change(() => setItem(key, value)),
+    removeItem: (key) => change(() => removeItem(key)),
   }
 }
 
