@@ -151,6 +151,8 @@ test('the first win makes the contract basis; later ones only what has changed',
   const document = await firm.add('documents', { name: 'Q2026-7.pdf' })
   const quote = { lead_id: lead.id, status: 'accepted', revision: 'A', document_id: document.id }
   const version = await firm.add('lead_quote_versions', quote)
+  const ballpark = { ...quote, document_id: null, kind: 'Preliminary', id: '00000000-0000-4000-8000-000000000001' }
+  await firm.add('lead_quote_versions', ballpark)
   const win = () => takeWonRevision(db, { orgId, projectId, userId })
   const basis = async () => {
     const listed = await listEstimateRevisions(db, projectId)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { diffEstimates } from '@/domain/estimates/estimate-diff'
 import type { EstimateVersion } from '@/domain/estimates/estimate-diff-record'
 import { takeEstimateRevision } from '@/domain/estimates/estimate-revisions'
-import { planRestoreRows, restoreEstimateRevision } from '@/domain/estimates/restore-revision'
+import { planRestoreRows, restoreBlockedReason, restoreEstimateRevision } from '@/domain/estimates/restore-revision'
 import { diffRevisions } from '@/domain/estimates/revision-diff'
 import { loadWorkingSnapshot, normaliseRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
 import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge'
@@ -134,6 +134,8 @@ test('a restore waits for an unlock, and for a job whose quote is not accepted',
   const revisionId = await take(projectId)
   const restore = (revision = revisionId) => restoreEstimateRevision(db, { orgId, projectId, revisionId: revision })
   const lead = await firm.add('leads', { stage: 'won', linked_project_id: projectId })
+  await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'accepted', revision: 'A', kind: 'preliminary' })
+  expect(await restoreBlockedReason(db, { orgId, projectId })).toBeNull()
   await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'accepted', revision: 'B' })
   expect(await restore()).toMatchObject({
     code: 'quote_accepted',

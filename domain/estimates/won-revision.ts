@@ -20,6 +20,7 @@ import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
 import { idOfPlace } from '@/domain/shared/tokens'
 
 /**
@@ -147,7 +148,13 @@ async function loadRevisions(db: Database, orgId: string, projectId: string) {
 
 export type AcceptedQuote = Pick<Row<'lead_quote_versions'>, 'id' | 'revision' | 'document_id'>
 
-/** The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. */
+const isPreliminary = (version: { kind?: string | null }): boolean =>
+  textOf(version.kind).toLowerCase() === 'preliminary'
+
+/**
+ * The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. A preliminary
+ * quote is no price that the job is built for, so it never counts.
+ */
 export async function acceptedQuote(
   db: Database,
   { orgId, projectId }: { orgId: string; projectId: string },
@@ -157,15 +164,14 @@ export async function acceptedQuote(
     if (!leads.data?.length) return null
     const { data } = await db
       .from('lead_quote_versions')
-      .select('id, revision, document_id')
+      .select('*') // an older database has no kinds
       .in(
         'lead_id',
         leads.data.map((lead) => lead.id),
       )
       .eq('status', 'accepted')
       .order('id')
-      .limit(1)
-    return data?.[0] ?? null
+    return data?.find((version) => !isPreliminary(version)) ?? null
   } catch {
     return null
   }
