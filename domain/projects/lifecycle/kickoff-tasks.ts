@@ -1,3 +1,5 @@
+import { loadWinEvidence } from '@/domain/crm/win-evidence'
+import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE } from '@/domain/tasks/change-task'
@@ -8,11 +10,19 @@ import type { TaskContext } from '@/domain/tasks/store-events'
 const KICKOFF = 'kickoff'
 const DUE_AFTER_DAYS = 7
 
+type WonJob = Partial<Row<'projects'>> & Pick<Row<'projects'>, 'id' | 'organisation_id'>
+
 interface KickoffStep {
   key: string
   title: string
   category: TaskCategory
-  isDone?: (job: Partial<Row<'projects'>>) => boolean
+  isDone?: (db: Database, job: WonJob) => Promise<boolean>
+}
+
+async function isContractSigned(db: Database, { id, organisation_id, ...job }: WonJob): Promise<boolean> {
+  if (job.contract_signed_date || job.client_po_document_id) return true
+  const { evidence } = await loadWinEvidence(db, { orgId: organisation_id, projectId: id })
+  return evidence.basis === 'paper'
 }
 
 /** What a won job needs first. */
@@ -21,7 +31,7 @@ const STEPS: readonly KickoffStep[] = [
     key: 'contract',
     title: 'Send the client the contract to sign',
     category: 'documents',
-    isDone: (job) => Boolean(job.contract_signed_date || job.client_po_document_id),
+    isDone: isContractSigned,
   },
   { key: 'first_claim', title: 'Prepare the first progress claim', category: 'money' },
 ]
@@ -34,13 +44,10 @@ export interface Kickoff {
 /** Raises the first tasks of a won job, each only once in its life, and gives what went wrong. */
 export async function raiseKickoffTasks(
   context: TaskContext,
-  job: Partial<Row<'projects'>> & Pick<Row<'projects'>, 'id' | 'organisation_id'>,
+  job: WonJob,
   { userId = null, timeZone }: Kickoff,
 ): Promise<{ raised: string[]; errors: string[] }> {
-  const steps = STEPS.filter((step) => !step.isDone?.(job)).map((step) => ({
-    ...step,
-    sourceId: `${job.id}:${step.key}`,
-  }))
+  const steps = STEPS.map((step) => ({ ...step, sourceId: `${job.id}:${step.key}` }))
   // One that is still open would be set back to how it was first.
   const { data, error } = await context.db
     .from('project_tasks')
@@ -57,8 +64,8 @@ export async function raiseKickoffTasks(
   const due_date = addDays(taskLocalNow(context.now?.() ?? new Date(), timeZone).today, DUE_AFTER_DAYS)
   const raised: string[] = []
   const errors: string[] = []
-  for (const { sourceId, title, category } of steps) {
-    if (known.has(sourceId)) continue
+  for (const { sourceId, title, category, isDone } of steps) {
+    if (known.has(sourceId) || (await isDone?.(context.db, job))) continue
     const result = await upsertTaskFor(context, {
       orgId: job.organisation_id,
       actor: { userId, kind: 'system' },

@@ -107,6 +107,13 @@ test('a person is asked to issue the orders that a win has raised, and is told w
   expect(await brought()).toEqual(ONCE)
 })
 
+test('nobody is asked to have a contract signed that is on file', async () => {
+  await firm.add('documents', { project_id: job.id, name: 'Contract, signed.pdf', type: 'Contract' })
+  await move('quoting', 'pre-construction')
+  const kickoff = (await rows('project_tasks')).filter((task) => task.source_kind === 'kickoff')
+  expect(kickoff.map(({ title }) => title)).toEqual(['Prepare the first progress claim'])
+})
+
 test('nothing comes twice: two wins at once, and a win after a step back', async () => {
   await firm.admin.from('projects').update({ status: 'awarded' }).eq('id', job.id)
   const wins = await Promise.all([move('quoting', 'awarded'), move('quoting', 'awarded'), move('quoting', 'awarded')])
