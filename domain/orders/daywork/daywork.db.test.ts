@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { approveDayworkWeek, type DayworkApproval } from '@/domain/orders/daywork/approve-daywork'
 import { loadDayworkBoard } from '@/domain/orders/daywork/daywork-board'
 import { addOrderRateLine } from '@/domain/orders/daywork/order-rate-lines'
+import { deleteWorkOrder } from '@/domain/orders/delete-work-order'
 import {
   approveWorkOrderVariation,
   proposeWorkOrderVariation,
@@ -150,6 +151,21 @@ describe('a week', () => {
     expect(await shiftNow(tagged)).toBeNull()
     expect(await approve(order, [tagged])).toMatchObject({ docket: { amount: 600 } })
   })
+
+  test.each(['lump_sum', 'schedule_of_rates'])(
+    'goes with its order when that is deleted (%s)',
+    async (pricing_basis) => {
+      const order = await addOrder({ pricing_basis, value: 0 })
+      await addRate(order, 80)
+      const shift = await addShift(MONDAY, 8, { daywork: true })
+      await approve(order, [shift])
+      await deleteWorkOrder(manager, order.id)
+      expect(await shiftNow(shift)).toBeNull()
+      const next = await addOrder({ pricing_basis, value: 0 })
+      await addRate(next, 90)
+      expect(await approve(next, [shift])).toMatchObject({ docket: { amount: 720 } })
+    },
+  )
 
   test('approved by two people at once pays each shift once', async () => {
     const order = await addOrder({ pricing_basis: 'schedule_of_rates', value: 0 })
