@@ -244,17 +244,31 @@ test('what goes back to the workshop is not logged by somebody else in the same 
   const log = (outcome: string) => labelsApi.install(UNIT, outcome, { note: 'Short', defect: 'Short' })
   const { asService } = firm.backend
   let late: Promise<unknown> | undefined
-  vi.spyOn(firm.backend, 'asService').mockImplementation(async (run) => {
-    const answer = await asService(run)
-    const { rows } = await asService((sql) => sql.query('select from platform.label_records'))
+  vi.spyOn(firm.backend, 'asService').mockImplementation(async (work) => {
+    const moved = "select from joinery_units where production_status = 'machining'"
+    const { rows } = await asService((sql) => sql.query(moved))
     if (rows.length > 0 && !late) {
-      // The rework is recorded, and its unit hasn't moved yet.
+      // The rework has begun, and isn't recorded yet.
       late = log('defect_logged').catch((refusal) => refusal.message)
       await Promise.race([late, new Promise((resolve) => setTimeout(resolve, 100))])
     }
-    return answer
+    return asService(work)
   })
   await log('requires_rework')
   expect(await late).toBe('This has gone back to the workshop for rework.')
   expect((await read()).tag.unit?.status).toBe('machining')
+})
+
+test('an install that breaks off half-way can be logged again', async () => {
+  await addUnit({ production_status: 'dispatched' })
+  const log = () => labelsApi.install(UNIT, 'defect_logged', { note: 'Short', defect: 'Short' })
+  // The service dies as it moves the unit, so nothing is taken back either.
+  await query("alter table joinery_units add constraint off check (production_status <> 'installed')")
+  await query('create rule off as on delete to platform.label_records do instead nothing')
+  await expect(log()).rejects.toMatchObject({ status: 500 })
+  await query('alter table joinery_units drop constraint off')
+  await query('drop rule off on platform.label_records')
+  await log()
+  expect((await read()).tag).toMatchObject({ unit: { status: 'installed' }, install: { progress: { complete: true } } })
+  expect((await firm.admin.from('defect_items').select('description')).data).toEqual([{ description: 'Short' }])
 })

@@ -1,3 +1,4 @@
+import type { Sql } from '@/backend/services'
 import { BadRequest, id, maybe } from '@/backend/web/bodies'
 import { givePass } from '@/backend/web/crew-sign-on'
 import { checked } from '@/backend/web/firm-data'
@@ -38,11 +39,20 @@ interface Entry {
   note?: string | null
 }
 
-/** The new record's id, or null when somebody was faster with what happens once. */
-async function keep({ backend }: SignedInCall, label: Label, actor: Actor, entry: Entry): Promise<string | null> {
+/**
+ * False when somebody was faster with what happens once. What `and` writes is kept together with the record, or neither
+ * is.
+ */
+async function keep(
+  { backend }: SignedInCall,
+  label: Label,
+  actor: Actor,
+  entry: Entry,
+  and?: (sql: Sql) => Promise<unknown>,
+): Promise<boolean> {
   const { action, copy = 0, round = 0, note } = entry
-  const { rows } = await backend.asService((sql) =>
-    sql.query<{ id: string }>(
+  return backend.asService(async (sql) => {
+    const { rows } = await sql.query(
       `insert into platform.label_records
          (token, unit_id, action, copy, round, note, recorded_by, crew_member_id, created_at)
        values ($1, $2, $3, $4, $5, $6, $7, $8, $9) on conflict do nothing returning id`,
@@ -57,9 +67,10 @@ async function keep({ backend }: SignedInCall, label: Label, actor: Actor, entry
         actor.crewId,
         backend.now(),
       ],
-    ),
-  )
-  return rows[0]?.id ?? null
+    )
+    if (rows.length > 0) await and?.(sql)
+    return rows.length > 0
+  })
 }
 
 const copyFrom = (value: string | null | undefined): number | null => Number.parseInt(value ?? '', 10) || null
@@ -281,8 +292,8 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
     await admin.from('joinery_crates').select('packed_at, dispatched_at, delivered_at').eq('id', crateId).single(),
   )
   const next = CRATE_MOVES.find((one) => !times[CRATE_TIMES[one]])
-  const done = refuse(409, `Somebody has marked this crate ${action} already.`, 'stale')
-  if (times[CRATE_TIMES[action]]) return done
+  const done = new BadRequest(`Somebody has marked this crate ${action} already.`, 409, 'stale')
+  if (times[CRATE_TIMES[action]]) throw done
   if (action !== next) return refuse(409, `This crate has not been ${next} yet.`)
 
   await keepPhotos(call, label, [...signatures, ...photos], 'Deliveries')
@@ -291,18 +302,14 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
     action === 'dispatched'
       ? await advanceCrateUnitsOnDispatch(admin, { crateId, projectId, orgId: label.organisation_id })
       : null
-  const now = call.backend.now().toISOString()
-  const change = { packed: { packed_at: now }, dispatched: { dispatched_at: now }, delivered: { delivered_at: now } }
-  const moved = checked(
-    await admin
-      .from('joinery_crates')
-      .update(change[action])
-      .eq('id', crateId)
-      .is(CRATE_TIMES[action], null)
-      .select('id'),
-  )
-  if (moved.length === 0) return done
-  await keep(call, label, actor, { action, note: receivedBy })
+  await keep(call, label, actor, { action, note: receivedBy }, async (sql) => {
+    const at = CRATE_TIMES[action]
+    const { rows } = await sql.query(
+      `update joinery_crates set ${at} = $2 where id = $1 and ${at} is null returning id`,
+      [crateId, call.backend.now()],
+    )
+    if (rows.length === 0) throw done
+  })
   return { ok: true, not_advanced: units?.not_advanced ?? [] }
 })
 
@@ -376,7 +383,7 @@ interface Logged {
 }
 
 async function logInstall(call: SignedInCall, label: Label, actor: Actor, asked: Logged) {
-  const { admin, backend } = call
+  const { admin } = call
   const { outcome, note, defect } = asked
   const unit = await loadUnit(call, label)
   const entries = await entriesOf(call, label)
@@ -389,40 +396,30 @@ async function logInstall(call: SignedInCall, label: Label, actor: Actor, asked:
   await demandOnSite(call, label, entries, copy)
 
   await keepPhotos(call, label, asked.photos, 'Install')
-  const round = installRound(entries, copy)
-  const recordId = await keep(call, label, actor, { action: outcome, copy, round, note })
-  if (!recordId) return logged
-  const takeBack = () =>
-    backend.asService((sql) => sql.query('delete from platform.label_records where id = $1', [recordId]))
-  try {
-    // Somebody may have logged the other copies meanwhile.
-    const left = installProgress(await entriesOf(call, label), unit?.qty, null).progress.open
-    const applied = await applyInstallOutcome(
-      admin,
-      {
-        orgId: label.organisation_id,
-        unitId: unitOf(label),
-        outcome,
-        note,
-        openCopies: left.length,
-        actorProfile: actor.profileId,
-        actorCrew: actor.crewId,
-      },
-      { rules: PRODUCTION_RULES },
+  // The unit goes first: what broke off before it was recorded can be logged again, and moves nothing twice.
+  const applied = await applyInstallOutcome(
+    admin,
+    {
+      orgId: label.organisation_id,
+      unitId: unitOf(label),
+      outcome,
+      note,
+      openCopies: open.filter((one) => one !== copy).length,
+      actorProfile: actor.profileId,
+      actorCrew: actor.crewId,
+    },
+    { rules: PRODUCTION_RULES },
+  )
+  if (!applied.ok) return applied
+  const entry = { action: outcome, copy, round: installRound(entries, copy), note }
+  const isFirst = await keep(call, label, actor, entry, async (sql) => {
+    if (!defect || !label.project_id) return
+    await sql.query(
+      "insert into defect_items (project_id, status, description, trade) values ($1, 'open', $2, 'Joinery')",
+      [label.project_id, defect],
     )
-    if (!applied.ok) {
-      await takeBack()
-      return applied
-    }
-    if (defect && label.project_id) {
-      const item = { project_id: label.project_id, status: 'open', description: defect, trade: 'Joinery' }
-      checked(await admin.from('defect_items').insert(item))
-    }
-    return { ok: true, unit_status: applied.unit_status }
-  } catch (failure) {
-    await takeBack()
-    throw failure
-  }
+  })
+  return isFirst ? { ok: true, unit_status: applied.unit_status } : logged
 }
 
 const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
