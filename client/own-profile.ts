@@ -7,7 +7,8 @@ const SECOND_LOOK_MS = 3_000
 /** Only a clear answer counts: without a connection nobody is told that they belong nowhere. */
 async function isMissing(userId: string): Promise<boolean> {
   try {
-    const { data, error } = await supabase.from('profiles').select('id').eq('id', userId).maybeSingle()
+    const own = supabase.from('profiles').select('id').eq('id', userId)
+    const { data, error } = await own.is('deleted_at', null).maybeSingle()
     return !error && data === null
   } catch {
     return false
@@ -15,8 +16,8 @@ async function isMissing(userId: string): Promise<boolean> {
 }
 
 /**
- * For the root layout: whether the signed-in person has no profile, which only a business or its first admin gets. The
- * app would show them an empty firm.
+ * For the root layout: whether the signed-in person has no profile, which only a business or its first admin gets, or had
+ * one and was taken out of the business. The app would show them an empty firm.
  */
 export function useMissingProfile(userId: string | undefined): { missing: boolean; lookAgain: () => Promise<void> } {
   const [missingFor, setMissingFor] = useState<string | null>(null)

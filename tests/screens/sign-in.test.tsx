@@ -46,14 +46,14 @@ test('whoever is not signed in meets the sign-in screen, and a failure keeps wha
 
 test('whoever signs in without belonging to a business is told so, and comes in once they are added', async () => {
   await addAccount()
-  const firm = currentFirm()
-  const { data: profile } = await firm.admin.from('profiles').select('*').eq('email', ACCOUNT.email).single()
-  await firm.admin.from('profiles').delete().eq('email', ACCOUNT.email)
+  const leftAt = (deleted_at: string | null) =>
+    currentFirm().admin.from('profiles').update({ deleted_at }).eq('email', ACCOUNT.email)
+  await leftAt('2026-03-09T00:00:00Z')
   await openApp('/')
   await signIn()
   await screen.findByText('No business yet', undefined, { timeout: 8_000 })
   screen.getByText(new RegExp(`signed in as ${ACCOUNT.email}`))
-  await firm.admin.from('profiles').insert(profile as never)
+  await leftAt(null)
   press('Look again')
   await tabs()
 })
