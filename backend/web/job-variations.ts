@@ -93,6 +93,7 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
   const { context, params, json } = call
   const { status } = await json({ status: oneOf(VARIATION_STATUSES) })
   if (status === 'approved') demand(call, 'variations.approve')
+  if (status === 'submitted_to_client') demand(call, 'variations.send')
   if (!isId(params.id) || !isId(params.variation)) return NO_VARIATION
   const before = checked(
     await context.db
