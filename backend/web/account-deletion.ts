@@ -91,6 +91,11 @@ export async function applyDeletion(sql: Sql, now: Date, userId: string, plan: D
   for (const place of [...OWN_ROWS, ...kept.rows.map((row) => row.place)]) {
     await sql.query(`delete from ${place} where user_id = $1`, [userId])
   }
+  // What clients and subcontractors were invited to waits for their address again: a later account could take up nothing.
+  await sql.query(
+    'update public.portal_invites set accepted_at = null, accepted_user_id = null where accepted_user_id = $1',
+    [userId],
+  )
   await sql.query(
     `update public.profiles set full_name = 'Deleted user', email = null, deleted_at = $2 where id = $1`,
     [userId, now],
