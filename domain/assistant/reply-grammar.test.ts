@@ -121,6 +121,7 @@ test.each([
   ['Which? <choice id="a" question="Span > 3', 'Which? '],
   ['Which? <status a="b" /> <cho', 'Which? <status a="b" /> '],
   ['<think>Hm.</thi', '<think>Hm.'],
+  ['Which? <', 'Which? '],
   ['Where the span is <min take 90 mm. Do not pour', 'Where the span is <min take 90 mm. Do not pour'],
   ['Bolts <M12', 'Bolts <M12'],
   ['A <status of things> is kept', 'A <status of things> is kept'],

@@ -75,7 +75,7 @@ const TAG_START = /^<([a-z][a-z0-9-]*)\s/
 const TAG_OPENING = new RegExp(`<(?:${TAG_NAMES.join('|')})\\s`, 'g')
 /** What may be the beginning of a tag, as long as more is to come. */
 const POSSIBLE_TAG = /<[a-z][a-z-]*(?=\s|$)/i
-const LAST_WORD = /<(\/?[a-z][a-z0-9-]*)$/
+const LAST_WORD = /<(\/?(?:[a-z][a-z0-9-]*)?)$/
 
 const MOST_TASKS = 8
 
