@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { entriesApi } from '@/client/entries-api'
 import { newSaveId } from '@/client/save-id'
 import { blankEntry, type CaptureEntryKind, entryFromRead, entrySaveBody } from '@/domain/documents/entry-state'
+import { updateWorkOrder } from '@/domain/orders'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
@@ -82,6 +83,19 @@ test('of one invoice photographed by two people at once, the second is held, als
   )
   const told = saved.map(({ saved: { message } }) => message).sort((one, other) => one.length - other.length)
   expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/the copy was held/)])
+})
+
+test('the bill of a completed order takes the place of the cost that was posted for it', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const { id } = await firm.add('companies', { name: 'Boreal Electrical' })
+  const assignee = { assignee_type: 'subcontractor', assignee_id: id }
+  const order = await firm.add('work_orders', { project_id: job.id, ...assignee, status: 'issued', value: 1000 })
+  await updateWorkOrder(firm.as('owner'), order.id, { status: 'completed' })
+  const bill = { supplier_name: 'Boreal Electrical', invoice_date: '2026-03-09', total_inc_gst: 1100 }
+  const values = { ...bill, cost_type: 'subcontractor_invoice', work_order_id: order.id }
+  await entriesApi.save({ kind: 'supplier_invoice', project_id: job.id, document_id: null, values, read: [] })
+  const { data } = await firm.admin.from('cost_entries').select('amount, source, duplicate_of')
+  expect(data).toEqual([{ amount: 1000, source: 'manual', duplicate_of: null }])
 })
 
 test('every cost line of a large job is offered', async () => {

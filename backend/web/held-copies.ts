@@ -28,16 +28,18 @@ export async function holdFor({ db, orgId }: FirmCall['context'], bill: BillRow)
         .from('cost_entries')
         .select(
           `id, type, amount, supplier_name, company_id, invoice_number, invoice_date, file_url, xero_bill_id, voided_at,
-           duplicate_of, hold_reason, created_at, project_id`,
+           duplicate_of, hold_reason, created_at, project_id, source`,
         )
         .eq('organisation_id', orgId)
         .is('voided_at', null)
         .gt('amount', 0),
     ),
   )
+  // What a completed order has posted only stands in for its bill, and makes way for one that names the order.
+  const bills = bill.work_order_id ? recorded.filter(({ source }) => source !== 'work_order') : recorded
   const found = likelyDuplicate(
     bill,
-    recorded.sort((one, other) => one.created_at.localeCompare(other.created_at)),
+    bills.sort((one, other) => one.created_at.localeCompare(other.created_at)),
   )
   if (!found) return null
   const { of, why } = found

@@ -61,6 +61,20 @@ test('a bill is matched to its order, and approved unless it is a second copy', 
   expect((await firm.admin.from('budget_lines').select('actual_cost')).data).toEqual([{ actual_cost: 300 }])
 })
 
+test("a bill that was held as a copy of its order's own cost is let go once it is matched", async () => {
+  const { order, bill } = await aJob()
+  const { id: work_order_id } = await order({ status: 'completed' })
+  const posted = await firm.add('cost_entries', { ...bill, amount: 500, source: 'work_order', work_order_id })
+  const { id } = await firm.add('cost_entries', { ...bill, duplicate_of: posted.id, hold_reason: 'Possible duplicate' })
+  expect(await approve({ kind: 'match_bill_to_order', subject_id: id, payload: { work_order_id } })).toBe('applied')
+  expect(await approve({ kind: 'approve_cost_entry', subject_id: id })).toBe('applied')
+  const { data } = await firm.admin.from('cost_entries').select('amount, source').order('amount')
+  expect(data).toEqual([
+    { amount: 200, source: 'work_order' },
+    { amount: 300, source: 'ai' },
+  ])
+})
+
 test('an order is raised, sent, and varied', async () => {
   const { job, company, order } = await aJob()
   const payload = { supplier_id: company.id, section: 'Roofing', scope: 'Screws', value: 80 }

@@ -66,10 +66,18 @@ const approveBill: Action = async (call, billId) => {
 }
 
 const matchBill: Action = async (call, billId, { payload }) => {
-  const { moneyDb, orgId } = call.context
+  const { db, moneyDb, orgId } = call.context
   const bill = await loadBill(call, billId)
   const order = await loadWorkOrder(call.context, textOf(payload.work_order_id), bill.project_id)
-  const links = { work_order_id: order.id, budget_line_id: bill.budget_line_id ?? order.budget_line_id }
+  // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
+  const posted = { id: bill.duplicate_of ?? '', source: 'work_order', work_order_id: order.id }
+  const isItsBill =
+    bill.duplicate_of !== null && checked(await db.from('cost_entries').select('id').match(posted)).length > 0
+  const links = {
+    work_order_id: order.id,
+    budget_line_id: bill.budget_line_id ?? order.budget_line_id,
+    ...(isItsBill && { duplicate_of: null, hold_reason: null }),
+  }
   checked(await moneyDb.from('cost_entries').update(links).eq('organisation_id', orgId).eq('id', billId))
   await afterCostChange(call.context, [bill, links])
 }
