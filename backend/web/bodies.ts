@@ -90,18 +90,20 @@ export function fieldsOf<F extends Fields>(body: Record<string, unknown>, fields
 export const countIn = (query: URLSearchParams, name: string, usual: number, most: number): number =>
   Math.min(Math.max(Number.parseInt(query.get(name) ?? '', 10) || usual, 1), most)
 
-/** The database takes no text with this character, and a good request has none. */
+/** The database takes no text with this character, nor with half of one, as an emoji that was cut has. */
 const NUL = '\0'
-const refuseNul = (text: string): void => {
-  if (text.includes(NUL)) throw new BadRequest('The request has a character that no text can have.', 400, 'bad_text')
+const HALF = /\p{Cs}/u
+const refuseBadText = (text: string): void => {
+  if (!text.includes(NUL) && !HALF.test(text)) return
+  throw new BadRequest('The request has a character that no text can have.', 400, 'bad_text')
 }
 
-/** JSON can spell it out in any text and any name. */
-function refuseNulIn(source: string): void {
-  if (!source.includes('\\u0000')) return
+/** JSON can spell them out in any text and any name. */
+function refuseBadTextIn(source: string): void {
+  if (!/\\u(?:0000|d[89a-f])/i.test(source)) return
   JSON.parse(source, (name, value) => {
-    refuseNul(name)
-    if (typeof value === 'string') refuseNul(value)
+    refuseBadText(name)
+    if (typeof value === 'string') refuseBadText(value)
     return value
   })
 }
@@ -117,7 +119,7 @@ export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Re
     throw new BadRequest('The request is not valid JSON.', 400, 'bad_json')
   }
   if (!isRecord(body)) throw new BadRequest('The request must be a JSON record.', 400, 'bad_json')
-  refuseNulIn(source)
+  refuseBadTextIn(source)
   return body
 }
 
@@ -142,7 +144,7 @@ export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Fo
   } catch {
     throw new BadRequest('The form could not be read.')
   }
-  for (const value of form.values()) refuseNul(typeof value === 'string' ? value : value.name)
+  for (const value of form.values()) refuseBadText(typeof value === 'string' ? value : value.name)
   return {
     text: (name) => {
       const value = form.get(name)

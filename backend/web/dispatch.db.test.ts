@@ -77,6 +77,7 @@ test.each([
   ['[]', 'The request must be a JSON record.'],
   ['{}', '"name" is missing.'],
   ['{"name":1}', '"name" must be a text.'],
+  ['{"name":"\\ud83d"}', 'The request has a character that no text can have.'],
   ['{"name":"a","people":["x"]}', '"people[0]" must be an id.'],
 ])('the body %s is refused', async (body, error) => {
   expect(await call(manager, 'POST /api/jobs', body)).toMatchObject({ status: 400, body: { error } })
