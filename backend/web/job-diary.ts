@@ -32,7 +32,10 @@ async function withPeopleAndPhotos(call: FirmCall, entries: Entry[]) {
          and (shift.start_time at time zone $2)::date = entry.entry_date
        left join crew_members crew on crew.id = shift.crew_member_id
        left join contacts person on person.id = shift.contact_id
-       where entry.id = any($1::uuid[]) order by name`,
+       where entry.id = any($1::uuid[])
+         -- Time on the job that was worked in the workshop.
+         and not exists (select from platform.workshop_shifts elsewhere where elsewhere.shift_id = shift.id)
+       order by name`,
       [ids, context.timeZone],
     )
     const taken = await sql.query<{ id: string; entry: string; file_path: string | null }>(

@@ -120,9 +120,12 @@ async function clockOut(sql: Sql, { orgId, worker, open, parts, now }: ClockOut)
   ])
   for (const { activity, project_id, start, end } of others) {
     await sql.query(
-      `insert into shifts (organisation_id, crew_member_id, activity, project_id, start_time, end_time)
-       values ($1, $2, $3, $4, $5, $6)`,
-      [orgId, worker.id, activity, project_id, start, end],
+      `with shift as (
+         insert into shifts (organisation_id, crew_member_id, activity, project_id, start_time, end_time)
+         values ($1, $2, $3, $4, $5, $6) returning id
+       ) insert into platform.workshop_shifts
+         select shift.id, clocked.location_id from shift, platform.workshop_shifts clocked where clocked.shift_id = $7`,
+      [orgId, worker.id, activity, project_id, start, end, open.id],
     )
   }
   if (parts) {
