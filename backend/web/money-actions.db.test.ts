@@ -7,7 +7,7 @@ import { signedInPhone } from '@/tests/phone'
 /** Proposals are approved on the phone, and what they stand for is there afterwards. */
 
 const firm = await testFirm()
-signedInPhone(firm, 'owner')
+const signIn = signedInPhone(firm, 'owner')
 beforeEach(() => {
   // The backend prints what it would send.
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
@@ -99,6 +99,17 @@ test('an order is raised, sent, and varied', async () => {
     { status: 'draft', value: 80 },
     { status: 'issued', value: 620 },
   ])
+})
+
+test('whoever may raise orders but not issue them raises a draft', async () => {
+  const { job, company } = await aJob()
+  await firm.add('member_grants', { user_id: firm.people.crew, grants: ['subcontractors.edit'] })
+  signIn('crew')
+  const payload = { supplier_id: company.id, section: 'Roofing', scope: 'Screws', value: 80, issue: true }
+  expect(await approve({ kind: 'raise_purchase_order', project_id: job.id, payload })).toMatch(
+    /is drafted, but did not go out: You don't have permission to invite subcontractors to tender and issue/,
+  )
+  expect((await firm.admin.from('work_orders').select('status')).data).toEqual([{ status: 'draft' }])
 })
 
 test('an order that is only recorded as issued engages its company, as one that is sent does', async () => {

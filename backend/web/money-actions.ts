@@ -2,6 +2,7 @@ import { BadRequest } from '@/backend/web/bodies'
 import { checked, taxOf, todayOf } from '@/backend/web/firm-data'
 import { inTurn } from '@/backend/web/in-turn'
 import { issuePackage } from '@/backend/web/orders'
+import { demand } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import { claimStatusPayload, planClaimPartPayment, planClaimTransition } from '@/domain/finance/claim-transitions'
@@ -143,6 +144,8 @@ const raiseOrder: Action = async (call, _subject, { project_id, payload }) => {
 }
 
 const issueOrder: Action = async (call, orderId, { payload }) => {
+  // Who may only raise orders can approve one that is to go out at once.
+  demand(call, 'subcontractors.invite')
   const order = await loadWorkOrder(call.context, orderId)
   if (payload.record_only === true) {
     const status = textOf(payload.status) || 'issued'
