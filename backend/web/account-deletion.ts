@@ -84,6 +84,15 @@ export async function applyDeletion(sql: Sql, now: Date, userId: string, plan: D
       [plan.business?.id, now],
     )
   }
+  // What clients and subcontractors were invited to waits for their address again, or a later account could take up
+  // nothing of it. Whoever was shut out of a company's portal stays out.
+  await sql.query(
+    `update public.portal_invites invite set accepted_at = null, accepted_user_id = null
+     where accepted_user_id = $1 and not exists (
+       select from public.subcontractor_portal_members member
+       where member.user_id = $1 and member.company_id = invite.company_id and member.revoked_at is not null)`,
+    [userId],
+  )
   const kept = await sql.query<{ place: string }>(
     `select format('platform.%I', table_name) as place from information_schema.columns
      where table_schema = 'platform' and column_name = 'user_id'`,
@@ -91,11 +100,6 @@ export async function applyDeletion(sql: Sql, now: Date, userId: string, plan: D
   for (const place of [...OWN_ROWS, ...kept.rows.map((row) => row.place)]) {
     await sql.query(`delete from ${place} where user_id = $1`, [userId])
   }
-  // What clients and subcontractors were invited to waits for their address again: a later account could take up nothing.
-  await sql.query(
-    'update public.portal_invites set accepted_at = null, accepted_user_id = null where accepted_user_id = $1',
-    [userId],
-  )
   await sql.query(
     `update public.profiles set full_name = 'Deleted user', email = null, deleted_at = $2 where id = $1`,
     [userId, now],

@@ -182,16 +182,26 @@ test('an account goes also when work has come out of its chats', async () => {
   expect(kept.map(({ data }) => data)).toEqual([{ source_thread_id: null }, { review_thread_id: null }])
 })
 
-test('a client who deletes their account and comes back finds what they were invited to', async () => {
-  const job = await firm.add('projects')
+test('whoever deletes a portal account and comes back finds what they could see, and nothing more', async () => {
   const email = firm.email('client')
   const { db } = firm.as('manager')
-  await upsertPortalInvite(db, { orgId: firm.id, email, hat: 'client', projectIds: [job.id] })
-  expect(await acceptPortalInvites(firm.admin, { id: firm.people.client, email })).toEqual({ accepted: 1 })
+  const invitation = { orgId: firm.id, email }
+  const job = await firm.add('projects')
+  await upsertPortalInvite(db, { ...invitation, hat: 'client', projectIds: [job.id] })
+  const open = await firm.add('companies')
+  const shut = await firm.add('companies')
+  for (const { id } of [open, shut]) {
+    await upsertPortalInvite(db, { ...invitation, hat: 'subcontractor', companyId: id })
+  }
+  expect(await acceptPortalInvites(firm.admin, { id: firm.people.client, email })).toEqual({ accepted: 3 })
+  const members = firm.admin.from('subcontractor_portal_members')
+  await members.update({ revoked_at: NOW.toISOString() }).eq('company_id', shut.id)
   expect((await call('client', 'POST /api/account/delete', { confirm: 'DELETE' })).status).toBe(200)
+
   const again = firm.people.crew
-  expect(await acceptPortalInvites(firm.admin, { id: again, email })).toEqual({ accepted: 1 })
+  expect(await acceptPortalInvites(firm.admin, { id: again, email })).toEqual({ accepted: 2 })
   expect((await firm.admin.from('client_project_members').select('user_id')).data).toEqual([{ user_id: again }])
+  expect((await members.select('user_id, company_id')).data).toEqual([{ user_id: again, company_id: open.id }])
 })
 
 test('the last admin hands over, the last person closes the business', async () => {
