@@ -313,6 +313,23 @@ test('a reply that was stopped keeps its text; one that was left writes nothing 
   expect([shown(), talk.now().reply]).toEqual([[['user', 'Old']], null])
 })
 
+test('a message that is still on its way when the person moves on gets there, and its reply is not waited for', async () => {
+  let take: (response: Response) => void = () => undefined
+  let signal: AbortSignal | undefined
+  answerMessage = (given) => {
+    signal = given
+    return new Promise((resolve) => (take = resolve))
+  }
+  talk.change({ text: 'Hello' })
+  talk.send()
+  await settled()
+  await talk.openThread({ id: 'old' })
+  expect([signal?.aborted, talk.now().unsent?.text]).toEqual([false, 'Hello'])
+  take(new Response(line('Late')))
+  await settled()
+  expect([signal?.aborted, talk.now().unsent, shown(), talk.now().reply]).toEqual([true, null, [['user', 'Old']], null])
+})
+
 test('talking: what is heard is sent, the reply is spoken, and then it listens again', async () => {
   const reply = openReply()
   await voice.start()

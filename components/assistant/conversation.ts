@@ -68,6 +68,8 @@ interface Send {
   /** What it took from the composer, and gives back if it never leaves the phone. */
   taken?: Taken
   isSent: boolean
+  /** The service has it. */
+  isTaken: boolean
   /** Nothing more comes, but its last words may not wait to be spoken yet. */
   isOver: boolean
   reply: string
@@ -170,14 +172,17 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
   const assistant = (content: string): Message[] => (content === '' ? [] : [{ role: 'assistant', content }])
 
-  /** Lets go of the message that is on its way. What has come of its reply stays. */
-  function leave(): void {
+  /**
+   * Lets go of the message that is on its way. What has come of its reply stays. Unless the person stopped it, it still
+   * gets to the service, which answers it in its conversation.
+   */
+  function leave(isStopped = false): void {
     const left = running
     running = null
     if (!left || left.isOver) return
-    left.abort()
+    if (isStopped || left.isTaken) left.abort()
     if (left.isSent) {
-      change({ unsent: null })
+      if (isStopped) change({ unsent: null })
       settle(...assistant(withoutHalfTag(left.reply)))
     } else if (left.taken) takeBack(left.taken)
   }
@@ -280,7 +285,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     const typed = (spoken ?? suggestion ?? now().text).trim()
     const content = formatChoiceAnswers([...now().answers.values()], typed)
     if ((running && !running.isOver) || (content === '' && files.now().files.length === 0)) return
-    const mine: Send = { isSent: false, isOver: false, reply: '', abort: () => undefined }
+    const mine: Send = { isSent: false, isTaken: false, isOver: false, reply: '', abort: () => undefined }
     const isMine = () => running === mine
     running = mine
     moves++
@@ -295,13 +300,14 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     const { messages, answers, thread: current, mode, project } = now()
     const taken = { text: spoken === undefined ? typed : '', answers, files: files.take() }
     mine.taken = taken
+    const unsent = { text: content, files: taken.files }
     change({
       messages: [...messages, { role: 'user', content: content || '(attachment)' }],
       reply: '',
       phase: null,
       startedAt: Date.now(),
       answers: new Map(),
-      unsent: { text: content, files: taken.files },
+      unsent,
       ...(spoken === undefined && suggestion === undefined && { text: '' }),
     })
     voice.beginReply()
@@ -348,8 +354,10 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       content || '(attachment)',
       {
         onTaken: () => {
-          arrived = place
-          change({ unsent: null })
+          mine.isTaken = true
+          if (now().unsent === unsent) change({ unsent: null })
+          if (isMine()) arrived = place
+          else mine.abort()
         },
         onText: (text) => {
           mine.reply += text
@@ -436,7 +444,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     stop: () => {
       const { thread } = now()
       const wasSent = running?.isSent
-      leave()
+      leave(true)
       stopSpeaking()
       if (thread && wasSent)
         chatApi
