@@ -103,6 +103,21 @@ describe('finding or creating', () => {
     }
   })
 
+  test('what two people add to one company at the same moment is all kept', async () => {
+    const { id } = await firm.add('companies', { name: 'Ace "Tiling" {QLD}', also_known_as: ['Ace, "the" tilers'] })
+    const known = { organisation_id: firm.id, company_id: id }
+    const added = await Promise.all([
+      ensureRole(db, { ...known, role: 'subcontractor' }),
+      ensureRole(db, { ...known, role: 'supplier' }),
+      resolve({ name: 'Ace Tiling QLD', roles: ['consultant'], email: 'one@ace.test' }),
+      resolve({ name: 'ACE "tiling" (QLD) Pty Ltd', roles: ['supplier'], email: 'two@ace.test' }),
+    ])
+    const { data: company } = await db.from('companies').select('roles, email').eq('id', id).single()
+    expect(company?.roles?.sort()).toEqual(['consultant', 'subcontractor', 'supplier'])
+    const kept = added.filter((result) => 'company' in result && !result.fill_skipped.includes('email'))
+    expect(kept).toMatchObject([{ company: { email: company?.email } }])
+  })
+
   test('only an admin writes bank details', async () => {
     const fill = { bank_bsb: '062000', bank_account_number: '12345678' }
     const created = await resolve({ fill })

@@ -4,6 +4,7 @@ import type { Database } from '@/domain/shared/context'
 import { compareCodes, isOneOf } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
@@ -195,8 +196,9 @@ function checkedFill(fill: CompanyInput['fill']): Fill {
 }
 
 /** What a known company gets of what is offered, and what it keeps although something else was offered. */
-function planCompanyUpdate(company: Company, name: string, input: CompanyInput, rolesAdded: string[], fill: Fill) {
+function planCompanyUpdate(company: Company, name: string, input: CompanyInput, roles: readonly string[], fill: Fill) {
   const patch: Tables['companies']['Update'] = {}
+  const rolesAdded = roles.filter((role) => !rolesOf(company).includes(role))
   const skipped: string[] = []
   if (rolesAdded.length > 0) patch.roles = [...rolesOf(company), ...rolesAdded]
   for (const field of ['abn', 'email', 'phone', 'trade'] as const) {
@@ -216,7 +218,7 @@ function planCompanyUpdate(company: Company, name: string, input: CompanyInput, 
     if (isBlank(stored) && mayWrite) Object.assign(patch, { [column]: value })
     else if (JSON.stringify(stored) !== JSON.stringify(value)) skipped.push(column)
   }
-  return { patch, skipped }
+  return { patch, skipped, rolesAdded }
 }
 
 async function isXeroContactTaken(db: Database, organisationId: string, xeroId: string, companyId?: string) {
@@ -226,17 +228,47 @@ async function isXeroContactTaken(db: Database, organisationId: string, xeroId: 
   return data.length > 0
 }
 
-async function updateCompany(db: Database, company: Company, patch: Tables['companies']['Update']): Promise<Company> {
-  if (Object.keys(patch).length === 0) return company
-  const { data, error } = await db
-    .from('companies')
-    .update(patch)
-    .eq('id', company.id)
-    .eq('organisation_id', company.organisation_id)
-    .select()
-    .maybeSingle()
-  if (!data) throw new Error(`Could not update ${company.name}: ${error?.message ?? 'no row updated'}`)
-  return data
+export const loadCompany = (db: Database, organisationId: string, id: string) =>
+  db.from('companies').select('*').eq('id', id).eq('organisation_id', organisationId).maybeSingle()
+
+const sameStored = (one: unknown, other: unknown): boolean =>
+  JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
+
+/** A list as the database writes it, to compare a column with. */
+const comparable = (value: unknown): unknown =>
+  Array.isArray(value) ? `{${value.map((item) => `"${String(item).replace(/["\\]/g, '\\$&')}"`).join(',')}}` : value
+
+/**
+ * Two people may add to one company at the same moment. Each writes only over what they have read; whoever comes second
+ * looks again and plans anew, so that no role, name or address is lost. Only the last try writes in any case. Throws the
+ * reason when nothing could be written.
+ */
+export async function changeCompany<Plan extends { patch: Tables['companies']['Update'] }>(
+  db: Database,
+  company: Company,
+  planFor: (company: Company) => Plan,
+): Promise<{ before: Company; plan: Plan; company: Company }> {
+  let before = company
+  for (let tries = 5; ; tries--) {
+    const { id, organisation_id } = before
+    const plan = planFor(before)
+    const columns = Object.keys(plan.patch) as (keyof Company)[]
+    if (columns.length === 0) return { before, plan, company: before }
+
+    let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
+    for (const column of tries > 0 ? columns : []) {
+      const read = before[column] ?? null
+      update = read === null ? update.is(column, null) : update.eq(column, comparable(read) as never)
+    }
+    const { data, error } = await update.select().maybeSingle()
+    if (data) return { before, plan, company: data }
+
+    const { data: now } = error || tries <= 0 ? { data: null } : await loadCompany(db, organisation_id, id)
+    if (!now) throw new Error(error?.message ?? 'no row updated')
+    // Nobody has changed them, so comparing again would not help.
+    if (columns.every((column) => sameStored(now[column], before[column]))) tries = 1
+    before = now
+  }
 }
 
 async function insertCompany(db: Database, row: Tables['companies']['Insert'], kind: string | null | undefined) {
@@ -267,12 +299,16 @@ export async function findOrCreateCompany(db: Database, input: CompanyInput): Pr
   let rolesAdded = roles
   let changes: KeyDetailChange[]
   if (match) {
-    const held = rolesOf(match.company)
-    rolesAdded = roles.filter((role) => !held.includes(role))
-    const plan = planCompanyUpdate(match.company, name, input, rolesAdded, fill)
+    const changed = await changeCompany(db, match.company, (known) =>
+      planCompanyUpdate(known, name, input, roles, fill),
+    ).catch((failure: unknown) => {
+      throw new Error(`Could not update ${match.company.name}: ${failureText(failure)}`)
+    })
+    const { plan, before } = changed
+    company = changed.company
+    rolesAdded = plan.rolesAdded
     skipped.push(...plan.skipped)
-    changes = keyDetailChanges('companies', match.company, plan.patch)
-    company = await updateCompany(db, match.company, plan.patch)
+    changes = keyDetailChanges('companies', before, plan.patch)
   } else {
     const isGuarded = (column: string) => input.may_write_bank_details !== true && BANK_COLUMNS.includes(column)
     skipped.push(...fill.map(([column]) => column).filter(isGuarded))

@@ -1,12 +1,16 @@
 import {
+  type Company,
   type CompanyContact,
+  changeCompany,
   cleaned,
   isCompanyRole,
   isSameText,
+  loadCompany,
   loadContacts,
   rolesOf,
 } from '@/domain/finance/companies'
 import type { Database } from '@/domain/shared/context'
+import { failureText } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
 
 /** What is added to a company that is already known: a role, and the e-mail address of its primary contact. */
@@ -16,34 +20,26 @@ interface KnownCompany {
   company_id: string
 }
 
-async function loadRoles(db: Database, { organisation_id, company_id }: KnownCompany): Promise<string[]> {
-  const { data, error } = await db
-    .from('companies')
-    .select('id, roles')
-    .eq('id', company_id)
-    .eq('organisation_id', organisation_id)
-    .maybeSingle()
+async function readCompany(db: Database, { organisation_id, company_id }: KnownCompany): Promise<Company> {
+  const { data, error } = await loadCompany(db, organisation_id, company_id)
   if (error) throw new Error(`Could not read the company: ${error.message}`)
   if (!data) throw new Error('Company not found in your organisation.')
-  return rolesOf(data)
+  return data
 }
 
 export async function ensureRole(
   db: Database,
   input: KnownCompany & { role: string },
 ): Promise<{ added: boolean; roles: string[] }> {
-  if (!isCompanyRole(input.role)) throw new Error(`Unknown company role: ${input.role}`)
-  const roles = await loadRoles(db, input)
-  if (roles.includes(input.role)) return { added: false, roles }
-  const { data, error } = await db
-    .from('companies')
-    .update({ roles: [...roles, input.role] })
-    .eq('id', input.company_id)
-    .eq('organisation_id', input.organisation_id)
-    .select('id, roles')
-    .maybeSingle()
-  if (!data) throw new Error(`Could not add the role: ${error?.message ?? 'no row updated'}`)
-  return { added: true, roles: rolesOf(data) }
+  const { role } = input
+  if (!isCompanyRole(role)) throw new Error(`Unknown company role: ${role}`)
+  const { company, plan } = await changeCompany(db, await readCompany(db, input), (known) => {
+    const roles = rolesOf(known)
+    return { patch: roles.includes(role) ? {} : { roles: [...roles, role] } }
+  }).catch((failure: unknown) => {
+    throw new Error(`Could not add the role: ${failureText(failure)}`)
+  })
+  return { added: plan.patch.roles !== undefined, roles: rolesOf(company) }
 }
 
 /** A company has at most one primary contact: it gets the address, or whoever has the address becomes it. */
@@ -55,7 +51,7 @@ export async function setPrimaryContactEmail(
   if (!email || !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Error('A valid email is required.')
   const name = cleaned(input.name)
   const { organisation_id, company_id } = input
-  await loadRoles(db, input)
+  await readCompany(db, input)
   const contacts = await loadContacts(db, organisation_id, company_id)
 
   const update = async ({ id }: CompanyContact, values: Tables['contacts']['Update']) => {
