@@ -43,6 +43,16 @@ test.each([
   expect(asked).toEqual(ranges)
 })
 
+test('rows that move to the next page because others are added meanwhile come once', async () => {
+  const stored = numbers(1500).map((id) => ({ id }))
+  const { data } = await pageAll(async (first, last) => {
+    const page = stored.slice(first, last + 1)
+    stored.unshift({ id: -1 - first }, { id: -2 - first })
+    return { data: page, error: null }
+  })
+  expect(data).toEqual(numbers(1500).map((id) => ({ id })))
+})
+
 test('a page that fails is the answer, without the pages before it', async () => {
   const read = pageAll(async (first) =>
     first < 2000 ? { data: numbers(1000), error: null } : { data: null, error: timeout },

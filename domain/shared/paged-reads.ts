@@ -43,20 +43,28 @@ export const PGRST_PAGE_SIZE = 1000
 /** With 200 ids and a query's columns, an address can pass the 8,000 characters that gateways take. */
 export const ID_BATCH_SIZE = 150
 
-/** Reads pages until a short one comes. When a page fails, its own result is the answer, without the rows before it. */
+const idOf = (row: unknown): unknown => (row as { id?: unknown } | null)?.id
+
+/**
+ * Reads pages until a short one comes. When a page fails, its own result is the answer, without the rows before it.
+ * A row that is added meanwhile pushes others onto the next page: those come twice, and are taken once.
+ */
 export async function pageAll<T>(
   readPage: (first: number, last: number) => PromiseLike<ReadResult<T>>,
 ): Promise<ReadRows<T>> {
   const rows: T[] = []
+  let before = new Set<unknown>()
   for (let first = 0; ; first += PGRST_PAGE_SIZE) {
     const { data, error } = await readPage(first, first + PGRST_PAGE_SIZE - 1)
     if (error) return { data, error }
-    for (const row of data ?? []) rows.push(row)
-    if ((data?.length ?? 0) < PGRST_PAGE_SIZE) return { data: rows, error: null }
+    const page = data ?? []
+    for (const row of page) if (!before.has(idOf(row))) rows.push(row)
+    if (page.length < PGRST_PAGE_SIZE) return { data: rows, error: null }
+    before = new Set(page.map(idOf).filter((id) => id !== undefined))
   }
 }
 
-/** Pages in the order of `id`, so that none skips or repeats a row. `query` is called for each page: a query works once. */
+/** Pages in the order of `id`, so that they follow each other. `query` is called for each page: a query works once. */
 export const pagedById = <T>(query: () => PagedQuery<T>): Promise<ReadRows<T>> =>
   pageAll((first, last) => query().order('id', { ascending: true }).range(first, last) as PromiseLike<ReadResult<T>>)
 
