@@ -85,6 +85,15 @@ test('of one invoice photographed by two people at once, the second is held, als
   expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/the copy was held/)])
 })
 
+test('a bill that somebody has tried out on a practice job is no copy on the real one', async () => {
+  const practice = await firm.add('projects', { name: 'Practice', is_sandbox: true })
+  const pier = await firm.add('projects', { name: 'Pier' })
+  const photo = 'invoice Boreal B4471.jpg'
+  for (const { id } of [practice, pier]) await record('supplier_invoice', id, photo, { supplier_name: 'Boreal' })
+  const { data } = await firm.admin.from('cost_entries').select('duplicate_of, hold_reason').eq('project_id', pier.id)
+  expect(data).toEqual([{ duplicate_of: null, hold_reason: null }])
+})
+
 test('the bill of a completed order takes the place of the cost that was posted for it', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const { id } = await firm.add('companies', { name: 'Boreal Electrical' })

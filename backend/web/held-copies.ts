@@ -35,8 +35,15 @@ export async function holdFor({ db, orgId }: FirmCall['context'], bill: BillRow)
         .gt('amount', 0),
     ),
   )
-  // What a completed order has posted only stands in for its bill, and makes way for one that names the order.
-  const bills = bill.work_order_id ? recorded.filter(({ source }) => source !== 'work_order') : recorded
+  const practice = checked(await db.from('projects').select('id').eq('organisation_id', orgId).is('is_sandbox', true))
+  const isPractice = ({ project_id }: BillRow) => practice.some(({ id }) => id === project_id)
+  const bills = recorded.filter(
+    (other) =>
+      // A real bill is none that somebody has tried out before.
+      isPractice(other) === isPractice(bill) &&
+      // What a completed order has posted only stands in for its bill, and makes way for one that names the order.
+      !(other.source === 'work_order' && bill.work_order_id),
+  )
   const found = likelyDuplicate(
     bill,
     bills.sort((one, other) => one.created_at.localeCompare(other.created_at)),
