@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { type CompanyInput, findCompanyMatch, findOrCreateCompany } from '@/domain/finance/companies'
 import { ensureRole, setPrimaryContactEmail } from '@/domain/finance/company-contacts'
 import type { Schema } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -117,6 +118,29 @@ describe('finding or creating', () => {
     const kept = added.filter((result) => 'company' in result && !result.fill_skipped.includes('email'))
     expect(kept).toMatchObject([{ company: { email: company?.email } }])
   })
+
+  test.each([true, false])(
+    'one lost answer is no reason to go without the company (the write arrives: %s)',
+    async (arrives) => {
+      const offer = { organisation_id: firm.id, name: 'Bolt', contact: { email: 'jo@bolt.test' } }
+      const onBadLine = (cut: number) => clientOnBadLine(firm, 'manager', { cut, arrives, writes: 0 })
+      const added = await findOrCreateCompany(onBadLine(1), { ...offer, roles: ['client'] })
+      expect(added).toMatchObject({ created: true, contact: { email: 'jo@bolt.test' } })
+      expect(await findOrCreateCompany(onBadLine(1), { ...offer, abn: ABN, roles: ['supplier'] })).toMatchObject({
+        roles_added: ['supplier'],
+        company: { id: added.company.id, abn: ABN },
+        key_detail_changes: [{ field: 'abn' }],
+      })
+      const other = await findOrCreateCompany(onBadLine(2), { ...offer, name: 'Nut' })
+      expect(other.contact).toMatchObject({ is_primary: true })
+      const { data } = await firm.admin.from('companies').select('name, roles, contacts(email)').order('name')
+      const contacts = [{ email: 'jo@bolt.test' }]
+      expect(data).toEqual([
+        { name: 'Bolt', roles: ['client', 'supplier'], contacts },
+        { name: 'Nut', roles: [], contacts },
+      ])
+    },
+  )
 
   test('only an admin writes bank details', async () => {
     const fill = { bank_bsb: '062000', bank_account_number: '12345678' }

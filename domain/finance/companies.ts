@@ -5,6 +5,7 @@ import { compareCodes, isOneOf } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
@@ -255,15 +256,23 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
     const columns = Object.keys(plan.patch) as (keyof Company)[]
     if (columns.length === 0) return { before, plan, company: before }
 
-    let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
-    for (const column of tries > 0 ? columns : []) {
-      const read = before[column] ?? null
-      update = read === null ? update.is(column, null) : update.eq(column, comparable(read) as never)
+    const isOver = tries <= 0
+    const write = () => {
+      let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
+      for (const column of isOver ? [] : columns) {
+        const read = before[column] ?? null
+        update = read === null ? update.is(column, null) : update.eq(column, comparable(read) as never)
+      }
+      return update.select().maybeSingle()
     }
-    const { data, error } = await update.select().maybeSingle()
+    const { data, error } = await surely(write, async () => {
+      const { data: found } = await loadCompany(db, organisation_id, id)
+      const isWritten = columns.every((column) => sameStored(found?.[column], plan.patch[column]))
+      return { data: isWritten ? found : null, error: null }
+    })
     if (data) return { before, plan, company: data }
 
-    const { data: now } = error || tries <= 0 ? { data: null } : await loadCompany(db, organisation_id, id)
+    const { data: now } = error || isOver ? { data: null } : await loadCompany(db, organisation_id, id)
     if (!now) throw new Error(error?.message ?? 'no row updated')
     // Nobody has changed them, so comparing again would not help.
     if (columns.every((column) => sameStored(now[column], before[column]))) tries = 1
@@ -272,7 +281,12 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
 }
 
 async function insertCompany(db: Database, row: Tables['companies']['Insert'], kind: string | null | undefined) {
-  const insert = (values: Tables['companies']['Insert']) => db.from('companies').insert(values).select().maybeSingle()
+  const insert = (values: Tables['companies']['Insert']) =>
+    surely(
+      () => db.from('companies').insert(values).select().maybeSingle(),
+      // There was none before, so one that is there now is this one.
+      async () => ({ data: (await findCompanyMatch(db, row))?.company ?? null, error: null }),
+    )
   let { data, error } = await insert(kind === 'individual' ? { ...row, kind } : row)
   if (isMissingColumnError(error, 'kind')) ({ data, error } = await insert(row))
   if (!data) throw new Error(`Could not create ${row.name}: ${error?.message ?? 'insert failed'}`)
@@ -359,9 +373,9 @@ async function findOrAddContact(
   const label = cleaned(person?.name) ?? email
   if (!label) return { contact: null, created: false }
   const contacts = await loadContacts(db, company.organisation_id, company.id)
-  const known = contacts.find((contact) =>
-    email ? isSameText(contact.email, email) : !cleaned(contact.email) && isSameText(contact.name, label),
-  )
+  const isSame = (contact: CompanyContact) =>
+    email ? isSameText(contact.email, email) : !cleaned(contact.email) && isSameText(contact.name, label)
+  const known = contacts.find(isSame)
   if (known) return { contact: known, created: false }
 
   const row = {
@@ -373,11 +387,18 @@ async function findOrAddContact(
     job_title: cleaned(person?.job_title),
   }
   const insert = (is_primary: boolean) =>
-    db
-      .from('contacts')
-      .insert({ ...row, is_primary })
-      .select()
-      .maybeSingle()
+    surely(
+      () =>
+        db
+          .from('contacts')
+          .insert({ ...row, is_primary })
+          .select()
+          .maybeSingle(),
+      async () => ({
+        data: (await loadContacts(db, company.organisation_id, company.id)).find(isSame) ?? null,
+        error: null,
+      }),
+    )
   const isFirst = !contacts.some((contact) => contact.is_primary)
   let { data, error } = await insert(isFirst)
   // Somebody else has just added the company's primary contact.

@@ -11,6 +11,7 @@ import {
 } from '@/domain/finance/companies'
 import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 
 /** What is added to a company that is already known: a role, and the e-mail address of its primary contact. */
@@ -55,13 +56,15 @@ export async function setPrimaryContactEmail(
   const contacts = await loadContacts(db, organisation_id, company_id)
 
   const update = async ({ id }: CompanyContact, values: Tables['contacts']['Update']) => {
-    const { data, error } = await db
-      .from('contacts')
-      .update(name ? { ...values, name } : values)
-      .eq('id', id)
-      .eq('organisation_id', organisation_id)
-      .select()
-      .maybeSingle()
+    const { data, error } = await surely(() =>
+      db
+        .from('contacts')
+        .update(name ? { ...values, name } : values)
+        .eq('id', id)
+        .eq('organisation_id', organisation_id)
+        .select()
+        .maybeSingle(),
+    )
     if (!data) throw new Error(`Could not update the contact: ${error?.message ?? 'no row updated'}`)
     return { contact: data, created: false }
   }
@@ -70,11 +73,18 @@ export async function setPrimaryContactEmail(
   const known = contacts.find((contact) => isSameText(contact.email, email))
   if (known) return update(known, { is_primary: true })
 
-  const { data, error } = await db
-    .from('contacts')
-    .insert({ organisation_id, company_id, name: name ?? email, email, is_primary: true })
-    .select()
-    .maybeSingle()
+  const { data, error } = await surely(
+    () =>
+      db
+        .from('contacts')
+        .insert({ organisation_id, company_id, name: name ?? email, email, is_primary: true })
+        .select()
+        .maybeSingle(),
+    async () => ({
+      data: (await loadContacts(db, organisation_id, company_id)).find((one) => isSameText(one.email, email)) ?? null,
+      error: null,
+    }),
+  )
   if (!data) throw new Error(`Could not add the contact: ${error?.message ?? 'insert failed'}`)
   return { contact: data, created: true }
 }
