@@ -194,6 +194,8 @@ async function changeEntry(
 
   const costs = () => moneyClient(context).from('cost_entries')
   if (target === 0) {
+    // A bill that is held as a copy of it stays held, but doesn't keep it here.
+    await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
     const { data } = await surely(
       () =>
         costs()
