@@ -1,3 +1,4 @@
+import { changeCompany } from '@/domain/finance/company-changes'
 import { type KeyDetailChange, keyDetailChanges } from '@/domain/finance/key-details'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
 import type { Database } from '@/domain/shared/context'
@@ -227,57 +228,6 @@ async function isXeroContactTaken(db: Database, organisationId: string, xeroId: 
   const { data, error } = await (companyId ? holders.neq('id', companyId) : holders).limit(1)
   if (error) throw new Error(`Could not check the Xero contact: ${error.message}`)
   return data.length > 0
-}
-
-export const loadCompany = (db: Database, organisationId: string, id: string) =>
-  db.from('companies').select('*').eq('id', id).eq('organisation_id', organisationId).maybeSingle()
-
-const sameStored = (one: unknown, other: unknown): boolean =>
-  JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
-
-/** A list as the database writes it, to compare a column with. */
-const comparable = (value: unknown): unknown =>
-  Array.isArray(value) ? `{${value.map((item) => `"${String(item).replace(/["\\]/g, '\\$&')}"`).join(',')}}` : value
-
-/**
- * Two people may add to one company at the same moment. Each writes only over what they have read; whoever comes second
- * looks again and plans anew, so that no role, name or address is lost. Only the last try writes in any case. Throws the
- * reason when nothing could be written.
- */
-export async function changeCompany<Plan extends { patch: Tables['companies']['Update'] }>(
-  db: Database,
-  company: Company,
-  planFor: (company: Company) => Plan,
-): Promise<{ before: Company; plan: Plan; company: Company }> {
-  let before = company
-  for (let tries = 5; ; tries--) {
-    const { id, organisation_id } = before
-    const plan = planFor(before)
-    const columns = Object.keys(plan.patch) as (keyof Company)[]
-    if (columns.length === 0) return { before, plan, company: before }
-
-    const isOver = tries <= 0
-    const write = () => {
-      let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
-      for (const column of isOver ? [] : columns) {
-        const read = before[column] ?? null
-        update = read === null ? update.is(column, null) : update.eq(column, comparable(read) as never)
-      }
-      return update.select().maybeSingle()
-    }
-    const { data, error } = await surely(write, async () => {
-      const { data: found } = await loadCompany(db, organisation_id, id)
-      const isWritten = columns.every((column) => sameStored(found?.[column], plan.patch[column]))
-      return { data: isWritten ? found : null, error: null }
-    })
-    if (data) return { before, plan, company: data }
-
-    const { data: now } = error || isOver ? { data: null } : await loadCompany(db, organisation_id, id)
-    if (!now) throw new Error(error?.message ?? 'no row updated')
-    // Nobody has changed them, so comparing again would not help.
-    if (columns.every((column) => sameStored(now[column], before[column]))) tries = 1
-    before = now
-  }
 }
 
 async function insertCompany(db: Database, row: Tables['companies']['Insert'], kind: string | null | undefined) {

@@ -1,14 +1,13 @@
 import {
   type Company,
   type CompanyContact,
-  changeCompany,
   cleaned,
   isCompanyRole,
   isSameText,
-  loadCompany,
   loadContacts,
   rolesOf,
 } from '@/domain/finance/companies'
+import { changeCompany, loadCompany } from '@/domain/finance/company-changes'
 import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
