@@ -46,6 +46,27 @@ describe('what counts, and when', () => {
       { claims: [{ ...claim, amount_paid: 12_000, last_payment_date: '2026-03-01' }] },
       [{ ex_gst: 10_000, gst: 1_000 }],
     ],
+    [
+      'a claim credited in part, whose credit note takes its GST off once',
+      'cash',
+      {
+        claims: [{ ...claim, amount_paid: 8_800, amount_credited: 2_200, last_payment_date: '2026-03-01' }],
+        credit_notes: [{ status: 'issued', amount: 2_000, gst: 200, issued_at: '2026-03-02' }],
+      },
+      [
+        { ex_gst: 10_000, gst: 1_000 },
+        { ex_gst: -2_000, gst: -200 },
+      ],
+    ],
+    [
+      'a payment on what a credit left, by its own GST',
+      'cash',
+      {
+        claims: [{ ...claim, amount_paid: 4_400, amount_credited: 2_200, last_payment_date: '2026-03-01' }],
+        credit_notes: [{ status: 'issued', amount: 2_000, gst: 200, issued_at: '2026-03-02' }],
+      },
+      [{ gst: 600 }, { gst: -200 }],
+    ],
     ['a payment on no day', 'cash', { claims: [{ ...claim, amount_paid: 5_500 }] }, [{ date: null, gst: 500 }]],
     [
       'a claim marked paid, after retention',

@@ -1,6 +1,7 @@
 import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claim-money'
 import { assumedBasis, claimGst, costEntryGst, isAssumedGstBasis } from '@/domain/finance/cost-gst'
 import {
+  claimAmountCredited,
   claimAmountPaid,
   costEntryAmountPaid,
   countableCostEntry,
@@ -82,7 +83,9 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
     const received = claimAmountPaid(claim, tax)
     if (received <= 0) return null
     const total = claimInvoiceTotal(claim, tax)
-    share = total > 0 ? Math.min(1, received / total) : 1
+    // The credit note takes its own GST off again, so what it settled counts here beside what was paid.
+    const settled = received + claimAmountCredited(claim)
+    share = total > 0 ? Math.min(1, settled / total) : 1
     date = (claim.status === 'paid' ? readDay(claim.paid_date) : null) ?? readDay(claim.last_payment_date)
   }
   return {
