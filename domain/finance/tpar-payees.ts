@@ -54,6 +54,10 @@ export type TparExclusion = 'override' | 'materials'
 /** Where the GST of a payment comes from: the claim, the ABN register, or a guess. */
 export type TparGstBasis = 'claim' | 'assumed' | 'abr' | 'not_registered'
 
+/** Shown where nobody wrote a name down, never told to the ATO as one. */
+const UNKNOWN_SUBCONTRACTOR = 'Unknown subcontractor'
+const NO_SUPPLIER_NAME = '(no supplier name)'
+
 interface PayeeSum {
   key: string
   company: TparCompany | null
@@ -238,7 +242,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
     if (!inYear(claimPaidDay(claim, bill))) continue
     const company = byId.get(claim.subcontractor_id ?? '')
     const key = `company:${company?.id ?? (claim.subcontractor_id || `claim-${claim.id}`)}`
-    const name = company?.name || 'Unknown subcontractor'
+    const name = company?.name || UNKNOWN_SUBCONTRACTOR
     const net = claimNet(claim)
     if (company?.tpar_reportable === false) {
       excludedOf(key, company, name, 'override').paid += net
@@ -267,7 +271,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
     // The ATO's text has no accents and no other alphabets, a company's name may: then the name as written finds it.
     const company = byName.get(supplierKey) ?? byName.get(nameKey(entry.supplier_name))
     const key = company ? `company:${company.id}` : `name:${supplierKey || '__none__'}`
-    const name = supplier || '(no supplier name)'
+    const name = supplier || NO_SUPPLIER_NAME
     const verdict = judgeBill(entry, company)
     if ('excluded' in verdict) {
       const sum = excludedOf(key, company, company?.name || name, verdict.excluded)
@@ -326,6 +330,10 @@ export interface TparReportPayee {
 
 export const ASSUMED_GST_WARNING = 'GST is assumed from their ABN — not checked against the ABN register.'
 
+/** The file has Latin letters only: a name in another alphabet leaves nothing to write. */
+const hasWritableName = ({ company, name }: PayeeSum): boolean =>
+  Boolean(tparText(company?.name) || (tparText(name) && name !== UNKNOWN_SUBCONTRACTOR && name !== NO_SUPPLIER_NAME))
+
 function payeeProblems(payee: PayeeSum, name: string, { address_text, problem }: TparAddressReading) {
   const fixes: string[] = []
   const warnings: string[] = []
@@ -337,6 +345,7 @@ function payeeProblems(payee: PayeeSum, name: string, { address_text, problem }:
         : 'The subcontractor on these claims is no longer in Contacts.',
     )
   } else {
+    if (!hasWritableName(payee)) fixes.push('Business name is blank.')
     if (company.abn?.trim()) {
       if (!abnChecksumValid(company.abn)) fixes.push(`ABN "${company.abn}" fails the ATO check digit — correct it.`)
     } else if (payee.withheld > 0) {

@@ -183,6 +183,18 @@ describe('what has to be mended first', () => {
     ['no payments', { claims: [] }, 'No reportable payments', null],
     ['a payee without ABN', { companies: [company({ abn: ' ' })] }, 'No ABN on record', '/contacts/slab'],
     ['a payee without address', { companies: [company({ address: null })] }, 'No address on record', '/contacts/slab'],
+    [
+      'a payee on claims whose name has no letter that the file can hold',
+      { companies: [company({ name: '建設' })] },
+      'Business name is blank',
+      '/contacts/slab',
+    ],
+    [
+      'such a payee on bills',
+      { companies: [company({ name: '建設' })], claims: [], costEntries: [bill({ supplier_name: '建設' })] },
+      'Business name is blank',
+      '/contacts/slab',
+    ],
     ['a payee that is gone', { companies: [] }, 'The subcontractor on these claims', '/contacts'],
     [
       'a payee who was never saved',
@@ -200,6 +212,13 @@ describe('what has to be mended first', () => {
       ready: false,
       fixes: expect.objectContaining({ length: 7 }),
     })
+  })
+
+  it('a payee in another alphabet is lodged under its Latin name, if a bill has one', () => {
+    const companies = [company({ name: '建設', also_known_as: ['Kensetsu'] })]
+    const { payees, ready } = report({ companies, costEntries: [bill({ supplier_name: 'Kensetsu' })] })
+    expect(payees).toMatchObject([{ name: 'Kensetsu' }])
+    expect(ready).toBe(true)
   })
 
   it('whoever runs the report stands in for the contact', () => {
