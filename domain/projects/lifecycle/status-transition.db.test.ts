@@ -114,6 +114,14 @@ test('nobody is asked to have a contract signed that is on file', async () => {
   expect(kickoff.map(({ title }) => title)).toEqual(['Prepare the first progress claim'])
 })
 
+test('a won job that goes on after a rest leaves the leads about further work open', async () => {
+  await move('quoting', 'in_progress')
+  await move('in_progress', 'on_hold')
+  const further = await firm.add('leads', { title: 'Granny flat', stage: 'estimating', linked_project_id: job.id })
+  expect(await move('on_hold', 'in_progress')).toMatchObject({ won: true, won_leads: [], failures: [] })
+  expect((await rows('leads')).find(({ id }) => id === further.id)).toMatchObject({ stage: 'estimating' })
+})
+
 test('nothing comes twice: two wins at once, and a win after a step back', async () => {
   await firm.admin.from('projects').update({ status: 'awarded' }).eq('id', job.id)
   const wins = await Promise.all([move('quoting', 'awarded'), move('quoting', 'awarded'), move('quoting', 'awarded')])

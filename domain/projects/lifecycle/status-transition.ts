@@ -94,7 +94,7 @@ export async function applyProjectStatusTransition(
     .maybeSingle()
   if (!job) throw new Error(error?.message ?? 'Project not found')
 
-  if (isWonProjectStatus(next) && !isWonProjectStatus(prior)) await setUpWonJob(context, job, next, summary)
+  if (isWonProjectStatus(next) && !isWonProjectStatus(prior)) await setUpWonJob(context, job, { prior, next }, summary)
   if (isOneOf(WITHOUT_AUTOMATIONS, next)) {
     await attempt(summary, 'pauseAutomations', async () => {
       const reason = `project ${next}`
@@ -107,7 +107,7 @@ export async function applyProjectStatusTransition(
 async function setUpWonJob(
   { db, userId, timeZone, now = () => new Date(), emit, narrowApproved, complianceMail, askToIssue }: TransitionContext,
   job: Row<'projects'>,
-  next: string,
+  { prior, next }: Pick<StatusTransition, 'prior' | 'next'>,
   summary: TransitionSummary,
 ): Promise<void> {
   const { id: projectId, organisation_id: orgId } = job
@@ -175,6 +175,8 @@ async function setUpWonJob(
   })
   // Of two people who win the job at once, each would write on the leads' timelines.
   if (isWonByAnother) return
+  // A won job that goes on after a rest isn't won again: its open leads are about further work.
+  if (prior === 'on_hold' && job.won_at) return
   await step('winLeadsOfWonJob', async () => {
     const { won, failed } = await winLeadsOfWonJob({ db, emit }, scope)
     summary.won_leads = won
