@@ -20,6 +20,9 @@ import { upsertTaskFor } from '@/domain/tasks/store'
  */
 
 const JOB_CHASE = 'win_paperwork'
+/** The first tasks of a won job. Their source is the job's id with the step. */
+export const KICKOFF = 'kickoff'
+export const CONTRACT_STEP = 'contract'
 
 export interface JobPaperworkSkip {
   orgId: string
@@ -106,22 +109,26 @@ interface FiledPaperwork {
   /** The job that it wins, with all its leads. */
   projectId?: string | null
   leadId?: string | null
+  /** The client has signed the quote only: the contract is still to be sent. */
+  isQuote?: boolean
   actorUserId?: string | null
 }
 
 /** The signed copy is on file: nobody needs to ask for it any more. */
 export async function closePaperworkChases(
   db: Database,
-  { orgId, projectId, leadId, actorUserId = null }: FiledPaperwork,
+  { orgId, projectId, leadId, isQuote = false, actorUserId = null }: FiledPaperwork,
 ): Promise<{ closed: number; error: string | null }> {
   const leads = projectId ? await leadsOfJob(db, orgId, projectId) : { data: [], error: null }
   if (leads.error) return { closed: 0, error: leads.error.message }
-  const open = await inIdBatches(distinctIds([projectId, leadId, ...leads.data.map(({ id }) => id)]), (ids) =>
+  const contractStep = projectId && !isQuote ? `${projectId}:${CONTRACT_STEP}` : null
+  const sources = distinctIds([projectId, contractStep, leadId, ...leads.data.map(({ id }) => id)])
+  const open = await inIdBatches(sources, (ids) =>
     db
       .from('project_tasks')
       .select('id, title, source_kind, recurrence')
       .eq('organisation_id', orgId)
-      .in('source_kind', [JOB_CHASE, 'lead'])
+      .in('source_kind', [JOB_CHASE, KICKOFF, 'lead'])
       .in('source_id', ids)
       .in('status', TASK_OPEN_STATUSES),
   )

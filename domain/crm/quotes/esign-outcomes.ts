@@ -61,7 +61,8 @@ export async function acceptQuoteForSignedDocument(
 async function endChase({ db }: AcceptContext, orgId: string, leadId: string): Promise<void> {
   const { evidence, project } = await loadWinEvidence(db, { orgId, leadId })
   if (!evidence.allowed) return
-  const { error } = await closePaperworkChases(db, { orgId, projectId: project?.id, leadId })
+  const isQuote = evidence.basis !== 'paper'
+  const { error } = await closePaperworkChases(db, { orgId, projectId: project?.id, leadId, isQuote })
   if (error) console.warn(`[crm] the signed-contract chase of lead ${leadId} stays open: ${error}`)
 }
 
