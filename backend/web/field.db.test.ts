@@ -81,6 +81,17 @@ test('a decision is made once, by somebody who may make it, and is carried out',
   expect((await moneyApi.pending()).waiting).toBe(0)
 })
 
+test('only bills wait to be approved as bills', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  const cost = { project_id: job.id, amount: 100, approved: false }
+  for (const source of ['work_order', 'timesheet', 'stock', 'plant'])
+    await firm.add('cost_entries', { ...cost, source })
+  await firm.add('cost_entries', { ...cost, source: 'manual', type: 'labour_timesheet' })
+  expect(await needsYouApi.list()).toEqual([])
+  for (const source of ['manual', 'xero', null]) await firm.add('cost_entries', { ...cost, source })
+  expect(await needsYouApi.list()).toMatchObject([{ key: 'bills', count: 3 }])
+})
+
 test('a payment run is approved with a fresh code where the firm asks for one', async () => {
   const run = await propose({ kind: 'approve_payment_run' })
   await firm.add('org_security_settings', { two_step_for_payments: true })

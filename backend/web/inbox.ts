@@ -8,6 +8,7 @@ import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
 import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
 import { loadOrgTwoStep } from '@/domain/access/two-step-settings'
+import { INTERNAL_COST_SOURCES } from '@/domain/finance/cost-rules'
 import {
   MONEY_PROPOSAL_SPECS,
   MONEY_PROPOSAL_STATUSES,
@@ -179,6 +180,9 @@ const reject = forFirm('POST /money/proposals/:id/reject', (call) => decide(call
 
 // What needs the caller ----------------------------------------------------------------------------------------------
 
+/** Nobody has sent a bill for these: what a completed order posts stands in for one, the others are the firm's own. */
+const COSTS_WITHOUT_BILL = ['work_order', ...INTERNAL_COST_SOURCES]
+
 const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
   const { backend, context } = call
   const permissions = permissionsOf(call)
@@ -187,7 +191,8 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
     const counted = await sql.query<{ bills: number; shifts: number; drafts: number }>(
       `select
          (select count(*)::int from cost_entries
-           where organisation_id = $1 and approved is false and voided_at is null) as bills,
+           where organisation_id = $1 and approved is false and voided_at is null
+             and not coalesce(source = any($4), false) and not coalesce(starts_with(type, 'labour'), false)) as bills,
          (select count(*)::int from shifts
            where organisation_id = $1 and crew_member_id is not null and end_time is not null and approved_at is null)
            as shifts,
@@ -195,7 +200,7 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
            where organisation_id = $1 and draft_status = 'proposed' and status = any($3) and project_id is not null
              and draft ->> 'to' <> ''
              and (private_to_user_id is null or private_to_user_id = $2)) as drafts`,
-      [context.orgId, context.userId, TASK_OPEN_STATUSES],
+      [context.orgId, context.userId, TASK_OPEN_STATUSES, COSTS_WITHOUT_BILL],
     )
     const received = await sql.query<{ status: string; schedule_issued_at: string | null; response_due_date: string }>(
       `select claim.status, schedule_issued_at::text, response_due_date from subcontractor_claims claim
