@@ -82,6 +82,19 @@ test('a stage closes once nothing speaks against it, or with a reason', async ()
   ])
 })
 
+test('a unit of which nothing is made here is ready to dispatch once its materials are in', async () => {
+  const { act, unit } = await unitAt('not_started')
+  const { id } = await firm.add('joinery_unit_materials', { unit_id: unit.id, status: 'ordered' })
+  for (const stage of ['machining', 'assembly', 'finishing']) {
+    expect(await act(stage, 'skip')).toMatchObject({ moved: false, unit_status: 'not_started' })
+  }
+  const missing = 'Its materials are not all in yet — receive them first'
+  expect(await act('qa', 'skip')).toMatchObject({ code: 'gate', error: missing })
+  await firm.admin.from('joinery_unit_materials').update({ status: 'received' }).eq('id', id)
+  expect(await act('qa', 'skip')).toMatchObject({ moved: true, unit_status: 'ready_to_dispatch' })
+  expect(await act('qa', 'qa_fail')).toMatchObject({ moved: true, unit_status: 'qa' })
+})
+
 test('whoever signs out closes the stage and owes its photo', async () => {
   const { act, addLine, ids } = await unitAt('finishing')
   const line = await addLine('finishing', 'Two coats')
