@@ -51,7 +51,7 @@ const MOST_FAULT = 0.25
 
 function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<SheetProps, 'visible'>) {
   const frame = useRef<View>(null)
-  useKeyboardInside(frame, onClose)
+  useKeyboardInside(frame, onClose, title)
   useBackButton(onClose)
   const shown = useSlide()
   const { height } = useWindowDimensions()

@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { currentDialog, onDialogChange } from '@/client/platform/dialogs'
 import { Loading } from '@/components/ui'
 
 /** In a browser the code of a screen is fetched when it is first opened. The router shows nothing meanwhile: this does. */
@@ -53,10 +54,20 @@ function useOwnFocus(place: RefObject<View | null>): void {
   useFocusEffect(
     useCallback(() => {
       const element = place.current as unknown as HTMLElement
+      const goOn = () => {
+        const isFree = document.activeElement === document.body
+        if (isFree && !last.current?.matches('input, textarea')) last.current?.focus({ preventScroll: true })
+      }
       element.removeAttribute('inert')
-      const isFree = document.activeElement === document.body
-      if (isFree && !last.current?.matches('input, textarea')) last.current?.focus({ preventScroll: true })
-      return () => element.setAttribute('inert', '')
+      goOn()
+      // A button that was busy when a dialog came up had lost the keyboard by then, so the dialog can't give it back.
+      const stopListening = onDialogChange(() => {
+        if (!currentDialog()) setTimeout(goOn)
+      })
+      return () => {
+        stopListening()
+        element.setAttribute('inert', '')
+      }
     }, [place]),
   )
 }

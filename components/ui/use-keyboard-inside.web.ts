@@ -3,9 +3,10 @@ import type { View } from 'react-native'
 
 /**
  * For a sheet that is drawn over its screen without a `Modal`: the keyboard starts in it and stays in it, Escape closes
- * it, and afterwards the keyboard is back where it was.
+ * it, and afterwards the keyboard is back where it was. Another `step` may be without the control that was pressed: the
+ * keyboard then starts in it anew.
  */
-export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => void): void {
+export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => void, step = ''): void {
   const close = useRef(onClose)
   close.current = onClose
 
@@ -16,15 +17,23 @@ export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => 
     for (const other of covered) other.toggleAttribute('inert', true)
     element.focus({ preventScroll: true })
 
-    const leave = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') close.current()
+    // The keyboard is nowhere while the button it was on is busy. A dialog over the sheet has its own way out.
+    const leave = ({ key, target }: KeyboardEvent) => {
+      const isHere = target === document.body ? !element.closest('[inert]') : element.contains(target as Node)
+      if (key === 'Escape' && isHere) close.current()
     }
-    element.addEventListener('keydown', leave)
+    document.addEventListener('keydown', leave)
     return () => {
-      element.removeEventListener('keydown', leave)
+      document.removeEventListener('keydown', leave)
       for (const other of covered) other.removeAttribute('inert')
       const isElsewhere = document.activeElement !== document.body && !element.contains(document.activeElement)
       if (!isElsewhere && before instanceof HTMLElement) before.focus({ preventScroll: true })
     }
   }, [sheet])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a step is only told by its name
+  useLayoutEffect(() => {
+    const element = sheet.current as unknown as HTMLElement
+    if (document.activeElement === document.body) element.focus({ preventScroll: true })
+  }, [sheet, step])
 }
