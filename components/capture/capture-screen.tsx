@@ -13,6 +13,7 @@ import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
 import { Button, Field, FilterPills, Header, Notice, Rule, SectionLabel } from '@/components/ui'
+import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
@@ -50,6 +51,8 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
   const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const isListOpen = jobs !== undefined && (isPicking || !picked)
+  // The papers may come after the jobs, and push them down.
+  useMoves(capture.offered)
 
   return (
     <FormPage

@@ -15,6 +15,7 @@ export interface JobRowProps {
 /** A job of the open list. */
 export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
   <Row
+    steady
     title={job.name ?? ''}
     subtitle={jobSubtitle(job)}
     chevron={false}

@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { IconButton } from './controls'
 import { Icon, type IconName } from './icon'
-import { Press } from './press'
+import { Press, type PressProps } from './press'
 import { sectionHeading } from './screen-reader'
 import { Eyebrow, Num } from './text'
 import { useTextScale } from './text-scale'
@@ -96,6 +96,7 @@ export interface RowProps {
   danger?: boolean
   /** Shown by default exactly when the row can be tapped. */
   chevron?: boolean
+  steady?: PressProps['steady']
 }
 
 export function Row(props: RowProps) {
@@ -130,6 +131,7 @@ export function Row(props: RowProps) {
   return (
     <Press
       role="button"
+      steady={props.steady}
       onPress={onPress}
       style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
     >

@@ -1,4 +1,4 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { createEvent, fireEvent, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
@@ -70,10 +70,14 @@ test('goods are received against an order, with the photo of their docket', asyn
   press('Cancel')
   await waitFor(() => expect(isOff('Record receipt')).toBe(false))
   expect(quantity('Studs').value).toBe('40,5')
-  press('Record receipt')
+  const record = screen.getByRole('button', { name: 'Record receipt' })
+  fireEvent.click(record)
 
   await screen.findByText('Partial receipt recorded')
   await screen.findByText('ordered 100 ea · in 40.5')
+  // What is left is not received by the second tap of a double tap.
+  fireEvent(record, Object.assign(createEvent.click(record), { pageX: 9, pageY: 9 }))
+  expect(isOff('Record receipt')).toBe(false)
   expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['59.5', '2'])
   screen.getByRole('button', { name: 'Photo of the docket' })
   const { data } = await firm.admin.from('work_order_deliveries').select('received_on, complete, document_id')

@@ -26,6 +26,7 @@ import {
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Group, Header, Loaded, Notice, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
+import { useMoves } from '@/components/ui/settled'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { newReceiptKey } from '@/domain/procurement/goods-receipt'
@@ -60,6 +61,8 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
 
   const view = loaded.data
   const lines = view?.lines ?? []
+  // What is still to come is offered at once: the second tap of a double tap would receive that too.
+  useMoves(view?.deliveries.map((receipt) => receipt.id))
   const day = dayChoice(form.values, today)
   const shown: ReceiptForm = {
     ...form.values,
