@@ -5,16 +5,15 @@ import { Button, GlassPane } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
-export interface FirstUseHintProps {
-  id: string
-  title: string
-  children: ReactNode
+export interface Hint {
+  isShown: boolean
+  dismiss: () => void
 }
 
 const keyOf = (id: string) => `tarnel.hint.${id}`
 
-/** Explains a screen until somebody has said "Got it" on this phone. */
-export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
+/** For the screen, not for what it shows once it has loaded: a hint that came after that would push it down. */
+export function useHint(id: string): Hint {
   const [isShown, setShown] = useState(false)
   useEffect(() => {
     let isHere = true
@@ -24,12 +23,23 @@ export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
       isHere = false
     }
   }, [id])
-  if (!isShown) return null
 
   const dismiss = () => {
     setShown(false)
     keyValueStore.setItem(keyOf(id), new Date().toISOString()).catch(() => undefined)
   }
+  return { isShown, dismiss }
+}
+
+export interface FirstUseHintProps {
+  hint: Hint
+  title: string
+  children: ReactNode
+}
+
+/** Explains a screen until somebody has said "Got it" on this phone. */
+export function FirstUseHint({ hint, title, children }: FirstUseHintProps) {
+  if (!hint.isShown) return null
   return (
     <GlassPane style={styles.card}>
       <View style={styles.head}>
@@ -37,7 +47,7 @@ export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
         <Text style={[type.title, styles.title]}>{title}</Text>
       </View>
       <Text style={type.bodySmall}>{children}</Text>
-      <Button compact variant="secondary" label="Got it" onPress={dismiss} style={styles.button} />
+      <Button compact variant="secondary" label="Got it" onPress={hint.dismiss} style={styles.button} />
     </GlassPane>
   )
 }

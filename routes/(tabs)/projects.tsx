@@ -7,6 +7,7 @@ import { type ProjectFilter, projectFilters, shownProjects } from '@/components/
 import { Badge, EmptyState, Eyebrow, Header, Loaded, Loading, Num, Screen } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { SearchList } from '@/components/ui/search-list'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
@@ -60,16 +61,24 @@ export default function ProjectsScreen() {
   )
 }
 
+/** With larger text the marks have no room beside the name, and stand in a line below it. */
+const LARGE_TEXT = 1.3
+
 function ProjectLine(project: ProjectListRecord) {
   const status = project.status ?? ''
+  const isLarge = useTextScale() > LARGE_TEXT
   const isHandover = jobLifeStage(project.status, project.closeout_stage) === 'handover'
   return (
     <Press
       role="button"
       onPress={() => router.push(`/project/${encodeURIComponent(project.id)}`)}
-      style={({ pressed }) => [styles.line, pressed && { backgroundColor: glass.card.pressed }]}
+      style={({ pressed }) => [
+        styles.line,
+        isLarge && styles.column,
+        pressed && { backgroundColor: glass.card.pressed },
+      ]}
     >
-      <View style={styles.texts}>
+      <View style={[styles.texts, !isLarge && styles.fill]}>
         {project.project_number ? <Eyebrow>{project.project_number}</Eyebrow> : null}
         <Text numberOfLines={2} style={type.title}>
           {project.name}
@@ -78,7 +87,7 @@ function ProjectLine(project: ProjectListRecord) {
           {[clientName(project), project.address].filter(Boolean).join(' · ') || 'No client yet'}
         </Text>
       </View>
-      <View style={styles.marks}>
+      <View style={isLarge ? styles.marksBelow : styles.marks}>
         <Badge label={PROJECT_STATUS_LABEL[status] ?? status} tone={PROJECT_STATUS_TONE[status]} />
         <PracticeJobTag practice={project.is_sandbox} />
         {isHandover && <Badge label={JOB_LIFE_STAGE_PILL.handover} />}
@@ -92,6 +101,9 @@ function ProjectLine(project: ProjectListRecord) {
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', gap: 12, paddingHorizontal: spacing.md, paddingVertical: 12 },
-  texts: { flex: 1, gap: 3 },
+  column: { flexDirection: 'column', gap: 6 },
+  texts: { gap: 3 },
+  fill: { flex: 1 },
   marks: { alignItems: 'flex-end', gap: 5 },
+  marksBelow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 5 },
 })
