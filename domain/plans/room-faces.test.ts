@@ -76,3 +76,14 @@ test('a region that its own walls fill keeps its gross outline', () => {
   )
   expect(roomFaces(plan)).toMatchObject([{ net: { area: 320_000 }, netDegenerate: true }])
 })
+
+test.each([0, 0.01, 5, -5])('a thick wall that a thin one continues with a bend of %s mm keeps its surface', (bend) => {
+  const plan = drawnPlan(
+    { a: [0, 0], m: [2000, bend], b: [4000, 0], c: [4000, 3000], d: [0, 3000] },
+    { thick: ['a', 'm'], w2: ['m', 'b'], w3: ['b', 'c'], w4: ['c', 'd'], w5: ['d', 'a'] },
+  )
+  const walls = plan.walls.map((wall) => (wall.id === 'thick' ? { ...wall, t: 250 } : wall))
+  const [face] = roomFaces({ ...plan, walls })
+  expect((face?.net.area ?? 0) / 1e6).toBeCloseTo(11.287 - bend / 500, 2)
+  expect(face).not.toHaveProperty('netDegenerate')
+})

@@ -2,6 +2,7 @@ import {
   add,
   cross,
   dist,
+  dot,
   norm,
   perimeter,
   pointInPolygon,
@@ -211,7 +212,7 @@ export const offsetFaceInward = (face: TracedFace, plan: FloorPlan): PlanPoint[]
 
 function netOutline({ edges, area }: TracedFace, { points, walls }: PlanLookup): PlanPoint[] | null {
   if (edges.length < 3) return null
-  const surfaces: { at: PlanPoint; along: PlanPoint }[] = []
+  const surfaces: Surface[] = []
   for (const { wall: id, from, to } of edges) {
     const start = points.get(from)
     const end = points.get(to)
@@ -220,16 +221,38 @@ function netOutline({ edges, area }: TracedFace, { points, walls }: PlanLookup):
     if (along[0] === 0 && along[1] === 0) return null
     const wall = walls.get(id)
     const half = (wall ? wallThickness(wall) : WALL_THICKNESS.stud) / 2
-    surfaces.push({ at: add(start, scale([-along[1], along[0]], half)), along })
+    surfaces.push({ at: add(start, scale([-along[1], along[0]], half)), along, half, length: dist(start, end) })
   }
-  const outline = surfaces.map(({ at, along }, index): PlanPoint => {
+  const outline = surfaces.map((surface, index): PlanPoint => {
+    const { at, along } = surface
     const last = surfaces.at(index - 1)
     const turn = last ? cross(last.along, along) : 0
     if (!last || Math.abs(turn) < 1e-9) return at
-    return add(last.at, scale(last.along, cross(sub(at, last.at), along) / turn))
+    const meeting = add(last.at, scale(last.along, cross(sub(at, last.at), along) / turn))
+    return runsOn(last, surface) && isPastEnd(meeting, last, surface) ? at : meeting
   })
   const netArea = signedArea(outline)
   return netArea > 0 && netArea <= area ? outline : null
+}
+
+/** The surface of a wall on the side of a region. */
+interface Surface {
+  at: PlanPoint
+  along: PlanPoint
+  /** Half the thickness of the wall. */
+  half: number
+  length: number
+}
+
+/**
+ * A thick wall that a thin one continues with a slight bend: their surfaces meet metres away, where there is neither
+ * wall any more. Such walls count as straight.
+ */
+const runsOn = (last: Surface, next: Surface): boolean => last.half !== next.half && dot(last.along, next.along) > 0
+
+function isPastEnd(meeting: PlanPoint, last: Surface, next: Surface): boolean {
+  const beyond = dot(sub(meeting, next.at), next.along)
+  return beyond > next.length || beyond < -last.length
 }
 
 // Rooms
