@@ -67,6 +67,8 @@ export async function loadDeletion(sql: Sql, userId: string): Promise<DeletionPl
 const OWN_ROWS = [
   'public.user_notifications',
   'public.chat_threads',
+  // The jobs that they were on: as their head, a deleted person would go on being given the tasks.
+  'public.project_members',
   'public.client_project_members',
   'public.subcontractor_portal_members',
   'public.maintenance_portal_members',

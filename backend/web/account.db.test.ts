@@ -2,6 +2,7 @@ import { createClient } from '@supabase/supabase-js'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codeAt } from '@/backend/auth/totp'
 import { acceptPortalInvites, upsertPortalInvite } from '@/domain/portals/portal-invites'
+import { headPmFor } from '@/domain/tasks/store-checks'
 import { NOW, type PersonName, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -180,6 +181,17 @@ test('an account goes also when work has come out of its chats', async () => {
     await firm.admin.from('project_scopes').select('review_thread_id').eq('id', scope.id).single(),
   ]
   expect(kept.map(({ data }) => data)).toEqual([{ source_thread_id: null }, { review_thread_id: null }])
+})
+
+test('a job whose head deletes their account gives its tasks to the next one', async () => {
+  const { id: project_id } = await firm.add('projects')
+  const lead = (user_id: string) => firm.add('project_members', { project_id, user_id, role: 'head_pm' })
+  await lead(firm.people.crew)
+  expect((await call('crew', 'POST /api/account/delete', { confirm: 'DELETE' })).status).toBe(200)
+  const { db } = firm.as('manager')
+  expect(await headPmFor(db, firm.id, project_id)).toBeNull()
+  await lead(firm.people.manager)
+  expect(await headPmFor(db, firm.id, project_id)).toBe(firm.people.manager)
 })
 
 test('whoever deletes a portal account and comes back finds what they could see, and nothing more', async () => {
