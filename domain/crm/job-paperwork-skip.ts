@@ -1,4 +1,5 @@
 import { createLeadFollowUpTask, doneForGood } from '@/domain/crm/lead-follow-ups'
+import { addToTimeline } from '@/domain/crm/lead-timeline'
 import {
   cleanSkipReason,
   type PaperworkTask,
@@ -54,7 +55,7 @@ export async function recordJobPaperworkSkip(db: Database, skip: JobPaperworkSki
     const reason = cleanSkipReason(skip.reason)
     for (const { id } of leads.data) {
       if (note && !quietLeadIds.includes(id)) {
-        await db.from('lead_activities').insert({
+        await addToTimeline(db, {
           lead_id: id,
           type: 'note',
           created_by: actorUserId,

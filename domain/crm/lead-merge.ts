@@ -1,4 +1,5 @@
 import { leadDeleteRefusal, loadJob, removeLead } from '@/domain/crm/lead-delete'
+import { addToTimeline } from '@/domain/crm/lead-timeline'
 import type { Database } from '@/domain/shared/context'
 import { isMissingSchemaError, saysMissing } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
@@ -126,7 +127,7 @@ export async function mergeLeads(
     if (error) return stop(`leads: ${error.message}`)
     if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
   }
-  await db.from('lead_activities').insert({
+  await addToTimeline(db, {
     lead_id: keepId,
     type: 'note',
     content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,

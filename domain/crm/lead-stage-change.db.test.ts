@@ -7,7 +7,7 @@ import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import { winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -179,6 +179,15 @@ test('a loss books the check-in and tells of it; a better reason is kept later',
   ])
   expect(await move({ ...lost, old_stage: 'lost', lost_reason: 'timing' })).toMatchObject({ ok: true })
   expect(await stored()).toMatchObject({ lost_reason: 'timing', follow_up_date: '2026-09-01' })
+})
+
+test.each([true, false])('a move stands on the timeline once, also when the line is cut: %s', async (arrives) => {
+  const line = { cut: 2, arrives, writes: 0 }
+  const input = { lead_id: lead.id, new_stage: 'estimating' }
+  expect(await applyLeadStageChange({ ...context, db: clientOnBadLine(firm, 'manager', line) }, input)).toMatchObject({
+    ok: true,
+  })
+  expect(await timeline()).toMatchObject([{ content: 'Stage changed from negotiation to estimating' }])
 })
 
 test('a lead that could not be written has no line on its timeline', async () => {

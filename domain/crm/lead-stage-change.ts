@@ -9,6 +9,7 @@ import {
   planLeadStageChange,
   type TargetStage,
 } from '@/domain/crm/lead-stage-plan'
+import { addToTimeline } from '@/domain/crm/lead-timeline'
 import { pipelineWinRules } from '@/domain/crm/pipeline-setup'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import {
@@ -188,8 +189,11 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  const refusal = await writeLead(db, lead, plan)
-  if (refusal) return refusal
+  const written = await writeLead(db, lead, plan, input.only_among)
+  if (written.error) return refuse(500, written.error.message)
+  // It has just moved, or it is gone: the next look tells.
+  if (written.data.length === 0 && input.only_among) return applyLeadStageChange(context, input)
+  if (written.data.length === 0) return refuse(404, 'Lead not found')
   await writeTimeline(db, lead, plan, input, skipped !== null)
   if (!isChange) return result
 
@@ -207,23 +211,22 @@ export async function applyLeadStageChange(
 
 /** Nothing to do, unless the caller thinks otherwise or brings another reason for the loss. */
 function isThere(lead: Lead, newStage: string, target: TargetStage | null, input: LeadStageChangeInput): boolean {
+  if (input.only_among && !input.only_among.includes(lead.stage)) return true
   if (lead.stage !== newStage) return false
   if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage
 }
 
-async function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan): Promise<Refusal | null> {
+function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
   const { pipeline_stage_id: _, ...withoutNamedStage } = updates
-  const { data, error } = await surely(() =>
-    db
+  return surely(() => {
+    const update = db
       .from('leads')
       .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
       .eq('organisation_id', lead.organisation_id)
       .eq('id', lead.id)
-      .select('id'),
-  )
-  if (error) return refuse(500, error.message)
-  return data.length > 0 ? null : refuse(404, 'Lead not found')
+    return (stages ? update.in('stage', stages) : update).select('id')
+  })
 }
 
 async function writeTimeline(
@@ -234,7 +237,7 @@ async function writeTimeline(
   skipped: boolean,
 ): Promise<void> {
   const why = because ? ` — ${because}` : ''
-  await db.from('lead_activities').insert({
+  await addToTimeline(db, {
     lead_id: lead.id,
     type: activity.type,
     content: `${activity.content}${why}${skipped ? `. ${paperworkSkippedLine(reason)}` : ''}`,

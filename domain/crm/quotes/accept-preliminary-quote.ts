@@ -11,9 +11,10 @@ import {
   isToDo,
 } from '@/domain/crm/quotes/acceptance-timeline'
 import { emitOnce, money, QUOTE_METHOD_PHRASES } from '@/domain/crm/quotes/quote-versions'
-import { isOpenBehaviour } from '@/domain/crm/stage-vocabulary'
+import { isOpenBehaviour, OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
+import type { Row } from '@/domain/shared/tables'
 
 /**
  * A preliminary quote is a ballpark or a design-stage price. Once it is accepted the lead goes on to its next working
@@ -81,7 +82,11 @@ async function moveLeadOn(
   { events, notes }: { events: string[]; notes: string[] },
 ): Promise<string | null> {
   const { orgId, version, lead } = acceptance
-  const stage = await nextWorkingStage(context.db, acceptance)
+  const place = await placeOfLead(context.db, acceptance)
+  if (!place) return null
+  // The attempt that broke off may have come this far, and a lead moves only once.
+  if (brokeOff(acceptance) && hasMovedSince(place.lead, version)) return place.current?.name ?? null
+  const stage = place.next
   if (!stage) return null
   const change = await applyLeadStageChange(
     {
@@ -94,15 +99,22 @@ async function moveLeadOn(
       new_stage: stage.behaves_like,
       old_stage: lead.stage,
       pipeline_stage_id: isBuiltInId(stage.id) ? null : stage.id,
+      // The contract may be accepted at the same moment, and a won lead stays won.
+      only_among: OPEN_BEHAVIOURS,
     },
   )
   if (!change.ok) throw new Error(change.error)
   return change.unchanged ? null : stage.name
 }
 
+interface Place {
+  lead: Row<'leads'>
+  current: PipelineStage | null
+  next: PipelineStage | null
+}
+
 /** Only leads that are worked on move, and only to such stages: a firm may show Lost as a column too. */
-async function nextWorkingStage(db: Database, acceptance: Acceptance): Promise<PipelineStage | null> {
-  const { orgId, version } = acceptance
+async function placeOfLead(db: Database, { orgId, version }: Acceptance): Promise<Place | null> {
   const { data: lead, error } = await db
     .from('leads')
     .select('*')
@@ -111,13 +123,11 @@ async function nextWorkingStage(db: Database, acceptance: Acceptance): Promise<P
     .maybeSingle()
   if (error) throw new Error(error.message)
   if (!lead || !isOpenBehaviour(lead.stage)) return null
-  // The attempt that broke off may have come this far, and a lead moves only once.
-  if (brokeOff(acceptance) && hasMovedSince(lead, version)) return null
   const { pipelines } = await loadPipelineSetup(db, orgId)
   const pipeline = pipelineOfLead(lead, pipelines)
   if (!pipeline) return null
   const current = stageOfLead(lead, pipeline)
   const working = boardStages(pipeline).filter((stage) => isOpenBehaviour(stage.behaves_like))
-  const place = working.findIndex((stage) => stage.id === current?.id)
-  return place < 0 ? null : (working[place + 1] ?? null)
+  const column = working.findIndex((stage) => stage.id === current?.id)
+  return { lead, current, next: column < 0 ? null : (working[column + 1] ?? null) }
 }

@@ -594,6 +594,39 @@ describe('a preliminary quote', () => {
     expect(result).toMatchObject({ stage_moved_to: stage === 'negotiation' ? 'estimating 5' : null, notes: [] })
   })
 
+  test('leaves a lead won that the contract wins meanwhile', async () => {
+    const lead = await addLead({ stage: 'site_visit' })
+    const quote = await addQuote(lead.id, { kind: 'preliminary' })
+    const contract = await addQuote(lead.id, { revision: 'Rev C' })
+    let isWon = false
+    const overtaken = client(async (request, send) => {
+      if (!isWon && request.startsWith('PATCH leads')) {
+        isWon = true
+        await accept(contract.id)
+      }
+      return send()
+    })
+    expect(await accept(quote.id, {}, overtaken)).toMatchObject({ stage_moved_to: null, notes: [] })
+    const { lead: stored, entries } = await stateOf(lead)
+    expect([stored.stage, stored.contract_value_actual, entries.length]).toEqual(['won', 12_500, 2])
+  })
+
+  test('tells where the lead went, also when the service stopped just then', async () => {
+    const lead = await addLead({ stage: 'site_visit' })
+    const quote = await addQuote(lead.id, { kind: 'preliminary' })
+    let hasStopped = false
+    const stopping = client(async (request, send) => {
+      if (hasStopped) return broken()
+      hasStopped = request.startsWith('PATCH leads')
+      return send()
+    })
+    await accept(quote.id, {}, stopping)
+    expect(await accept(quote.id)).toMatchObject({ already_accepted: false, stage_moved_to: 'Estimating' })
+    const { lead: stored, entries } = await stateOf(lead)
+    expect(stored.stage).toBe('estimating')
+    expect(entries).toMatchObject([{ content: expect.stringContaining('The lead moved to Estimating.') }])
+  })
+
   test.each(['PATCH leads', 'POST lead_activities'])('is finished after %s failed', async (request) => {
     const lead = await addLead({ stage: 'site_visit' })
     const quote = await addQuote(lead.id, { kind: 'preliminary' })

@@ -1,4 +1,5 @@
 import { todayInTimeZone } from '@/domain/crm/lead-follow-ups'
+import { addToTimeline } from '@/domain/crm/lead-timeline'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { dayOf, isIsoDate } from '@/domain/shared/days'
 import type { DomainEvent } from '@/domain/shared/events'
@@ -6,10 +7,8 @@ import { formatNumber } from '@/domain/shared/locale'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, cutText, oneLine } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * A lead's quote versions are the prices that the firm has put to the client. Whoever decides one (the client on the
@@ -159,12 +158,8 @@ export async function logLeadActivity(
   row: Tables['lead_activities']['Insert'],
   notes: string[],
 ): Promise<'logged' | 'there' | 'failed'> {
-  const entry = { ...row, id: row.id ?? newId() }
   try {
-    const { error } = await surely(
-      () => db.from('lead_activities').insert(entry).select('id'),
-      () => db.from('lead_activities').select('id').eq('id', entry.id),
-    )
+    const { error } = await addToTimeline(db, row)
     if (error?.code === UNIQUE_VIOLATION) return 'there'
     if (error) throw new Error(error.message)
     return 'logged'
