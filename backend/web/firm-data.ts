@@ -1,6 +1,7 @@
 import { BadRequest } from '@/backend/web/bodies'
 import type { FirmCall } from '@/backend/web/route'
-import { resolveTaxContext, type TaxContext } from '@/domain/finance/tax-context'
+import { loadJobTax } from '@/domain/finance/job-tax'
+import type { TaxContext } from '@/domain/finance/tax-context'
 import { isId } from '@/domain/shared/tokens'
 import { taskLocalNow } from '@/domain/tasks'
 
@@ -35,12 +36,4 @@ export async function demandJob({ context }: FirmCall, projectId: string): Promi
   if (!job) throw new BadRequest('This job is not here any more.', 404)
 }
 
-/** The tax of the firm's job: of the job's own country, else of the firm's. */
-export async function taxOf({ context }: FirmCall, projectId: string): Promise<TaxContext> {
-  const { db, orgId } = context
-  const [job, firm] = await Promise.all([
-    db.from('projects').select('country').eq('organisation_id', orgId).eq('id', projectId).maybeSingle(),
-    db.from('organisations').select('country').eq('id', orgId).maybeSingle(),
-  ])
-  return resolveTaxContext({ project_country: checked(job)?.country, org_country: checked(firm)?.country })
-}
+export const taxOf = ({ context }: FirmCall, projectId: string): Promise<TaxContext> => loadJobTax(context, projectId)

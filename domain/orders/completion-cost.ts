@@ -1,6 +1,7 @@
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import { isLiveEntry } from '@/domain/costing/order-exposure'
 import { resolveEntryGstFields } from '@/domain/finance/cost-gst'
+import { loadJobTax } from '@/domain/finance/job-tax'
 import { totalOf } from '@/domain/finance/totals'
 import {
   moneyClient,
@@ -154,12 +155,15 @@ async function completionEntry(context: WorkOrderContext, order: WorkOrder, amou
     invoice_number: po_number || null,
     source: 'work_order',
     approved: false,
-    gst: gstOf(order, amount),
+    gst: await gstOf(context, order, amount),
   }
 }
 
-const gstOf = (order: WorkOrder, amount: number) =>
-  resolveEntryGstFields({ amount, tax_type: order.tax_type ?? null, source: 'order' })
+/** By the tax of the job, as its bills will have it. A job whose country can't be read is taken for an Australian one. */
+async function gstOf(context: WorkOrderContext, { project_id, tax_type }: WorkOrder, amount: number) {
+  const tax = await loadJobTax(context, project_id).catch(() => null)
+  return resolveEntryGstFields({ amount, tax_type: tax_type ?? null, source: 'order' }, tax)
+}
 
 async function assigneeName({ db, orgId }: WorkOrderContext, { assignee_id }: WorkOrder): Promise<string> {
   if (!assignee_id) return 'Unknown'
@@ -224,7 +228,8 @@ async function changeEntry(
           .is('xero_bill_id', null)
           .select('id'),
       )
-    let { data, error } = await update({ amount: target, budget_line_id, ...gstOf(order, target) })
+    const gst = await gstOf(context, order, target)
+    let { data, error } = await update({ amount: target, budget_line_id, ...gst })
     if (isMissingColumnError(error)) ({ data, error } = await update({ amount: target, budget_line_id }))
     if (!data?.length) return failed('completion cost could not be adjusted', true)
   }
@@ -271,7 +276,7 @@ async function refreshActual(context: WorkOrderContext, lineIds: readonly (strin
 
 /**
  * The bills that stand where an order stood move with it: left behind, they would no longer pay for it, and it would be
- * owed once more in full. Its completion cost has a rule of its own. Never throws.
+ * owed once more in full. Its completion cost has a rule of its own.
  */
 export async function moveBillsWithOrder(
   context: WorkOrderContext,

@@ -212,6 +212,20 @@ describe('the cost of completed work', () => {
     await expect(deleteWorkOrder(manager, order.id)).rejects.toThrow('Cannot delete a completed purchase order')
   })
 
+  test.each([
+    [null, { gst_amount: 200, gst_basis: 'assumed_standard' }],
+    ['INPUT2', { gst_amount: 200, gst_basis: 'order' }],
+  ])('has the tax of its job: in Britain, with the code %s', async (tax_type, tax) => {
+    await firm.admin.from('projects').update({ country: 'GB' }).eq('id', job.id)
+    const order = await raise('issued', { value: 1000 })
+    await firm.admin.from('work_orders').update({ tax_type }).eq('id', order.id)
+    await update(order.id, { status: 'completed' })
+    expect(await completionCosts()).toMatchObject([tax])
+    await bill(order, 500)
+    await syncWorkOrderCompletionCost(manager, { ...order, tax_type, status: 'completed' })
+    expect(await completionCosts()).toMatchObject([{ ...tax, gst_amount: 100 }])
+  })
+
   test('goes when the order is reopened, by whichever way', async () => {
     const order = await raise('completed')
     expect((await update(order.id, { status: 'in_progress' })).completion).toMatchObject({
