@@ -149,6 +149,10 @@ async function load(next: Owner): Promise<void> {
 }
 
 const atStart = owner
+let reading = Promise.resolve()
+
+/** Until then, what comes in by itself would count as newer than what was kept. */
+export const keptIsRead = (): Promise<void> => reading
 
 function become(person: string | null): void {
   if (person === owner.person) return
@@ -157,7 +161,7 @@ function become(person: string | null): void {
   else owner = ownerOf(person)
   changes.tell()
   storeSoon(owner)
-  load(owner).catch(ignored)
+  reading = load(owner).catch(ignored)
 }
 
 supabase.auth.onAuthStateChange((event, session) => {

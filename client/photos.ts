@@ -1,7 +1,8 @@
 import { ensureAiConsent } from '@/client/ai-consent'
-import { camera, type PhotoSource, type PickedImage } from '@/client/platform/camera'
+import { camera, type PhotoSource, type PickedImage, type PickOptions } from '@/client/platform/camera'
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
+import { keyValueStore } from '@/client/platform/key-value-store'
 
 /**
  * How every screen gets photos. Each way gives a list, which is empty when the person declines, refuses or cancels:
@@ -29,6 +30,15 @@ function photoFile({ uri, type, name }: PickedImage, index: number): PhotoFile {
   }
 }
 
+/** For whom photos were last asked for: the phone may close the app meanwhile, and it has to know when it is back. */
+const ASKED_BY = 'tarnel.photosAskedBy'
+type Asker = 'chat' | 'capture'
+
+export async function pickImages(asker: Asker, source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
+  await keyValueStore.setItem(ASKED_BY, asker).catch(() => undefined)
+  return camera.pick(source, options)
+}
+
 async function pick(source: PhotoSource): Promise<PhotoFile[]> {
   if (!(await ensureAiConsent())) return []
   const { most, refused } = WAYS[source]
@@ -36,7 +46,7 @@ async function pick(source: PhotoSource): Promise<PhotoFile[]> {
     showAlert('Permission needed', refused)
     return []
   }
-  return (await camera.pick(source, { quality: QUALITY, most })).map(photoFile)
+  return (await pickImages('capture', source, { quality: QUALITY, most })).map(photoFile)
 }
 
 /** One photo, from the camera. */
@@ -51,6 +61,8 @@ export async function choosePhotos(): Promise<PhotoFile[]> {
   return way === 0 ? takePhoto() : pickFromLibrary()
 }
 
-/** The photo that was being taken when the phone closed the app. */
-export const photosLeftBehind = async (): Promise<PhotoFile[]> =>
-  (await camera.leftBehind().catch(() => [])).map(photoFile)
+/** The photo that was being taken when the phone closed the app. What no chat asked for is Capture's. */
+export async function photosLeftBehind(asker: Asker): Promise<PhotoFile[]> {
+  const askedBy = (await keyValueStore.getItem(ASKED_BY).catch(() => null)) ?? 'capture'
+  return askedBy === asker ? (await camera.leftBehind().catch(() => [])).map(photoFile) : []
+}

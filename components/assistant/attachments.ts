@@ -1,3 +1,5 @@
+import { keptIsRead } from '@/client/kept'
+import { photosLeftBehind, pickImages } from '@/client/photos'
 import { camera, type PhotoSource } from '@/client/platform/camera'
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
@@ -25,7 +27,7 @@ async function pickImage(source: PhotoSource): Promise<FilePart | null> {
     showAlert('Permission needed', REFUSED[source])
     return null
   }
-  const [image] = await camera.pick(source, { quality: 0.7 })
+  const [image] = await pickImages('chat', source, { quality: 0.7 })
   if (!image) return null
   const type = image.type || 'image/jpeg'
   return { uri: image.uri, name: image.name || `photo.${type.split('/')[1]}`, type }
@@ -40,6 +42,8 @@ const WAYS = [
 export interface Attachments extends LiveState<{ files: readonly FilePart[] }> {
   /** Asks for one more. */
   attach: () => Promise<void>
+  /** The photo that was being taken when the phone closed the app. */
+  recover: () => Promise<void>
   remove: (file: FilePart) => void
   /** Gives them out, and keeps none. */
   take: () => readonly FilePart[]
@@ -55,6 +59,11 @@ export function attachments(): Attachments {
       // What can't be read is not attached.
       const file = way === null ? null : await WAYS[way]?.pick().catch(() => null)
       if (file) change({ files: [...now().files, file] })
+    },
+    recover: async () => {
+      await keptIsRead()
+      const left = await photosLeftBehind('chat')
+      if (left.length > 0) change({ files: [...now().files, ...left] })
     },
     remove: (file) => change({ files: now().files.filter((other) => other !== file) }),
     take: () => {

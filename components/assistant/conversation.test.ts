@@ -83,6 +83,7 @@ beforeEach(async () => {
   files = {
     ...attached,
     attach: async () => undefined,
+    recover: async () => undefined,
     remove: () => undefined,
     take: () => {
       const taken = attached.now().files

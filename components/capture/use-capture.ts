@@ -191,7 +191,7 @@ export function useCapture(params: CaptureParams) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the camera opens once, with the screen
   useEffect(() => {
-    const left = photosLeftBehind()
+    const left = photosLeftBehind('capture')
     addPhotos(() => left)
     if (params.shoot !== '1') return
     const timer = setTimeout(async () => {
