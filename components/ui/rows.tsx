@@ -118,7 +118,7 @@ export function Row(props: RowProps) {
           {title}
         </Text>
         {subtitle ? (
-          <Text numberOfLines={subtitleLines} style={textStyles.caption}>
+          <Text numberOfLines={Math.ceil(subtitleLines * textScale)} style={textStyles.caption}>
             {subtitle}
           </Text>
         ) : null}
