@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { moneyApi } from '@/client/money-api'
 import { notificationsApi } from '@/client/notifications-api'
 import { onFrontChange } from '@/client/platform/app-state'
+import { ScreenBoundary } from '@/components/shell/error-screen'
 import { ScreenFrame } from '@/components/shell/screen-frame'
 import { badgeText, TAB_ICON_SIZE, TabIcon } from '@/components/shell/tab-icon'
 import type { IconName } from '@/components/ui/icon'
@@ -68,7 +69,12 @@ export default function TabLayout() {
   return (
     <Tabs
       backBehavior="history"
-      screenLayout={({ children }) => <ScreenFrame>{children}</ScreenFrame>}
+      // Further out, the failure of one tab would put away all of them, and begin again at another.
+      screenLayout={({ children }) => (
+        <ScreenBoundary>
+          <ScreenFrame>{children}</ScreenFrame>
+        </ScreenBoundary>
+      )}
       screenOptions={{
         headerShown: false,
         sceneStyle: { backgroundColor: colors.bgBase },
