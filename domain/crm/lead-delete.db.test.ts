@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { deleteLead, leadDeleteRefusal } from '@/domain/crm/lead-delete'
+import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
 import type { Database } from '@/domain/shared/context'
-import { clientOnBadLine, failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -121,6 +122,15 @@ test('a lead whose answer is lost takes all along, as nobody could delete it aga
   const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives: true, writes: 0 })
   expect(await remove(lead.id, { db })).toMatchObject({ ok: true, documents_removed: 1 })
   expect(await files()).toEqual([])
+  expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
+})
+
+test('a follow-up that somebody adds just before the lead is deleted goes with it', async () => {
+  const lead = await addLead()
+  const db = await overtakenClient(firm, 'DELETE leads', () =>
+    createLeadFollowUpTask(firm.admin, { organisation_id: firm.id, lead_id: lead.id, title: 'Ring' }),
+  )
+  expect(await remove(lead.id, { db })).toMatchObject({ ok: true })
   expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
 })
 

@@ -1,3 +1,4 @@
+import { leadTaskSource, REENGAGE_TASK_TITLE } from '@/domain/crm/lead-follow-ups'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
@@ -105,6 +106,7 @@ export async function deleteLead(
 
   if (!jobId) await removeFiles(admin, orgId, ofLead)
   await dismissTasks(admin, orgId, tasks.data)
+  await dismissTasks(admin, orgId, await followUpsLeft(admin, orgId, leadId))
   await removeLog(admin, 'email_log', emails.data)
   await removeLog(admin, 'sms_log', texts.data)
   await raiseEvent(
@@ -190,6 +192,19 @@ async function dismissTasks(admin: Database, orgId: string, tasks: readonly { id
     )
     if (!result.ok) console.warn(`[crm] task ${id} of a deleted lead was not dismissed: ${result.error}`)
   }
+}
+
+/** Somebody may have added one just before the lead went. */
+async function followUpsLeft(admin: Database, orgId: string, leadId: string): Promise<{ id: string }[]> {
+  const { data } = await admin
+    .from('project_tasks')
+    .select('id')
+    .eq('organisation_id', orgId)
+    .eq('source_kind', 'lead')
+    .in('source_id', [leadTaskSource(leadId).id, leadTaskSource(leadId, REENGAGE_TASK_TITLE).id])
+    .is('project_id', null)
+    .in('status', TASK_OPEN_STATUSES)
+  return data ?? []
 }
 
 type MessageLog = 'email_log' | 'sms_log'

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
 import { mergeLeads } from '@/domain/crm/lead-merge'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
@@ -149,6 +150,14 @@ describe('while leads are merged', () => {
     )
     expect(await merge({ db })).toMatchObject({ ok: true, repointed: { lead_activities: 1 } })
     expect(await leadsIn('lead_activities')).toEqual([kept.id, kept.id])
+  })
+
+  test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {
+    const followUp = { organisation_id: firm.id, lead_id: duplicate.id, title: 'Ring' }
+    const db = await overtakenClient(firm, 'POST lead_activities', () => createLeadFollowUpTask(firm.admin, followUp))
+    expect(await merge({ db })).toMatchObject({ ok: true, repointed: { project_tasks: 1, task_keys: 1 } })
+    await createLeadFollowUpTask(firm.admin, { ...followUp, lead_id: kept.id, title: 'Ring again' })
+    expect((await firm.admin.from('project_tasks').select('title')).data).toEqual([{ title: 'Ring again' }])
   })
 
   test('somebody who merges them the other way round deletes neither', async () => {

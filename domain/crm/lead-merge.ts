@@ -100,20 +100,22 @@ export async function mergeLeads(
   const mainContact = await keepMainContact(admin, keepId, mergeId)
   if (mainContact.error) return stop(`lead_contacts: ${mainContact.error.message}`)
   const moveAll = async (): Promise<string | null> => {
+    const { project_tasks: tasksBefore } = repointed
     for (const table of [...MOVED_TABLES, 'task_plans'] as const) {
       const { moved, error } = await moveRows(admin, table, keepId, mergeId)
       if (moved > 0 || table !== 'task_plans') repointed[table] = (repointed[table] ?? 0) + moved
       if (error) return `${table}: ${error.message}`
     }
-    return null
+    if (repointed.project_tasks === tasksBefore) return null // the second time, as a rule
+    const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
+    const counts = { task_keys: keys.renamed, duplicate_follow_ups_dismissed: keys.dismissed }
+    for (const [name, count] of Object.entries(counts)) {
+      if (count > 0) repointed[name] = (repointed[name] ?? 0) + count
+    }
+    return keys.error && `project_tasks: ${keys.error.message}`
   }
   const failure = await moveAll()
   if (failure) return stop(failure)
-
-  const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
-  if (keys.renamed > 0) repointed.task_keys = keys.renamed
-  if (keys.dismissed > 0) repointed.duplicate_follow_ups_dismissed = keys.dismissed
-  if (keys.error) return stop(`project_tasks: ${keys.error.message}`)
 
   const filled = planFill(kept, duplicate)
   const columns = Object.keys(filled)
