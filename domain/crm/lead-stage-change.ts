@@ -189,10 +189,10 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  const written = await (input.only_from ? writeUnmoved : writeLead)(db, lead, plan)
+  const written = await writeLead(db, lead, plan, input.only_among)
   if (written.error) return refuse(500, written.error.message)
   // It has just moved, or it is gone: the next look tells.
-  if (written.data.length === 0 && input.only_from) return applyLeadStageChange(context, input)
+  if (written.data.length === 0 && input.only_among) return applyLeadStageChange(context, input)
   if (written.data.length === 0) return refuse(404, 'Lead not found')
   await writeTimeline(db, lead, plan, input, skipped !== null)
   if (!isChange) return result
@@ -211,36 +211,22 @@ export async function applyLeadStageChange(
 
 /** Nothing to do, unless the caller thinks otherwise or brings another reason for the loss. */
 function isThere(lead: Lead, newStage: string, target: TargetStage | null, input: LeadStageChangeInput): boolean {
-  const { only_from: from } = input
-  if (from && (from.stage !== lead.stage || from.pipeline_stage_id !== lead.pipeline_stage_id)) return true
+  if (input.only_among && !input.only_among.includes(lead.stage)) return true
   if (lead.stage !== newStage) return false
   if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage
 }
 
-const writeLead = (db: Database, lead: Lead, plan: LeadStagePlan) => surely(() => update(db, lead, plan).select('id'))
-
-/** Only as it was read. */
-function writeUnmoved(db: Database, lead: Lead, plan: LeadStagePlan) {
-  const updated_at = new Date().toISOString()
-  const { stage, pipeline_stage_id: named } = lead
-  return surely(
-    () => {
-      const write = update(db, lead, { updates: { ...plan.updates, updated_at } }).eq('stage', stage)
-      if (named) return write.eq('pipeline_stage_id', named).select('id')
-      return ('pipeline_stage_id' in lead ? write.is('pipeline_stage_id', null) : write).select('id')
-    },
-    () => db.from('leads').select('id').eq('id', lead.id).eq('updated_at', updated_at),
-  )
-}
-
-function update(db: Database, lead: Lead, { updates }: Pick<LeadStagePlan, 'updates'>) {
+function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
   const { pipeline_stage_id: _, ...withoutNamedStage } = updates
-  return db
-    .from('leads')
-    .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
-    .eq('organisation_id', lead.organisation_id)
-    .eq('id', lead.id)
+  return surely(() => {
+    const update = db
+      .from('leads')
+      .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
+      .eq('organisation_id', lead.organisation_id)
+      .eq('id', lead.id)
+    return (stages ? update.in('stage', stages) : update).select('id')
+  })
 }
 
 async function writeTimeline(

@@ -40,8 +40,8 @@ export interface LeadStageChangeInput {
   job_quote?: JobQuote | null
   /** What brought the change about, for the timeline. */
   because?: string | null
-  /** Where the lead was: one that somebody has moved since stays where it is now. */
-  only_from?: Pick<Row<'leads'>, 'stage' | 'pipeline_stage_id'>
+  /** A lead that has come into another stage than these stays there. The new stage is one of them. */
+  only_among?: readonly string[]
 }
 
 export type TargetStage = Pick<PipelineStage, 'id' | 'name' | 'behaves_like' | 'pipeline_id' | 'probability_pct'> &

@@ -11,7 +11,7 @@ import {
   isToDo,
 } from '@/domain/crm/quotes/acceptance-timeline'
 import { emitOnce, money, QUOTE_METHOD_PHRASES } from '@/domain/crm/quotes/quote-versions'
-import { isOpenBehaviour } from '@/domain/crm/stage-vocabulary'
+import { isOpenBehaviour, OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
@@ -100,7 +100,7 @@ async function moveLeadOn(
       old_stage: lead.stage,
       pipeline_stage_id: isBuiltInId(stage.id) ? null : stage.id,
       // The contract may be accepted at the same moment, and a won lead stays won.
-      only_from: place.lead,
+      only_among: OPEN_BEHAVIOURS,
     },
   )
   if (!change.ok) throw new Error(change.error)

@@ -594,25 +594,21 @@ describe('a preliminary quote', () => {
     expect(result).toMatchObject({ stage_moved_to: stage === 'negotiation' ? 'estimating 5' : null, notes: [] })
   })
 
-  test.each([
-    ['contract', 'won'],
-    ['preliminary', 'estimating'],
-  ])('leaves the lead where a %s quote has just taken it', async (kind, stage) => {
+  test('leaves a lead won that the contract wins meanwhile', async () => {
     const lead = await addLead({ stage: 'site_visit' })
     const quote = await addQuote(lead.id, { kind: 'preliminary' })
-    const other = await addQuote(lead.id, { revision: 'Rev C', kind })
-    let isOvertaken = false
+    const contract = await addQuote(lead.id, { revision: 'Rev C' })
+    let isWon = false
     const overtaken = client(async (request, send) => {
-      if (!isOvertaken && request.startsWith('PATCH leads')) {
-        isOvertaken = true
-        await accept(other.id)
+      if (!isWon && request.startsWith('PATCH leads')) {
+        isWon = true
+        await accept(contract.id)
       }
       return send()
     })
     expect(await accept(quote.id, {}, overtaken)).toMatchObject({ stage_moved_to: null, notes: [] })
-    expect((await stateOf(lead)).lead.stage).toBe(stage)
-    const moves = await firm.admin.from('lead_activities').select('id').like('content', 'Stage changed%')
-    expect(moves.data).toHaveLength(kind === 'contract' ? 0 : 1)
+    const { lead: stored, entries } = await stateOf(lead)
+    expect([stored.stage, stored.contract_value_actual, entries.length]).toEqual(['won', 12_500, 2])
   })
 
   test('tells where the lead went, also when the service stopped just then', async () => {
