@@ -134,6 +134,8 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
       if (table !== 'lead_activities') expect(after[index], table).toHaveLength(before[index]?.length ?? 0)
     }
     expect(await merge()).toMatchObject({ ok: true }) // and can be done again
+    const told = await firm.admin.from('lead_activities').select('id').like('content', 'Merged duplicate lead%')
+    expect(told.data).toHaveLength(1)
   })
 })
 

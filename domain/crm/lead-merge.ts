@@ -129,12 +129,7 @@ export async function mergeLeads(
     if (error) return stop(`leads: ${error.message}`)
     if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
   }
-  await addToTimeline(db, {
-    lead_id: keepId,
-    type: 'note',
-    content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,
-    metadata: { merged_lead_id: mergeId },
-  })
+  await tellOnce(db, keepId, duplicate)
 
   // What somebody has added to the duplicate since would go with it.
   const lateFailure = await moveAll()
@@ -163,6 +158,20 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
  */
 const markKept = (db: Database, orgId: string, keepId: string) =>
   db.from('leads').update({ updated_at: new Date().toISOString() }).eq('organisation_id', orgId).eq('id', keepId)
+
+/** An earlier try may have come this far. */
+async function tellOnce(db: Database, keepId: string, duplicate: Lead): Promise<void> {
+  const metadata = { merged_lead_id: duplicate.id }
+  const told = await db
+    .from('lead_activities')
+    .select('id')
+    .eq('lead_id', keepId)
+    .contains('metadata', metadata)
+    .limit(1)
+  if (told.data?.length) return
+  const content = `Merged duplicate lead "${titleOf(duplicate)}" into this one.`
+  await addToTimeline(db, { lead_id: keepId, type: 'note', content, metadata })
+}
 
 interface Moved {
   moved: number
