@@ -15,6 +15,7 @@ import { workshopApi } from '@/client/workshop-api'
 import { Button, EmptyState, ErrorState, Group, Header, Loading, Row, Screen } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { LabelScanner } from '@/components/workshop/label-scanner'
@@ -104,6 +105,8 @@ interface ScanningStationProps {
 function ScanningStation({ name, action, station }: ScanningStationProps) {
   const { workers, worker, toast, tell } = station
   const { top, bottom } = useSafeAreaInsets()
+  const textScale = useTextScale()
+  const [covered, setCovered] = useState({ top: 0, bottom: 0 })
   const [torch, setTorch] = useState(false)
   const [isSigningOn, setSigningOn] = useState(false)
   const [isScanning, setScanning] = useState(false)
@@ -216,10 +219,20 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
       : 'Sign on with your PIN to start'
   return (
     <View style={styles.station}>
-      <LabelScanner frame={260} repeatMs={3_000} torch={torch} paused={isScanning || isSigningOn} onToken={scan}>
-        <View style={[styles.top, { paddingTop: top + spacing.sm }]}>
+      <LabelScanner
+        frame={260}
+        repeatMs={3_000}
+        torch={torch}
+        paused={isScanning || isSigningOn}
+        onToken={scan}
+        covered={covered}
+      >
+        <View
+          onLayout={({ nativeEvent: { layout } }) => setCovered((now) => ({ ...now, top: layout.height }))}
+          style={[styles.top, { paddingTop: top + spacing.sm }]}
+        >
           <View style={styles.texts}>
-            <Text role="heading" numberOfLines={1} style={type.headline}>
+            <Text role="heading" numberOfLines={Math.ceil(textScale)} style={type.headline}>
               {name}
             </Text>
             <Text style={type.label}>{`EVERY SCAN · ${SCAN_WORDS[action].toUpperCase()}`}</Text>
@@ -227,7 +240,10 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
           <RoundButton icon={torch ? 'flash' : 'flash-outline'} label="Torch" onPress={() => setTorch(!torch)} />
           <RoundButton icon="lock-closed-outline" label="Exit Station mode" onPress={leave} />
         </View>
-        <View style={[styles.bottom, { paddingBottom: bottom + spacing.md }]}>
+        <View
+          onLayout={({ nativeEvent: { layout } }) => setCovered((now) => ({ ...now, bottom: layout.height }))}
+          style={[styles.bottom, { paddingBottom: bottom + spacing.md }]}
+        >
           <ScanToast text={toast?.text ?? idle} tone={toast?.tone} />
           <WorkerChips
             workers={workers}

@@ -23,11 +23,16 @@ export interface LabelScannerProps {
   style?: StyleProp<ViewStyle>
   /** Drawn over the camera, or over the question for it. */
   children?: ReactNode
+  /** How far that reaches down from the top, and up from the bottom. */
+  covered?: { top: number; bottom: number }
 }
+
+const COVERED = { top: 160, bottom: 160 }
 
 /** The camera, reading printed labels. */
 export function LabelScanner(props: LabelScannerProps) {
   const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
+  const { top, bottom } = props.covered ?? COVERED
   const { access, hasAsked, ask } = useCameraAccess()
   const [memory] = useState(scanMemory)
   const isRecording = useRef(false)
@@ -61,7 +66,10 @@ export function LabelScanner(props: LabelScannerProps) {
   }
   return (
     <View style={[styles.page, style]}>
-      <ScrollView contentContainerStyle={styles.question}>
+      {/* It scrolls clear of what covers it. */}
+      <ScrollView
+        contentContainerStyle={[styles.question, { paddingTop: top + spacing.md, paddingBottom: bottom + spacing.md }]}
+      >
         <Text role="heading" style={[type.headline, styles.centred]}>
           The camera reads Tarnel labels
         </Text>
@@ -138,8 +146,6 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     gap: 14,
     paddingHorizontal: spacing.lg,
-    // It scrolls clear of what a screen draws over it, also where the text is large.
-    paddingVertical: 176,
   },
   centred: { textAlign: 'center' },
   middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },

@@ -32,3 +32,13 @@ test('a notice, which opens nowhere else, is whole with text twice as large', as
   const room = () => title.evaluate((text) => [text.clientHeight > 60, text.scrollHeight <= text.clientHeight + 1])
   await expect.poll(room).toEqual([true, true])
 })
+
+test('at a station the camera can be allowed when all text is twice as large', async () => {
+  const page = await openApp('/station', { as: 'dragan@harbourbuild.example' })
+  await page.getByRole('button', { name: /^Assembly bench/ }).click()
+  const allow = page.getByRole('button', { name: 'Allow camera' })
+  await allow.waitFor()
+  await page.addStyleTag({ content: 'html { -webkit-text-size-adjust: 200% !important }' })
+  await expect.poll(() => allow.evaluate((button) => button.clientHeight > 50)).toBe(true)
+  await allow.click({ trial: true })
+})
