@@ -22,9 +22,10 @@ export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => 
       const isHere = target === document.body ? !element.closest('[inert]') : element.contains(target as Node)
       if (key === 'Escape' && isHere) close.current()
     }
-    document.addEventListener('keydown', leave)
+    // Before the fields, which keep their keys to themselves.
+    document.addEventListener('keydown', leave, true)
     return () => {
-      document.removeEventListener('keydown', leave)
+      document.removeEventListener('keydown', leave, true)
       for (const other of covered) other.removeAttribute('inert')
       const isElsewhere = document.activeElement !== document.body && !element.contains(document.activeElement)
       if (!isElsewhere && before instanceof HTMLElement) before.focus({ preventScroll: true })

@@ -37,8 +37,13 @@ test('after an alert about a failure the keyboard is back on the button that fai
   await save.and(page.locator(':focus')).waitFor({ timeout: 5_000 })
 })
 
-test('a sheet keeps the keyboard when its next step lacks the button that led there', async () => {
+test('Escape closes a sheet from its fields, and when its next step lacks the button that led there', async () => {
   const page = await openApp(`/leads/${demoId('leads', 2)}`, { as: DEMO_EMAIL })
+  const log = page.getByRole('button', { name: 'Log a call' })
+  await log.press('Enter')
+  await page.getByLabel('What happened').press('Escape')
+  await log.and(page.locator(':focus')).waitFor({ timeout: 5_000 })
+
   const open = page.getByRole('button', { name: 'Move stage' })
   await open.press('Enter')
   await page.getByRole('button', { name: /^Lost/ }).press('Enter')
