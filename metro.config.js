@@ -12,6 +12,7 @@ const SEEN_FIRST = ['_layout', '(tabs)/_layout', '(tabs)/home', '(auth)/_layout'
  */
 const RUN_AHEAD = [
   'client/gate-ahead.web.ts',
+  'node_modules/react-dom/client.js',
   'node_modules/react-native-web/dist/index.js',
   'node_modules/expo-router/build/layouts/Stack.web.js',
 ]
@@ -19,6 +20,14 @@ const RUN_AHEAD = [
 const config = getDefaultConfig(__dirname)
 const firstFiles = new Set(SEEN_FIRST.map((name) => `${__dirname}/routes/${name}.tsx`))
 const { customSerializer, getModulesRunBeforeMainModule } = config.serializer
+
+/** Nothing here listens to the database, so the half of its client that would is left out. */
+const LEFT_OUT = { '@supabase/realtime-js': `${__dirname}/client/platform/no-realtime.ts` }
+
+config.resolver.resolveRequest = (context, name, platform) =>
+  Object.hasOwn(LEFT_OUT, name)
+    ? { type: 'sourceFile', filePath: LEFT_OUT[name] }
+    : context.resolveRequest(context, name, platform)
 
 config.serializer.getModulesRunBeforeMainModule = (entry) => [
   ...getModulesRunBeforeMainModule(entry),

@@ -20,6 +20,12 @@ export const EXPO = 'node_modules/.bin/expo'
 /** They ask the network for nothing. */
 export const EXPO_ENV = { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' }
 
+/**
+ * What a module exports is set once, instead of being asked for by a function each time: a thousand functions less at the
+ * start. Only modules that import each other in a circle would notice, and the linter lets none in.
+ */
+const EXPORTS_SET_ONCE = { EXPO_UNSTABLE_LIVE_BINDINGS: '0' }
+
 /** A build that names no hosted project is for the local backend, whose web app stands beside the phone app. */
 if (!process.env.EXPO_PUBLIC_SUPABASE_URL) process.env.EXPO_PUBLIC_WEB_URL ??= '/web'
 
@@ -71,7 +77,7 @@ async function exportWeb(): Promise<void> {
   const ticking = setInterval(() => process.stdout.isTTY && show(`Building the web app: ${seconds()} s`), 1_000)
   const expo = spawn(EXPO, ['export', '--platform', 'web', '--output-dir', 'dist-new'], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...EXPO_ENV },
+    env: { ...process.env, ...EXPO_ENV, ...EXPORTS_SET_ONCE },
   })
   const end = () => expo.kill()
   process.once('exit', end)

@@ -18,6 +18,8 @@ test('the start is cut into scripts: each runs one module, with what it needs an
     ...[define(4, '[3]'), define(5, '[4]'), define(6, '[7]', 60_000), define(7, '[6]'), define(8, '[]')],
     ...['__r(8);', '__r(6);', '__r(4);', '__r(1);'],
   ]
-  const scripts = cutStart(lines.join('\n')).map((script) => script.match(/^runtime|\d+(?=,[[{])|^__r.*$/gm)?.join(' '))
-  expect(scripts).toEqual(['runtime 8 __r(8); 6 7 __r(6);', '4 3 2 5 __r(4); 1 __r(1);'])
+  const scripts = cutStart(lines.join('\n')).map((script) =>
+    script.match(/^runtime|\d+(?=,[[{])|__r.*(?=\);$)/gm)?.join(' '),
+  )
+  expect(scripts).toEqual(['runtime 8 __r(8) 6 7 __r(6)', '4 3 2 5 __r(4) 1 __r(1)'])
 })

@@ -80,6 +80,12 @@ async function cutFonts(folder: string, texts: Texts): Promise<string[]> {
   )
 }
 
+/**
+ * Whatever throws, the browser notes the lines on which each function under way stands, for which it reads these anew.
+ * Packages throw and catch a few times as they start, so the script itself, half a megabyte, has to be through by then.
+ */
+const onItsOwn = (run: string) => `queueMicrotask(()=>${run.replace(/;?\s*$/, '')});`
+
 /** A smaller script is not worth a request of its own. */
 const SMALLEST_START = 50_000
 
@@ -108,7 +114,7 @@ export function cutStart(text: string): string[] {
     const isLast = run === runs.at(-1)
     script.push(...take(/\d+/.exec(run)?.[0] ?? ''))
     if (isLast) script.push(...[...waiting.values()].map(({ piece }) => piece))
-    script.push(run)
+    script.push(onItsOwn(run))
     if (!isLast && script.join('\n').length < SMALLEST_START) continue
     scripts.push(script.join('\n'))
     script = []
@@ -149,6 +155,12 @@ async function joinScripts(folder: string, texts: Texts, page: string): Promise<
   return { start, screens: addresses[0] ?? '' }
 }
 
+/** Without one of its first scripts the app can't start: the page turns on, and loads itself anew until it has them all. */
+const TRY_AGAIN = 'setTimeout(()=>location.reload(),3000)'
+
+/** The app would only lead on from here, and draw itself a second time for it. */
+const GO_TO_TODAY = `location.pathname+location.search==='/'&&history.replaceState(null,'','/home')`
+
 /** Whoever opens another address than Today's or the sign-in's needs the other screens from the start. */
 const askAtOnce = (screens: string) =>
   `/^\\/(home|login)?$/.test(location.pathname)||document.head.append(Object.assign(document.createElement('link'),${JSON.stringify(
@@ -165,9 +177,9 @@ export async function packWeb(folder: string): Promise<void> {
   const fonts = await cutFonts(folder, texts)
   const { start, screens } = await joinScripts(folder, texts, page)
   const head = [
-    ...start.map((address) => `<script src="${address}" defer fetchpriority="high"></script>`),
+    ...start.map((address) => `<script src="${address}" defer fetchpriority="high" onerror="${TRY_AGAIN}"></script>`),
     `<meta name="other-screens" content="${screens}" />`,
-    `<script>${askAtOnce(screens)}</script>`,
+    `<script>${GO_TO_TODAY};${askAtOnce(screens)}</script>`,
     // Else the browser hears of the fonts only when the script runs.
     ...fonts.map((font) => `<link rel="preload" href="${font}" as="font" type="font/woff2" crossorigin />`),
   ]
