@@ -13,7 +13,7 @@ import { dayOf } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -272,35 +272,6 @@ export async function adoptLegacyCompletionEntry(
 async function refreshActual(context: WorkOrderContext, lineIds: readonly (string | null)[]): Promise<void> {
   const refresh = context.recomputeActual ?? ((lineId: string) => rollupBudgetLine(context.db, lineId))
   for (const lineId of distinctIds(lineIds)) await refresh(lineId)
-}
-
-/**
- * The bills that stand where an order stood move with it: left behind, they would no longer pay for it, and it would be
- * owed once more in full. Its completion cost has a rule of its own.
- */
-export async function moveBillsWithOrder(
-  context: WorkOrderContext,
-  { id, project_id }: Pick<WorkOrder, 'id' | 'project_id'>,
-  from: string | null,
-  to: string | null,
-): Promise<void> {
-  if (from === to) return
-  const { data, error: unread } = await pagedById(() =>
-    context.db
-      .from('cost_entries')
-      .select('id, budget_line_id, source')
-      .eq('project_id', project_id)
-      .eq('work_order_id', id),
-  )
-  const bills = (data ?? []).filter((cost) => cost.source !== 'work_order' && (cost.budget_line_id ?? null) === from)
-  const ids = bills.map((bill) => bill.id)
-  const move = (batch: string[]) =>
-    surely(() => moneyClient(context).from('cost_entries').update({ budget_line_id: to }).in('id', batch))
-  const error = unread ?? (ids.length > 0 ? (await inIdBatches(ids, move)).error : null)
-  if (error && !isMissingColumnError(error)) {
-    console.error(`[completionCost] bills of ${id} did not move to its budget line: ${error.message}`)
-  }
-  if (ids.length > 0) await refreshActual(context, [from, to])
 }
 
 /**

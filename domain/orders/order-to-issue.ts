@@ -1,6 +1,5 @@
 import { COMMITTED_WO_STATUSES, findBudgetLineForSection } from '@/domain/costing/budget-lines'
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
-import { moveBillsWithOrder } from '@/domain/orders/completion-cost'
 import type { Partner, PartnerRole } from '@/domain/orders/issue-partner'
 import { orderLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import { cleanQuoteDocumentIds } from '@/domain/orders/order-paper'
@@ -166,7 +165,6 @@ export async function adoptWorkOrder(
   )
   if (error) throw new Error(`could not update purchase order ${order.po_number || order.id}: ${error.message}`)
   await restampLinesOnBudgetMove(context, order.id, order.budget_line_id, budget_line_id)
-  await moveBillsWithOrder(context, order, order.budget_line_id, budget_line_id)
   if (isCommitted(row)) await afterWrite(context, order, row)
   return { id: row.id, po_number: row.po_number, isCommitted: isCommitted(row) }
 }

@@ -96,25 +96,6 @@ describe('editing', () => {
     const committed = [power, water, other].map(async (line) => (await budgetOf(line)).committed)
     expect(await Promise.all(committed)).toEqual([0, 120, 3])
   })
-
-  test('an order that is moved after it was billed is not owed again', async () => {
-    const order = await raise('issued', { value: 4000 })
-    await bill(order, 3000, { paid_at: '2026-03-01' })
-    await bill(order, 200, { budget_line_id: null })
-    await bill(order, 70, { work_order_id: null })
-    const floors = async () => {
-      const { data } = await firm.admin.from('budget_lines').select('trade, forecast_floor').eq('project_id', job.id)
-      return Object.fromEntries((data ?? []).map((line) => [line.trade, line.forecast_floor]))
-    }
-    await update(order.id, { budget_line_id: water.id })
-    expect([await budgetOf(power), await budgetOf(water)]).toEqual([
-      { committed: 0, actual: 70 },
-      { committed: 4000, actual: 3000 },
-    ])
-    expect(await floors()).toEqual({ Electrical: 70, Plumbing: 4000 })
-    await update(order.id, { budget_line_id: power.id })
-    expect(await floors()).toEqual({ Electrical: 4070, Plumbing: 0 })
-  })
 })
 
 describe('moving', () => {

@@ -1,5 +1,5 @@
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
-import { type CompletionCost, moveBillsWithOrder } from '@/domain/orders/completion-cost'
+import type { CompletionCost } from '@/domain/orders/completion-cost'
 import {
   afterWrite,
   assertMayCommit,
@@ -187,9 +187,7 @@ async function followUpdate(
   { patch, statusChanged, units }: Written,
 ): Promise<Pick<UpdatedWorkOrder, 'completion' | 'bom_rows_released'>> {
   if (patch.budget_line_id !== undefined) {
-    const [from, to] = [prior.budget_line_id ?? null, row.budget_line_id ?? null]
-    await restampLinesOnBudgetMove(context, row.id, from, to)
-    await moveBillsWithOrder(context, row, from, to)
+    await restampLinesOnBudgetMove(context, row.id, prior.budget_line_id ?? null, row.budget_line_id ?? null)
   }
   const released = statusChanged && row.status === 'cancelled' ? await releaseBomRows(context, row.id) : 0
   if (units.length > 0) await settleUnits(context, units)
