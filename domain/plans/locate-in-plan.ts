@@ -4,7 +4,7 @@ import { migratePlan } from '@/domain/plans/migrate-plan'
 import { type Footprint, placementOutline } from '@/domain/plans/placements'
 import type { FloorPlan, PlanDevice, PlanPlacement, PlanPoint, PlanRoom } from '@/domain/plans/plan-record'
 import { regionSearch } from '@/domain/plans/region-search'
-import { innermostAround, roomFaces } from '@/domain/plans/room-faces'
+import { roomFaces } from '@/domain/plans/room-faces'
 
 /**
  * Where on a plan something goes: an order line names a placement or a device as its destination, and who installs it
@@ -42,7 +42,7 @@ function locatorIn(plan: FloorPlan): (target: PlanTarget) => PlanLocation | null
     ({ gross }) => gross.poly,
   )
   const roomAt = (point: PlanPoint): PlanRoom | null => {
-    const face = innermostAround(point, facesAround(point))
+    const [face] = facesAround(point)
     return (face && plan.rooms?.find(({ id }) => id === face.roomId)) ?? null
   }
 

@@ -1,7 +1,7 @@
 import { add, angleOf, dot, quarterTurn, scale, wholePoint } from '@/domain/plans/geometry'
 import type { FloorPlan, PlanPlacement, PlanPoint, PlanRoom } from '@/domain/plans/plan-record'
 import { regionSearch } from '@/domain/plans/region-search'
-import { innermostAround, type RoomFace, roomFaces } from '@/domain/plans/room-faces'
+import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import type { SetoutSide } from '@/domain/plans/room-setout'
 import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 
@@ -91,7 +91,7 @@ export function roomSearch(
   const netAround = regionSearch(owned, ({ net }) => net.poly)
   const grossAround = regionSearch(owned, ({ gross }) => gross.poly)
   return (point) => {
-    const face = innermostAround(point, netAround(point)) ?? grossAround(point)[0]
+    const face = netAround(point)[0] ?? grossAround(point)[0]
     return (face && plan.rooms?.find(({ id }) => id === face.roomId)) ?? null
   }
 }

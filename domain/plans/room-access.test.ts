@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
-import { locateInPlan } from '@/domain/plans/locate-in-plan'
-import { roomAtPoint } from '@/domain/plans/placements'
-import type { FloorPlan, PlanDevice, PlanOpening, PlanPoint, PlanRoom } from '@/domain/plans/plan-record'
-import { accessFindings, roomGraph } from '@/domain/plans/room-access'
+import type { FloorPlan, PlanOpening, PlanPoint, PlanRoom } from '@/domain/plans/plan-record'
+import { accessFindings } from '@/domain/plans/room-access'
 import { planRoomCirculation, planRoomUse } from '@/domain/plans/room-uses'
-import { boxPlan, drawnPlan } from '@/tests/plans'
+import { drawnPlan } from '@/tests/plans'
 
 test.each([
   ['Staff WC', 'sanitary'],
@@ -88,34 +86,4 @@ test('a large tenancy with one way out is asked about a second', () => {
       message.slice(0, 6),
     )
   expect([codes(250.4, ['in']), codes(200, ['in']), codes(250, ['in'], ['end'])]).toEqual([['250 m²'], [], []])
-})
-
-test('the door of a room that stands free in another leads into that one', () => {
-  const door = { kind: 'door', offset: 100, w: 820, h: 2040, sill: 0 } as const
-  const core = drawnPlan(
-    { p: [1000, 1000], q: [3000, 1000], r: [3000, 2000], s: [1000, 2000], m: [2000, 1000], n: [2000, 2000] },
-    { pm: ['p', 'm'], mq: ['m', 'q'], qr: ['q', 'r'], rn: ['r', 'n'], ns: ['n', 's'], sp: ['s', 'p'], mn: ['m', 'n'] },
-  )
-  const shop = boxPlan()
-  const room = (id: string, name: string, x: number): PlanRoom => ({ id, name, number: '', seed: [x, 1500] })
-  const plan: FloorPlan = {
-    ...shop,
-    nodes: [...shop.nodes, ...core.nodes],
-    walls: [...shop.walls, ...core.walls],
-    rooms: [room('shop', 'Shop', 500), room('wc', 'WC', 1500), room('store', 'Store', 2500)],
-    openings: [
-      { ...door, id: 'in', wall: shop.walls[0]?.id ?? '' },
-      { ...door, id: 'wc', wall: 'sp' },
-      { ...door, id: 'store', wall: 'mn' },
-    ],
-  }
-  expect(roomGraph(plan)).toMatchObject({ entries: ['shop'], exteriorOpenings: ['in'] })
-  expect(accessFindings(plan, { areaM2: 250 }).map(({ code, room }) => [code, room])).toEqual([
-    ['through-sanitary', 'store'],
-    ['single-exit', null],
-  ])
-  const at = (x: number) => roomAtPoint(plan, [x, 1500])?.id
-  expect([500, 1500, 2500].map(at)).toEqual(['shop', 'wc', 'store'])
-  const basin: PlanDevice = { id: 'd1', layer: 'hydraulic', type: 'FW', p: [1500, 1500], rot: 0, mount: 'floor' }
-  expect(locateInPlan({ ...plan, devices: [basin] }, { device: 'd1' })?.room?.name).toBe('WC')
 })

@@ -1,5 +1,4 @@
 import type { OpeningKind } from '@/domain/plans/building-words'
-import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import { planRoomCirculation, planRoomUse, type RoomUse } from '@/domain/plans/room-uses'
@@ -54,7 +53,7 @@ export function roomGraph(plan: FloorPlan, faces: readonly RoomFace[] = roomFace
     circulation: planRoomCirculation(room),
   }))
   const neighbours = new Map(rooms.map(({ id }) => [id, new Set<string>()]))
-  const roomsAtWall = roomsByWall(plan, faces)
+  const roomsAtWall = roomsByWall(faces)
   const links = (plan.openings ?? [])
     .filter(({ kind }) => PASSABLE.has(kind))
     .map(({ id, kind, wall }) => ({
@@ -75,37 +74,13 @@ export function roomGraph(plan: FloorPlan, faces: readonly RoomFace[] = roomFace
   }
 }
 
-function roomsByWall(plan: FloorPlan, faces: readonly RoomFace[]): Map<string, Set<string>> {
+function roomsByWall(faces: readonly RoomFace[]): Map<string, Set<string>> {
   const rooms = new Map<string, Set<string>>()
   for (const { roomId, edges } of faces) {
     if (roomId === null) continue
     for (const { wall } of edges) rooms.set(wall, (rooms.get(wall) ?? new Set()).add(roomId))
   }
-  const roomOutside = roomsAroundFreeWalls(plan, faces)
-  for (const [wall, beside] of rooms) {
-    const room = roomOutside.get(wall)
-    if (room) beside.add(room)
-  }
   return rooms
-}
-
-/** Rooms can stand free in another: outside their walls one is in that room, not outdoors. */
-function roomsAroundFreeWalls(plan: FloorPlan, faces: readonly RoomFace[]): Map<string, string> {
-  const roomAtSide = new Map<string, string>()
-  for (const { roomId, holes } of faces) {
-    if (roomId === null) continue
-    for (const { poly } of holes) {
-      for (const [index, point] of poly.entries()) roomAtSide.set(`${poly.at(index - 1)} ${point}`, roomId)
-    }
-  }
-  const points = nodeMap(plan)
-  return new Map(
-    plan.walls.flatMap(({ id, a, b }) => {
-      const [start, end] = [points.get(a), points.get(b)]
-      const room = roomAtSide.get(`${start} ${end}`) ?? roomAtSide.get(`${end} ${start}`)
-      return room ? [[id, room] as const] : []
-    }),
-  )
 }
 
 /** The rooms that one comes to. One that may not be passed is reached, but leads nowhere. */

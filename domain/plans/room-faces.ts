@@ -310,13 +310,6 @@ export function smallestAround(
   return smallest
 }
 
-/** Of the regions around a point the first, or the one that stands free in it and is around the point as well. */
-export function innermostAround(point: PlanPoint, around: readonly RoomFace[]): RoomFace | undefined {
-  const [first] = around
-  if (around.length < 2) return first
-  return around.find(({ holes }) => !holes.some(({ poly }) => pointInPolygon(point, poly))) ?? first
-}
-
 /** Null for a room that has no region of its own. */
 export const faceForRoom = (plan: FloorPlan, roomId: string): RoomFace | null =>
   roomFaces(plan).find((face) => face.roomId === roomId) ?? null
