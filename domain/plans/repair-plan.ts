@@ -20,10 +20,10 @@ import {
  * The clean wall graph of `normalisePlan` for a plan that is stored or measured: one that can be read again, and that
  * doesn't change when it is repaired again.
  *
- * Beyond normalising, no opening loses its wall when that was drawn twice, and the ends of a sliver are joined, so that
- * a room it closed stays closed. What one repair moves can bring about the next, so it is repeated until nothing
- * changes. A plan that never comes to rest stays as it was drawn, and a plan that would become too large keeps its walls
- * whole.
+ * Beyond normalising, no opening loses its wall when that was drawn twice, a new wall goes before the old one that it
+ * replaces, and the ends of a sliver are joined, so that a room it closed stays closed. What one repair moves can bring
+ * about the next, so it is repeated until nothing changes. A plan that never comes to rest stays as it was drawn, and a
+ * plan that would become too large keeps its walls whole.
  */
 
 const MOST_REPAIRS = 20
@@ -70,7 +70,7 @@ const haveSameWalls = (one: FloorPlan, other: FloorPlan): boolean =>
 
 function repairOnce(drawn: FloorPlan, largest: PlanSize): NormalisedPlan {
   const plan = withoutNodesInOpenings(drawn)
-  const graph = weldWalls(plan)
+  const graph = weldWalls(plan, isNewForOld)
   const splits = findSplits(graph, MOST_SPLITS)
   const isHatching = splits.crossings > MOST_SPLITS.crossings || splits.tees > MOST_SPLITS.tees
   const cut = isHatching ? null : cutWalls(plan, graph, splits)
@@ -100,6 +100,8 @@ function repairedPlan(
 }
 
 const countNodes = (walls: readonly PlanWall[]): number => new Set(walls.flatMap(({ a, b }) => [a, b])).size
+
+const isNewForOld = (later: PlanWall, first: PlanWall): boolean => isToGo(first) && !isToGo(later)
 
 interface Ends {
   a: string
@@ -140,7 +142,7 @@ function joinSlivers(graph: WallGraph, walls: readonly PlanWall[], others: reado
     meeting.set(stays, atA + atB)
   }
   const left = walls.map((wall) => ({ ...wall, a: nodeFor(wall.a), b: nodeFor(wall.b) })).filter(({ a, b }) => a !== b)
-  return { walls: withoutRepeats(left), nodeFor }
+  return { walls: withoutRepeats(left, isNewForOld), nodeFor }
 }
 
 // Openings

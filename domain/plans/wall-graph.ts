@@ -1,7 +1,7 @@
 import { dist, projectOnSegment, segmentCrossing } from '@/domain/plans/geometry'
 import { type Box, boxAround, nodeSearch } from '@/domain/plans/node-search'
 import { TEE_TOLERANCE, WELD_TOLERANCE } from '@/domain/plans/plan-limits'
-import { isToGo, nodeMap } from '@/domain/plans/plan-readers'
+import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanDevice, PlanDimension, PlanOpening, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
 import { compareCodes } from '@/domain/shared/lists'
 
@@ -22,12 +22,15 @@ export interface WallGraph {
   walls: PlanWall[]
 }
 
-export function weldWalls(plan: FloorPlan): WallGraph {
+/** Which of two walls between the same nodes stays: the later one when this is true, else the first. */
+export type Replaces = (later: PlanWall, first: PlanWall) => boolean
+
+export function weldWalls(plan: FloorPlan, replaces?: Replaces): WallGraph {
   const { nodes, weldedInto } = weldNodes(nodeMap(plan))
   const walls = plan.walls
     .map((wall) => ({ ...wall, a: weldedInto.get(wall.a) ?? wall.a, b: weldedInto.get(wall.b) ?? wall.b }))
     .filter(({ a, b }) => a !== b && nodes.has(a) && nodes.has(b))
-  return { nodes, weldedInto, welded: weldedInto.size - nodes.size, walls: withoutRepeats(walls) }
+  return { nodes, weldedInto, welded: weldedInto.size - nodes.size, walls: withoutRepeats(walls, replaces) }
 }
 
 /**
@@ -57,13 +60,13 @@ function weldNodes(points: Map<string, PlanPoint>): Pick<WallGraph, 'nodes' | 'w
 
 const AROUND = [-1, 0, 1].flatMap((right) => [-1, 0, 1].map((down): [number, number] => [right, down]))
 
-/** One wall between any two nodes: the first, but a wall that is to go makes room for the one that replaces it. */
-export function withoutRepeats(walls: readonly PlanWall[]): PlanWall[] {
+/** One wall between any two nodes. */
+export function withoutRepeats(walls: readonly PlanWall[], replaces?: Replaces): PlanWall[] {
   const kept = new Map<string, PlanWall>()
   for (const wall of walls) {
     const key = JSON.stringify([wall.a, wall.b].sort(compareCodes))
     const first = kept.get(key)
-    if (!first || (isToGo(first) && !isToGo(wall))) kept.set(key, wall)
+    if (!first || replaces?.(wall, first)) kept.set(key, wall)
   }
   return [...kept.values()]
 }
