@@ -40,12 +40,6 @@ const STREET_TYPES: ReadonlySet<string> = new Set(
   promenade loop link vista view outlook gardens gdns centre`.split(/\s+/),
 )
 
-/** The street types that end a street and hardly ever name one, as "View" and "Grove" do: a "St" after them is a saint. */
-const STREET_ENDS: ReadonlySet<string> = new Set(
-  `street st road rd avenue ave av drive dr ct pl parade pde highway hwy terrace tce crescent cres cr ln boulevard blvd
-  bvd circuit cct cl`.split(/\s+/),
-)
-
 /** The first range that holds the postcode counts. */
 const POSTCODE_RANGES: readonly (readonly [from: number, to: number, state: AuState])[] = [
   [200, 299, 'ACT'],
@@ -88,13 +82,9 @@ const areNeighbours = (one: AuState, other: AuState): boolean =>
 function countStreetWords(words: readonly string[]): number {
   const box = POST_OFFICE_BOX.exec(words.join(' '))
   if (box) return box[0].split(' ').length
-  const plain = words.map((word) => word.toLowerCase().replace(/\.$/, ''))
-  // "7 Anzac Rd St Lucia", but not "7 Avenue St Toowong": a named street must stand before the saint.
-  const isSaint = (at: number) =>
-    plain[at] === 'st' && at > 2 && STREET_ENDS.has(plain[at - 1] ?? '') && !/\d/.test(plain[at - 2] ?? '')
   const isStreetType = (word: string, at: number) =>
-    at > 0 && at < words.length - 1 && STREET_TYPES.has(word) && !isSaint(at)
-  return plain.findLastIndex(isStreetType) + 1
+    at > 0 && at < words.length - 1 && STREET_TYPES.has(word.toLowerCase().replace(/\.$/, ''))
+  return words.findLastIndex(isStreetType) + 1
 }
 
 function splitStreetAndSuburb(pieces: readonly string[]): { street: string[]; suburb: string } | string {
