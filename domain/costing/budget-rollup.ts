@@ -1,7 +1,7 @@
 import type { AutoCostToComplete } from '@/domain/costing/auto-cost-to-complete'
 import { loadExtras } from '@/domain/costing/budget-line-extras'
 import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } from '@/domain/costing/cost-context'
-import { budgetByTypeForLine, shareOfSection } from '@/domain/costing/estimate-split'
+import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
 import type { Forecast } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
 import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
@@ -116,7 +116,6 @@ async function contextOr(
       items: [],
       sections: [],
       engagements: [],
-      budgetLines: [],
       provisionalLabour: null,
       variationByLine: new Map(),
     }
@@ -141,13 +140,7 @@ async function outlookOf(
     line,
     engagements: engagementsOnLines(context.engagements, orders)(line),
     provisionalLabour: context.provisionalLabour,
-    split: budgetByTypeForLine(
-      line,
-      context.items,
-      context.sections,
-      context.variationByLine.get(line.id),
-      shareOfSection(line, context.budgetLines),
-    ),
+    split: budgetByTypeForLine(line, context.items, context.sections, context.variationByLine.get(line.id)),
     entries,
     orders: orders.filter((order) => order.budget_line_id === line.id),
     extras: extras.rows,

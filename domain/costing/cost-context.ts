@@ -1,5 +1,5 @@
 import type { CostBreakdown } from '@/domain/costing/cost-types'
-import { codeCostType, type EstimateCostLine, type SectionBudget } from '@/domain/costing/estimate-split'
+import { codeCostType, type EstimateCostLine } from '@/domain/costing/estimate-split'
 import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadProvisionalLabour } from '@/domain/costing/provisional-labour-loader'
 import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/variation-ledger'
@@ -23,8 +23,6 @@ export interface ProjectCostContext {
     Row<'subcontractor_engagements'>,
     'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed' | 'created_at'
   >[]
-  /** Which budget lines share an estimate section; none when they can't be read. */
-  budgetLines: SectionBudget[]
   /** Null when it could not be read. */
   provisionalLabour: ProvisionalLabour | null
   /** Dollars of approved variations, by budget line id and cost type. */
@@ -86,7 +84,7 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
       notes.push(failureNote(what, failure, leavesOut))
       return instead
     })
-  const [items, sections, engagements, budgetLines, provisionalLabour, ledger] = await Promise.all([
+  const [items, sections, engagements, provisionalLabour, ledger] = await Promise.all([
     loadEstimateItems(db, projectId),
     pagedById(() =>
       db.from('estimate_sections').select('id, section_number, name, is_excluded').eq('project_id', projectId),
@@ -95,12 +93,6 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
       db
         .from('subcontractor_engagements')
         .select('id, company_id, trade, contract_amount, contract_signed, created_at')
-        .eq('project_id', projectId),
-    ),
-    pagedById(() =>
-      db
-        .from('budget_lines')
-        .select('id, estimate_section_id, estimated_cost, kind, variation_id')
         .eq('project_id', projectId),
     ),
     orNote(
@@ -129,7 +121,6 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
     items,
     sections: sections.error ? [] : sections.data,
     engagements: engagements.error ? [] : engagements.data,
-    budgetLines: budgetLines.error ? [] : budgetLines.data,
     provisionalLabour,
     variationByLine: variationByTypeByLine(ledger),
     ...(notes.length > 0 && { notes }),

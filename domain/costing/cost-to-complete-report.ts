@@ -9,7 +9,7 @@ import {
 } from '@/domain/costing/budget-line-extras'
 import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } from '@/domain/costing/cost-context'
 import type { CostBreakdown } from '@/domain/costing/cost-types'
-import { type EstimateSplit, estimateSplitter, shareOfSection, withVariations } from '@/domain/costing/estimate-split'
+import { type EstimateSplit, estimateSplitter, withVariations } from '@/domain/costing/estimate-split'
 import { invoicedScope, loadEntryItemIds, type ScopeEntry } from '@/domain/costing/invoiced-scope'
 import { type Forecast, forecastAgeDays } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook } from '@/domain/costing/line-outlook'
@@ -315,10 +315,7 @@ export async function costToCompleteReport(
   const engagementsOn = engagementsOnLines(context.engagements, orders)
   const labour = context.provisionalLabour
   const lines = budgetLines.map((line): LineToComplete => {
-    const split = withVariations(
-      splitOf(line, shareOfSection(line, context.budgetLines)),
-      context.variationByLine.get(line.id),
-    )
+    const split = withVariations(splitOf(line), context.variationByLine.get(line.id))
     const lineEntries = entriesOf.get(line.id) ?? []
     const lineExtras = extrasOf.get(line.id) ?? []
     const outlook = lineOutlook({

@@ -4,7 +4,6 @@ import {
   estimateSplitForLine,
   itemBreakdownsOf,
   itemTotalsOf,
-  shareOfSection,
 } from '@/domain/costing/estimate-split'
 
 const NONE = { labour: 0, material: 0, subcontract: 0, equipment: 0, other: 0 }
@@ -58,21 +57,4 @@ it('variations alone make a split, unless they sum to nothing', () => {
   const only = budgetByTypeForLine({ trade: 'Tiling' }, estimate, sections, { subcontract: 5000 })
   expect(only).toMatchObject({ total: 5000, items: 1, matched: [{ id: null }] })
   expect(budgetByTypeForLine({ trade: 'Tiling' }, estimate, [], { subcontract: 5, labour: -5 })).toBeNull()
-})
-
-it.each<[string, object[], number]>([
-  ['alone', [{ estimated_cost: 5 }], 1],
-  ['beside a line of another section', [{ estimated_cost: 5 }, { estimate_section_id: 'roof', estimated_cost: 5 }], 1],
-  ['by its budget', [{ estimated_cost: 5 }, { estimated_cost: 15 }], 0.25],
-  ['beside a credit', [{ estimated_cost: 5 }, { estimated_cost: -15 }], 1],
-  ['in equal parts without budgets', [{}, {}], 0.5],
-  [
-    'beside a variation, which has money of its own',
-    [{ estimated_cost: 5 }, { kind: 'variation', estimated_cost: 5 }],
-    1,
-  ],
-  ['without a section', [{ estimate_section_id: null }, { estimate_section_id: null }], 1],
-])('a budget line has its part of its section: %s', (_, lines, share) => {
-  const budget = lines.map((values, at) => ({ id: String(at), estimate_section_id: 'framing', ...values }))
-  expect(shareOfSection({ id: '0' }, budget)).toBe(share)
 })

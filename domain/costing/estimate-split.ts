@@ -1,4 +1,3 @@
-import { reconcilableLines } from '@/domain/costing/budget-adjustments'
 import {
   addBreakdown,
   breakdownTotal,
@@ -12,7 +11,6 @@ import {
 import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
 import { isApprovedLine } from '@/domain/estimates/estimate-records'
 import { bareSectionKey } from '@/domain/estimates/section-names'
-import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
 export { bareSectionKey } from '@/domain/estimates/section-names'
@@ -80,49 +78,22 @@ export const codeCostType = (line: EstimateCostLine): string | null =>
 function sectionKeysOf(line: SplitBudgetLine, sections: ReadonlyMap<string, CostSection>): Set<string> {
   const section = line.estimate_section_id ? sections.get(line.estimate_section_id) : undefined
   const names = section ? [`${section.section_number ?? ''}. ${section.name ?? ''}`, section.name] : []
-  return new Set(names.map(bareSectionKey))
+  const keys = new Set([...names, line.trade].map(bareSectionKey))
+  keys.delete('')
+  return keys
 }
 
-/** A budget line as far as it tells which part of its section it stands for. */
-export interface SectionBudget {
-  id: string
-  estimate_section_id?: string | null
-  estimated_cost?: unknown
-  kind?: string | null
-  variation_id?: string | null
-}
-
-/**
- * How much of its estimate section falls on a budget line, from 0 to 1. Sections that are merged after the job was won
- * leave several budget lines for one section: each has its part by its budget, or the section would count for each.
- */
-export function shareOfSection(line: { id: string }, budgetLines: readonly SectionBudget[]): number {
-  const sectionId = budgetLines.find(({ id }) => id === line.id)?.estimate_section_id
-  const standing = reconcilableLines(budgetLines).filter(
-    (other) => sectionId && other.estimate_section_id === sectionId,
-  )
-  const own = standing.find(({ id }) => id === line.id)
-  if (!own || standing.length === 1) return 1
-  const budgetOf = (other: SectionBudget) => Math.max(0, numberOrZero(other.estimated_cost))
-  const total = sum(standing.map(budgetOf))
-  return total > 0 ? budgetOf(own) / total : 1 / standing.length
-}
-
-function splitItemOf(line: EstimateCostLine, share: number): { exact: CostBreakdown; item: SplitItem } {
-  const whole = classifyLine({ ...line, code_cost_type: codeCostType(line) })
-  const exact = breakdownOf((type) => whole[type] * share)
+function splitItemOf(line: EstimateCostLine): { exact: CostBreakdown; item: SplitItem } {
+  const exact = classifyLine({ ...line, code_cost_type: codeCostType(line) })
   const description = line.description?.trim() || '(untitled line)'
   return { exact, item: { id: line.id, description, total: breakdownTotal(exact), byType: roundedBreakdown(exact) } }
 }
 
-/**
- * Splits one budget line after another: the estimate is sorted by section once for all of them. `share` is the line's
- * `shareOfSection`.
- */
+/** Splits one budget line after another: the estimate is sorted by section once for all of them. */
 export function estimateSplitter(
   lines: readonly EstimateCostLine[],
   sections: readonly CostSection[] = [],
-): (line: SplitBudgetLine, share?: number) => EstimateSplit | null {
+): (line: SplitBudgetLine) => EstimateSplit | null {
   const sectionById = new Map(sections.map((section) => [section.id, section]))
   const bySection = new Map<string, { line: EstimateCostLine; position: number }[]>()
   for (const [position, line] of lines.entries()) {
@@ -132,23 +103,17 @@ export function estimateSplitter(
     if (group) group.push({ line, position })
     else bySection.set(key, [{ line, position }])
   }
-  return (budgetLine, share = 1) => {
-    const ofSection = sectionKeysOf(budgetLine, sectionById)
-    const keys = new Set([...ofSection, bareSectionKey(budgetLine.trade)])
-    keys.delete('')
-    const found = [...keys].flatMap((key) => {
-      const part = ofSection.has(key) ? share : 1
-      return part > 0 ? (bySection.get(key) ?? []).map((entry) => ({ ...entry, part })) : []
-    })
+  return (budgetLine) => {
+    const found = [...sectionKeysOf(budgetLine, sectionById)].flatMap((key) => bySection.get(key) ?? [])
     if (found.length === 0) return null
     found.sort((one, other) => one.position - other.position)
-    const total = emptyBreakdown()
-    const matched = found.map(({ line, part }) => {
-      const { exact, item } = splitItemOf(line, part)
-      addBreakdown(total, exact)
+    const sum = emptyBreakdown()
+    const matched = found.map(({ line }) => {
+      const { exact, item } = splitItemOf(line)
+      addBreakdown(sum, exact)
       return item
     })
-    return { byType: roundedBreakdown(total), total: breakdownTotal(total), items: matched.length, matched }
+    return { byType: roundedBreakdown(sum), total: breakdownTotal(sum), items: matched.length, matched }
   }
 }
 
@@ -157,8 +122,7 @@ export const estimateSplitForLine = (
   budgetLine: SplitBudgetLine,
   lines: readonly EstimateCostLine[],
   sections: readonly CostSection[] = [],
-  share?: number,
-): EstimateSplit | null => estimateSplitter(lines, sections)(budgetLine, share)
+): EstimateSplit | null => estimateSplitter(lines, sections)(budgetLine)
 
 /** The split with the money of approved variations, which may be below 0: a variation can move money off a line. */
 export function withVariations(
@@ -180,8 +144,7 @@ export const budgetByTypeForLine = (
   lines: readonly EstimateCostLine[],
   sections?: readonly CostSection[],
   variations?: Partial<CostBreakdown> | null,
-  share?: number,
-): EstimateSplit | null => withVariations(estimateSplitForLine(budgetLine, lines, sections, share), variations)
+): EstimateSplit | null => withVariations(estimateSplitForLine(budgetLine, lines, sections), variations)
 
 function byItemId<Value>(split: EstimateSplit | null | undefined, read: (item: SplitItem) => Value) {
   const values = new Map<string, Value>()
