@@ -71,6 +71,7 @@ const scalars: Record<string, string> = {
   bigint: 'number',
   numeric: 'number',
   jsonb: 'unknown',
+  void: 'undefined',
 }
 
 /** How a value of a column reaches the client as JSON. */

@@ -129,15 +129,14 @@ test('a look for stale trades leaves a scope approved that somebody approves mea
   expect((await loadScope(ctx)).scope?.status).toBe('approved')
 })
 
-test('of two restores of a scope at once one is done, whole', async () => {
+test('two restores of a scope at once leave one whole draft', async () => {
   const { ctx, lines } = await job('Roofing', 'Tiling')
   await writeTrade(ctx, 'Roofing', lines[0])
   await writeTrade(ctx, 'Tiling', lines[1])
   const version = await approveScopeVersion(ctx)
   await saveTrade(ctx, { section_name: 'Roofing', items: [], source: 'user' })
   const restore = () => restoreScopeVersion(ctx, version.ok ? version.versionId : '')
-  const results = await Promise.allSettled([restore(), restore()])
-  expect(results.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  await Promise.all([restore(), restore(), restore()])
   const { draft } = await loadScope(ctx)
   expect(draft.trades.map(({ section_name, items }) => [section_name, items.length])).toEqual([
     ['Roofing', 2],
@@ -145,7 +144,7 @@ test('of two restores of a scope at once one is done, whole', async () => {
   ])
 })
 
-test('a restore that fails half way puts the draft back', async () => {
+test('a restore that fails half way leaves the draft as it was', async () => {
   const { ctx, lines } = await job('Roofing')
   await writeTrade(ctx, 'Roofing', lines[0])
   const before = (await loadScope(ctx)).draft

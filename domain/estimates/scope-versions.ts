@@ -2,6 +2,7 @@ import { scopeChangeSummary } from '@/domain/estimates/scope-changes'
 import { scopeFingerprint } from '@/domain/estimates/scope-fingerprint'
 import {
   listOf,
+  type ScopeItem,
   type ScopeSnapshot,
   type ScopeTrade,
   scopeSectionKey,
@@ -11,7 +12,6 @@ import {
   checked,
   ensureScope,
   estimateForScope,
-  lacksNotes,
   loadScope,
   raiseScopeEvent,
   readSnapshot,
@@ -23,7 +23,6 @@ import {
 } from '@/domain/estimates/scope-store'
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
-import { pagedById } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import { newId } from '@/domain/shared/tokens'
 
@@ -156,10 +155,7 @@ async function writeSectionTexts(ctx: ScopeContext, snapshot: ScopeSnapshot): Pr
   }
 }
 
-/**
- * Takes a version back as the draft. The version in force stays the same. When a write fails half way, the draft that
- * was there is put back.
- */
+/** Takes a version back as the draft. The version in force stays the same. */
 export async function restoreScopeVersion(ctx: ScopeContext, versionId: string): Promise<void> {
   const scope = await ensureScope(ctx)
   const found = await ctx.db
@@ -171,117 +167,33 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
     .maybeSingle()
   const stored = checked('find version', found)?.snapshot
   if (!stored) throw new ScopeError('That version was not found on this project.', 'not_found')
-  const snapshot = await readSnapshot(ctx, stored)
-
-  const putBack = await takeDraft(ctx, scope.id)
-  await claimScope(ctx, scope)
-  try {
-    await clearDraft(ctx, scope.id)
-    await writeDraft(ctx, scope.id, snapshot)
-  } catch (error) {
-    await putBack()
-    throw error
-  }
+  const p_draft = await draftRows(ctx, await readSnapshot(ctx, stored))
+  const { error } = await surely(() =>
+    ctx.db.rpc('restore_scope_draft', { p_org: ctx.orgId, p_scope: scope.id, p_draft }),
+  )
+  // The message begins with the step that failed.
+  if (error) throw new ScopeError(error.message, 'db')
   await touchScope(ctx, scope)
 }
 
-/** Two restores at once would clear and write through each other: only one finds the scope as it was read. */
-async function claimScope(ctx: ScopeContext, { id, updated_at }: ScopeRow): Promise<void> {
-  const claim = ctx.db
-    .from('project_scopes')
-    .update({ updated_at: new Date().toISOString() })
-    .eq('organisation_id', ctx.orgId)
-    .eq('id', id)
-    .eq('updated_at', updated_at)
-    .select('id')
-  if (!checked('claim scope', await claim)?.length) {
-    const message = 'Somebody else has changed this scope at the same moment. Reload it before you restore a version.'
-    throw new ScopeError(message, 'invalid')
-  }
-}
-
-async function clearDraft({ db, orgId }: ScopeContext, scopeId: string): Promise<void> {
-  // The items go with their trades.
-  const trades = db.from('project_scope_trades').delete().eq('organisation_id', orgId).eq('scope_id', scopeId)
-  checked('clear trades', await trades)
-  const sections = db.from('project_scope_sections').delete().eq('organisation_id', orgId).eq('scope_id', scopeId)
-  checked('clear sections', await sections)
-}
-
-/** Reads the stored draft whole, and gives the function that puts it back as it was. */
-async function takeDraft(ctx: ScopeContext, scopeId: string): Promise<() => Promise<void>> {
-  const { db, orgId, projectId } = ctx
-  const [trades, items, sections] = await Promise.all([
-    pagedById(() => db.from('project_scope_trades').select('*').eq('organisation_id', orgId).eq('scope_id', scopeId)),
-    pagedById(() =>
-      db.from('project_scope_items').select('*').eq('organisation_id', orgId).eq('project_id', projectId),
-    ),
-    pagedById(() => db.from('project_scope_sections').select('*').eq('organisation_id', orgId).eq('scope_id', scopeId)),
-  ])
-  const rows = {
-    trades: checked('load trades', trades) ?? [],
-    items: checked('load items', items) ?? [],
-    sections: checked('load sections', sections) ?? [],
-  }
-  return async () => {
-    try {
-      await clearDraft(ctx, scopeId)
-      if (rows.trades.length > 0) checked('trades', await db.from('project_scope_trades').insert(rows.trades))
-      if (rows.items.length > 0) checked('items', await db.from('project_scope_items').insert(rows.items))
-      if (rows.sections.length > 0) checked('sections', await db.from('project_scope_sections').insert(rows.sections))
-    } catch (error) {
-      console.error('[scope] the draft could not be put back', error)
-    }
-  }
-}
-
-async function writeDraft(ctx: ScopeContext, scopeId: string, snapshot: ScopeSnapshot): Promise<void> {
-  const { db, orgId, projectId } = ctx
-  const owner = { organisation_id: orgId, project_id: projectId }
+async function draftRows({ db, projectId }: ScopeContext, snapshot: ScopeSnapshot) {
   // A section may have been removed from the estimate since the version was approved.
   const sections = checked(
     'estimate sections',
     await db.from('estimate_sections').select('id').eq('project_id', projectId),
   )
   const sectionIds = new Set(sections?.map(({ id }) => id))
-
-  for (const trade of listOf(snapshot.trades)) {
-    const sectionId = trade.estimate_section_id
-    const values = {
-      ...owner,
-      ...tradeValues(trade),
-      scope_id: scopeId,
-      estimate_section_id: sectionId && sectionIds.has(sectionId) ? sectionId : null,
-    }
-    const inserted = await db.from('project_scope_trades').insert(values).select('id').single()
-    const tradeId = checked('restore trade', inserted)?.id ?? ''
-    const items = listOf(trade.items).map((item, position) => ({
-      ...owner,
-      trade_id: tradeId,
-      kind: item.kind,
-      text: item.text,
-      estimate_item_ids: item.estimate_item_ids ?? [],
-      plan_refs: item.plan_refs ?? [],
-      page_refs: item.page_refs ?? [],
-      rationale: item.rationale ?? null,
-      decision: (item.kind === 'gap' && item.decision) || null,
-      decision_note: (item.kind === 'gap' && item.decision && item.decision_note) || null,
-      source: item.source ?? 'ai',
-      edited: !!item.edited,
-      origin_text: item.origin_text ?? null,
-      sort_order: item.sort_order ?? position,
-    }))
-    if (items.length === 0) continue
-    let written = await db.from('project_scope_items').insert(items)
-    if (lacksNotes(written.error)) {
-      written = await db.from('project_scope_items').insert(items.map(({ decision_note: _, ...item }) => item))
-    }
-    checked('restore items', written)
-  }
-  for (const section of listOf(snapshot.sections)) {
-    const values = {
-      ...owner,
-      scope_id: scopeId,
+  const trades = listOf(snapshot.trades).map((trade) => ({ trade, id: newId() }))
+  return {
+    trades: trades.map(({ trade, id }) => {
+      const sectionId = trade.estimate_section_id
+      const estimate_section_id = sectionId && sectionIds.has(sectionId) ? sectionId : null
+      return { id, estimate_section_id, ...tradeValues(trade) }
+    }),
+    items: trades.flatMap(({ trade, id }) =>
+      listOf(trade.items).map((item, position) => ({ trade_id: id, ...itemValues(item, position) })),
+    ),
+    sections: listOf(snapshot.sections).map((section) => ({
       key: section.key,
       heading: section.heading ?? null,
       body: section.body ?? null,
@@ -289,10 +201,24 @@ async function writeDraft(ctx: ScopeContext, scopeId: string, snapshot: ScopeSna
       rows: section.rows ?? [],
       source: section.source ?? 'ai',
       edited: !!section.edited,
-    }
-    checked('restore section', await db.from('project_scope_sections').insert(values))
+    })),
   }
 }
+
+const itemValues = (item: ScopeItem, position: number) => ({
+  kind: item.kind,
+  text: item.text,
+  estimate_item_ids: item.estimate_item_ids ?? [],
+  plan_refs: item.plan_refs ?? [],
+  page_refs: item.page_refs ?? [],
+  rationale: item.rationale ?? null,
+  decision: (item.kind === 'gap' && item.decision) || null,
+  decision_note: (item.kind === 'gap' && item.decision && item.decision_note) || null,
+  source: item.source ?? 'ai',
+  edited: !!item.edited,
+  origin_text: item.origin_text ?? null,
+  sort_order: item.sort_order ?? position,
+})
 
 const tradeValues = (trade: ScopeTrade) => ({
   section_name: trade.section_name,

@@ -7376,6 +7376,10 @@ export interface Schema {
         Args: { p_delivery: unknown }
         Returns: unknown
       }
+      restore_scope_draft: {
+        Args: { p_org: string; p_scope: string; p_draft: unknown }
+        Returns: undefined
+      }
       two_step_signin_required: {
         Args: Record<PropertyKey, never>
         Returns: boolean
