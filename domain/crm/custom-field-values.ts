@@ -28,8 +28,8 @@ const store = (value: unknown): CoercedValue => ({ ok: true, value })
 
 const TRUE_WORDS = new Set(['true', 'yes', 'y', '1', 'ticked', 'on'])
 const FALSE_WORDS = new Set(['false', 'no', 'n', '0', 'unticked', 'off'])
-const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const NUMBER = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
+const EMAIL = /^[^\s@]+@(?=[^\s@]+$)[^\s@]+\.[^\s@]+$/
 
 type Coerce = (value: unknown, title: string, options: readonly FieldOption[]) => CoercedValue
 

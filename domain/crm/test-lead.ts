@@ -45,7 +45,7 @@ export function testLeadReason(title: MaybeText): TestLeadReason | null {
     .trim()
   if (!/[a-z]/.test(words)) return 'too_short'
   if (SAYS_TEST.test(words)) return 'placeholder'
-  if (PLACEHOLDERS.has(words) || PLACEHOLDERS.has(words.replace(/ *\d+$/, ''))) return 'placeholder'
+  if (PLACEHOLDERS.has(words) || PLACEHOLDERS.has(words.replace(/(?<! ) *(?<!\d)\d+$/, ''))) return 'placeholder'
   if (/\d/.test(words)) return null // "Unit 4"
   if (words.replaceAll(' ', '').length < 3) return 'too_short'
   const parts = typed.split(BETWEEN_WORDS).filter(Boolean)

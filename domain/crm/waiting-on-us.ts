@@ -37,7 +37,7 @@ export interface WaitingEmail {
 /** In lower case; null for what is no single address. */
 export function addressOf(text: MaybeText): string | null {
   const written = text ?? ''
-  const address = (/<([^>]*)>/.exec(written)?.[1] ?? written).trim().toLowerCase()
+  const address = (/^[^<]*<([^>]*)>/.exec(written)?.[1] ?? written).trim().toLowerCase()
   return /^[^@\s]+@[^@\s]+$/.test(address) ? address : null
 }
 

@@ -231,7 +231,7 @@ export function htmlToPlainText(html: unknown): string {
     .replaceAll('&gt;', '>')
     .replaceAll('&quot;', '"')
     .replaceAll('&#8203;', '')
-    .replace(/[ \t]+\n/g, '\n')
+    .replace(/(?<![ \t])[ \t]+\n/g, '\n')
   return atMostOneBlankLine(text).trim()
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emailKey, findPersonMatch, phoneKey, primaryRecipient } from '@/domain/shared/recipients'
+import { emailKey, findPersonMatch, isUsableAddress, phoneKey, primaryRecipient } from '@/domain/shared/recipients'
 
 test.each([
   [' Jo@Example.COM ', 'jo@example.com'],
@@ -11,6 +11,11 @@ test.each([
   [null, null],
 ])('the e-mail key of %s is %s', (email, key) => {
   expect(emailKey(email)).toBe(key)
+})
+
+test('a text of any length is told from an address at once', () => {
+  const long = `jo@${'.'.repeat(200_000)} x`
+  expect([emailKey(long), isUsableAddress(long)]).toEqual([null, false])
 })
 
 test.each([

@@ -27,7 +27,8 @@ interface Reachable {
 
 const trimmed = (text: string | null | undefined): string | null => text?.trim() || null
 
-const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+/** Each looks first whether the rest may stand in an address at all: a very long text would else take minutes. */
+const ADDRESS = /^[^\s@]+@(?=[^\s@]+$)[^\s@]+\.[^\s@]+$/
 
 /** Trimmed and in lower case; null for what has not the form of an address. */
 export function emailKey(email: string | null | undefined): string | null {
@@ -36,7 +37,9 @@ export function emailKey(email: string | null | undefined): string | null {
 }
 
 const NOT_IN_ADDRESS = String.raw`\s@<>(),;:"'`
-const USABLE_ADDRESS = new RegExp(`^[^${NOT_IN_ADDRESS}]+@[^${NOT_IN_ADDRESS}]+\\.[^${NOT_IN_ADDRESS}]{2,}$`)
+const USABLE_ADDRESS = new RegExp(
+  `^[^${NOT_IN_ADDRESS}]+@(?=[^${NOT_IN_ADDRESS}]+$)[^${NOT_IN_ADDRESS}]+\\.[^${NOT_IN_ADDRESS}]{2,}$`,
+)
 
 /** Whether an e-mail can go there, of a trimmed address. `emailKey` lets more through: it only tells people apart. */
 export const isUsableAddress = (address: string): boolean => USABLE_ADDRESS.test(address)
