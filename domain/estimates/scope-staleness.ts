@@ -55,12 +55,9 @@ async function loadSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
         ).then(rowsOf),
     numbers.length === 0
       ? []
-      : pagedByIdIn([...new Set(numbers)], (batch) =>
-          db
-            .from('drawings')
-            .select('drawing_number, current_revision')
-            .eq('project_id', projectId)
-            .in('drawing_number', batch),
+      : // All of the job's: the client can't ask for numbers that hold quotes beside a comma, such as S-1, 3" pipe.
+        pagedById(() =>
+          db.from('drawings').select('drawing_number, current_revision').eq('project_id', projectId),
         ).then(rowsOf),
     pagedById(() =>
       db

@@ -168,13 +168,13 @@ test('a trade goes stale when its evidence changes or a line is not covered', as
   await writeTrade(ctx, 'Roofing', lines[0])
   const drawing = await firm.add('drawings', {
     project_id,
-    drawing_number: 'A101',
+    drawing_number: 'A101, "Ground"',
     current_revision: 'B',
     status: 'current',
   })
-  const stored = { items: [], documents: [], drawings: [{ number: 'A101' }], variation_ids: [] }
+  const stored = { items: [], documents: [], drawings: [{ number: 'A101, "Ground"' }], variation_ids: [] }
   const evidence = await currentEvidence(ctx, { section_name: '2. Tiling', evidence: stored })
-  expect(evidence).toMatchObject({ items: [{ id: lines[1] }], drawings: [{ number: 'A101', revision: 'B' }] })
+  expect(evidence).toMatchObject({ items: [{ id: lines[1] }], drawings: [{ number: 'A101, "Ground"', revision: 'B' }] })
   await saveTrade(ctx, { section_name: 'Tiling', evidence, source: 'ai' })
   expect(await refreshScopeStaleness(ctx)).toEqual([])
 
@@ -182,13 +182,16 @@ test('a trade goes stale when its evidence changes or a line is not covered', as
   const added = await addLine(project_id, '1. Roofing')
   const reasons = [
     { trade: 'Roofing', reasons: ['1 approved estimate line not in the scope'] },
-    { trade: 'Tiling', reasons: ['Drawing A101 is now revision C'] },
+    { trade: 'Tiling', reasons: ['Drawing A101, "Ground" is now revision C'] },
   ]
   expect(await refreshScopeStaleness(ctx)).toEqual(reasons)
   expect(await refreshScopeStaleness(ctx)).toEqual([
     reasons[0],
     // A stale trade must cover its lines as well, and this one has no items.
-    { trade: 'Tiling', reasons: ['Drawing A101 is now revision C', '1 approved estimate line not in the scope'] },
+    {
+      trade: 'Tiling',
+      reasons: ['Drawing A101, "Ground" is now revision C', '1 approved estimate line not in the scope'],
+    },
   ])
   expect(events).toMatchObject([
     { type: 'project.scope.stale', payload: { trades: ['Roofing', 'Tiling'], reasons, stale_trade_count: 2 } },
