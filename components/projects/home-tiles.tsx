@@ -99,7 +99,12 @@ export function ProgrammeCard({ glance, onPress }: ProgrammeCardProps) {
   const { pct, next, late } = glance
   const now = onNow(glance)
   return (
-    <Press role="button" onPress={onPress} style={styles.programme}>
+    <Press
+      role="button"
+      aria-label={`Programme, ${pct} percent done. Opens the programme.`}
+      onPress={onPress}
+      style={styles.programme}
+    >
       {({ pressed }) => (
         <>
           <GlassFill pressed={pressed} />
