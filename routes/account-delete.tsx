@@ -89,7 +89,7 @@ export default function AccountDeleteScreen() {
                 onPress={() => deleteAccount(preview, word)}
               />
               <Press role="link" onPress={() => sendMail(SUPPORT_EMAIL)} style={styles.questions}>
-                <Text style={type.caption}>{`Questions first? ${SUPPORT_EMAIL}`}</Text>
+                <Text style={[type.caption, styles.centred]}>{`Questions first? ${SUPPORT_EMAIL}`}</Text>
               </Press>
             </ScrollView>
           </KeyboardAvoidingView>
@@ -144,5 +144,6 @@ const styles = StyleSheet.create({
   page: { gap: 14, padding: spacing.md, paddingBottom: spacing.xl },
   // The label brings its own distance to what it names.
   section: { marginBottom: -14 },
+  centred: { textAlign: 'center' },
   questions: { alignSelf: 'center', justifyContent: 'center', minHeight: 44, paddingHorizontal: 12 },
 })

@@ -35,7 +35,7 @@ export function AlertPreferenceRows({ preferences, timeZone, disabled, onChange 
         onChange={(on) => (on ? setQuiet(21, 6) : setQuiet(null, null))}
         style={styles.line}
       >
-        <Row title="Quiet hours" subtitle={quietHoursLine(quiet, timeZone)} icon="moon-outline" />
+        <Row title="Quiet hours" subtitle={quietHoursLine(quiet, timeZone)} subtitleLines={3} icon="moon-outline" />
       </SwitchLine>
       {quiet && (
         <View style={styles.steppers}>

@@ -12,7 +12,8 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, Notice, Rule, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, Notice, SectionLabel } from '@/components/ui'
+import { GroupRow } from '@/components/ui/group-row'
 import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
@@ -71,14 +72,15 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
       <FlatList
         data={isListOpen ? jobs : []}
         keyExtractor={(job) => job.id}
-        renderItem={({ item }) => (
-          <JobRow
-            job={item}
-            chosen={item.id === picked?.id}
-            onPress={saving ? undefined : () => capture.pickJob(item.id)}
-          />
+        renderItem={({ item, index }) => (
+          <GroupRow index={index} of={jobs?.length ?? 0}>
+            <JobRow
+              job={item}
+              chosen={item.id === picked?.id}
+              onPress={saving ? undefined : () => capture.pickJob(item.id)}
+            />
+          </GroupRow>
         )}
-        ItemSeparatorComponent={Rule}
         ListHeaderComponent={
           <>
             <Photos capture={capture} />

@@ -38,5 +38,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.xl,
   },
   link: { minHeight: 44, alignSelf: 'center', justifyContent: 'center', paddingHorizontal: 12 },
-  linkText: { ...type.bodySmall, fontFamily: fonts.sansSemi, color: colors.accent },
+  linkText: { ...type.bodySmall, fontFamily: fonts.sansSemi, textAlign: 'center', color: colors.accent },
 })

@@ -17,6 +17,7 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
   <Row
     steady
     title={job.name ?? ''}
+    titleLines={2}
     subtitle={jobSubtitle(job)}
     chevron={false}
     onPress={onPress}
@@ -47,6 +48,7 @@ export function ChosenJob({ jobs, chosen, onChange }: ChosenJobProps) {
       <Row
         icon="business-outline"
         title={chosen.name ?? ''}
+        titleLines={2}
         subtitle={jobSubtitle(chosen)}
         chevron={false}
         onPress={onChange}

@@ -35,8 +35,9 @@ export function MessageView({ message, projectName, suggestion, onFile }: Messag
         </View>
       )}
       <View style={styles.foot}>
-        <Text style={styles.small}>{footOf(message, isOurs)}</Text>
-        {projectName !== undefined && <Text style={styles.small}>{`· ${projectName}`}</Text>}
+        <Text style={[styles.small, isOurs && { textAlign: 'right' }]}>
+          {[footOf(message, isOurs), projectName].filter(Boolean).join(' · ')}
+        </Text>
         {suggestion !== undefined && <FilePill project={suggestion} onFile={onFile} />}
       </View>
     </View>

@@ -9,6 +9,7 @@ import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
 import { hasJustMoved } from '@/components/ui/settled'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import { ago, money } from '@/domain/shared/format'
@@ -26,6 +27,7 @@ export interface DecisionCardProps {
 /** One money proposal, decided on the spot. It draws no frame of its own: it stands in a group. */
 export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   const [busy, setBusy] = useState<'approve' | 'reject' | null>(null)
+  const textScale = useTextScale()
 
   const decide = async (decision: 'approve' | 'reject') => {
     setBusy(decision)
@@ -59,7 +61,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       style={styles.card}
     >
       <View style={styles.head}>
-        <View style={styles.texts}>
+        <View style={[styles.texts, { flexBasis: 180 * textScale }]}>
           <Eyebrow>{[proposalKindLabel(p.kind), projectName].filter(Boolean).join(' · ')}</Eyebrow>
           <Text style={styles.summary}>{p.summary}</Text>
         </View>
@@ -122,7 +124,7 @@ const styles = StyleSheet.create({
   card: { gap: 10, padding: 14 },
   // An amount that leaves its words too little room stands below them.
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', justifyContent: 'flex-end', gap: 12 },
-  texts: { flexGrow: 1, flexShrink: 1, flexBasis: 180, gap: 4 },
+  texts: { flexGrow: 1, flexShrink: 1, gap: 4 },
   summary: { ...type.body, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   // Its 44 units take no more room than its words.
   why: { alignSelf: 'flex-start', justifyContent: 'center', minWidth: 44, minHeight: 44, marginVertical: -10 },

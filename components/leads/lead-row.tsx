@@ -14,7 +14,8 @@ const LARGE_TEXT = 1.3
 export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () => void }) {
   const { lead, place } = listed
   const followUp = followUpLine(listed)
-  const isLarge = useTextScale() > LARGE_TEXT
+  const textScale = useTextScale()
+  const isLarge = textScale > LARGE_TEXT
   return (
     <Press
       role="button"
@@ -26,10 +27,10 @@ export function LeadRow({ listed, onPress }: { listed: ListedLead; onPress: () =
       ]}
     >
       <View style={isLarge ? styles.line : styles.texts}>
-        <Text numberOfLines={2} style={type.title}>
+        <Text numberOfLines={Math.ceil(2 * textScale)} style={type.title}>
           {lead.title}
         </Text>
-        <Text numberOfLines={1} style={type.caption}>
+        <Text numberOfLines={Math.ceil(textScale)} style={type.caption}>
           {whoLine(lead)}
         </Text>
         {followUp && <Text style={[type.caption, { color: URGENCY[followUp.urgency] }]}>{followUp.text}</Text>}

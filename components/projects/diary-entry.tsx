@@ -3,6 +3,7 @@ import type { DiaryEntry } from '@/client/diary-api'
 import { Badge, Eyebrow } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import { daySummary, diaryRows } from './diary-model'
@@ -10,6 +11,8 @@ import { Thumbnails } from './thumbnails'
 
 /** Everything that a day of the diary holds. */
 export function EntryBody({ entry }: { entry: DiaryEntry }) {
+  // The short labels stay in a column when they are twice as large.
+  const labelWidth = Math.max(72, 50 * useTextScale())
   const photos = (entry.photos ?? [])
     .flatMap(({ document_id: id, url }) => (url ? [{ id, url }] : []))
     .map((photo, index) => ({ ...photo, label: `Photo ${index + 1}` }))
@@ -17,7 +20,7 @@ export function EntryBody({ entry }: { entry: DiaryEntry }) {
     <View style={styles.body}>
       {diaryRows(entry).map(({ label, text }) => (
         <View key={label} style={styles.line}>
-          <Eyebrow style={styles.label}>{label}</Eyebrow>
+          <Eyebrow style={[styles.label, { minWidth: labelWidth }]}>{label}</Eyebrow>
           <Text style={[type.bodySmall, styles.text]}>{text}</Text>
         </View>
       ))}
@@ -61,7 +64,7 @@ const styles = StyleSheet.create({
   body: { gap: 10 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
   // Wider with larger type: a word is never broken.
-  label: { minWidth: 72, flexShrink: 0 },
+  label: { flexShrink: 0 },
   // A pasted address without a space is broken, and not cut.
   text: { flex: 1, minWidth: 0 },
   day: {

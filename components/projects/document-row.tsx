@@ -28,7 +28,7 @@ export const DocumentRow = ({ document, opening, onPress }: DocumentRowProps) =>
     </View>
     <View style={styles.texts}>
       <FileName>{document.name}</FileName>
-      <Text numberOfLines={1} style={type.caption}>
+      <Text numberOfLines={Math.ceil(useTextScale())} style={type.caption}>
         {documentLine(document)}
       </Text>
     </View>

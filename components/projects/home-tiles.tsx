@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { Eyebrow, GlassFill, glassSurface, Num } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
@@ -125,21 +126,25 @@ export function ProgrammeCard({ glance, onPress }: ProgrammeCardProps) {
   )
 }
 
-const GlanceLine = ({ label, name, meta }: GlanceText & { label: string }) => (
-  <View style={styles.glance}>
-    <Eyebrow style={styles.glanceLabel}>{label}</Eyebrow>
-    <View style={styles.fill}>
-      <Text numberOfLines={1} style={styles.glanceName}>
-        {name}
-      </Text>
-      {meta !== '' && (
-        <Text numberOfLines={1} style={type.caption}>
-          {meta}
+function GlanceLine({ label, name, meta }: GlanceText & { label: string }) {
+  const textScale = useTextScale()
+  const lines = Math.ceil(textScale)
+  return (
+    <View style={styles.glance}>
+      <Eyebrow style={[styles.glanceLabel, { minWidth: 48 * textScale }]}>{label}</Eyebrow>
+      <View style={styles.fill}>
+        <Text numberOfLines={lines} style={styles.glanceName}>
+          {name}
         </Text>
-      )}
+        {meta !== '' && (
+          <Text numberOfLines={lines} style={type.caption}>
+            {meta}
+          </Text>
+        )}
+      </View>
     </View>
-  </View>
-)
+  )
+}
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
@@ -170,7 +175,7 @@ const styles = StyleSheet.create({
   track: { height: 4, overflow: 'hidden', borderRadius: 2, backgroundColor: colors.bgActive },
   bar: { height: 4, borderRadius: 2, backgroundColor: colors.accent },
   glance: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
-  glanceLabel: { minWidth: 48, flexShrink: 0 },
+  glanceLabel: { flexShrink: 0 },
   glanceName: { ...type.bodySmall, fontFamily: fonts.sansSemi, color: colors.textBody },
   late: { ...type.caption, color: colors.dangerFg },
 })

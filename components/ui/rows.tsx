@@ -99,6 +99,9 @@ export interface RowProps {
   steady?: PressProps['steady']
 }
 
+/** Where less than this is left for the words of a row, what stands at their right goes below them. */
+const SHORTEST_LINE = 90
+
 export function Row(props: RowProps) {
   const { title, titleLines = 1, icon, iconColor, subtitle, subtitleLines = 2, right, onPress } = props
   const { danger = false, chevron = onPress !== undefined } = props
@@ -110,20 +113,22 @@ export function Row(props: RowProps) {
           <Icon name={icon} size={17} color={danger ? colors.dangerFg : (iconColor ?? colors.textMuted)} />
         </View>
       )}
-      <View style={styles.rowTexts}>
-        <Text
-          numberOfLines={Math.ceil(titleLines * textScale)}
-          style={[styles.rowTitle, danger && { color: colors.dangerFg }]}
-        >
-          {title}
-        </Text>
-        {subtitle ? (
-          <Text numberOfLines={Math.ceil(subtitleLines * textScale)} style={textStyles.caption}>
-            {subtitle}
+      <View style={styles.rowBody}>
+        <View style={[styles.rowTexts, { flexBasis: SHORTEST_LINE * textScale }]}>
+          <Text
+            numberOfLines={Math.ceil(titleLines * textScale)}
+            style={[styles.rowTitle, danger && { color: colors.dangerFg }]}
+          >
+            {title}
           </Text>
-        ) : null}
+          {subtitle ? (
+            <Text numberOfLines={Math.ceil(subtitleLines * textScale)} style={textStyles.caption}>
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+        {right}
       </View>
-      {right}
       {chevron && <Icon name="chevron-forward" size={16} color={colors.textGhost} />}
     </>
   )
@@ -148,11 +153,17 @@ export interface KeyValueProps {
   strong?: boolean
 }
 
+/** A day or an amount stays on one line: the label beside it gives way. */
+const SHORT_VALUE = 12
+
 export const KeyValue = ({ label, value, accent = false, strong = false }: KeyValueProps) => (
   <View style={styles.keyValue}>
     <Text style={[textStyles.bodySmall, styles.key, strong && styles.strongKey]}>{label}</Text>
     {typeof value === 'string' || typeof value === 'number' ? (
-      <Num color={accent ? colors.accent : strong ? colors.textPrimary : undefined} style={styles.value}>
+      <Num
+        color={accent ? colors.accent : strong ? colors.textPrimary : undefined}
+        style={[styles.value, String(value).length <= SHORT_VALUE && styles.whole]}
+      >
         {value}
       </Num>
     ) : (
@@ -204,7 +215,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: 'rgba(255,255,255,0.07)',
   },
-  rowTexts: { flex: 1 },
+  rowBody: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 4 },
+  rowTexts: { flexGrow: 1, flexShrink: 1 },
   rowTitle: { ...textStyles.body, fontFamily: fonts.sansSemi },
 
   keyValue: {
@@ -218,4 +230,5 @@ const styles = StyleSheet.create({
   strongKey: { color: colors.textBody, fontFamily: fonts.sansSemi },
   // An address of an e-mail has no space to break it at: without a bound it would go over the edge.
   value: { flexShrink: 1, maxWidth: '80%', textAlign: 'right' },
+  whole: { flexShrink: 0 },
 })

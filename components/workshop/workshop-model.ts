@@ -1,7 +1,7 @@
 import type { Tone } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import { groupBy } from '@/domain/shared/lists'
-import { counted } from '@/domain/shared/texts'
+import { counted, unbroken } from '@/domain/shared/texts'
 import { STAGE_WORDS, wordOf } from '@/domain/workshop/label-words'
 import { isMakingStage, MAKING_STAGE_LABELS, MAKING_STAGES } from '@/domain/workshop/making-stages'
 import { CLOSED_STATUSES, currentStage, isOverdue, type WorkshopUnit } from '@/domain/workshop/station-rules'
@@ -79,5 +79,5 @@ export const unitFacts = (unit: WorkshopUnit, section: string): string =>
     unit.project_name,
     unit.crew_name || unit.joiner_name,
     section === WAITING && wordOf(STAGE_WORDS, unit.production_status),
-    unit.due_date && `due ${shortDate(unit.due_date)}`,
+    unit.due_date && unbroken(`due ${shortDate(unit.due_date)}`),
   ])

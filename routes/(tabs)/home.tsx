@@ -316,6 +316,7 @@ function NeedsYou({ queue, decide }: { queue: readonly NeedsYouItem[]; decide: R
                 icon={queueIcon(item)}
                 iconColor={queueColor(item)}
                 title={`${item.count} ${item.label}`}
+                titleLines={2}
                 chevron={screen !== null}
                 right={!screen && <Icon name="open-outline" size={16} color={colors.textGhost} />}
                 onPress={() => (screen ? go(screen) : openWeb(item.href))}
@@ -347,7 +348,7 @@ function TaskRow({ task }: { task: PhoneTask }) {
       icon={isLate ? 'alert-circle-outline' : 'ellipse-outline'}
       iconColor={isLate ? colors.dangerFg : colors.textDim}
       title={task.title}
-      titleLines={2}
+      titleLines={3}
       subtitle={taskWhere(task)}
       right={
         days !== null && (

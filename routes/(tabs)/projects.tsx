@@ -66,7 +66,8 @@ const LARGE_TEXT = 1.3
 
 function ProjectLine(project: ProjectListRecord) {
   const status = project.status ?? ''
-  const isLarge = useTextScale() > LARGE_TEXT
+  const textScale = useTextScale()
+  const isLarge = textScale > LARGE_TEXT
   const isHandover = jobLifeStage(project.status, project.closeout_stage) === 'handover'
   return (
     <Press
@@ -80,10 +81,10 @@ function ProjectLine(project: ProjectListRecord) {
     >
       <View style={[styles.texts, !isLarge && styles.fill]}>
         {project.project_number ? <Eyebrow>{project.project_number}</Eyebrow> : null}
-        <Text numberOfLines={2} style={type.title}>
+        <Text numberOfLines={Math.ceil(2 * textScale)} style={type.title}>
           {project.name}
         </Text>
-        <Text numberOfLines={1} style={type.caption}>
+        <Text numberOfLines={Math.ceil(textScale)} style={type.caption}>
           {[clientName(project), project.address].filter(Boolean).join(' · ') || 'No client yet'}
         </Text>
       </View>

@@ -50,7 +50,7 @@ test('a conversation is found, filed and answered', async () => {
   fireEvent.click(screen.getByText('Paulo Ribeiro'))
 
   fireEvent.click(await screen.findByText('file to Wynnum?'))
-  await screen.findByText('· Wynnum')
+  await screen.findByText(/ · Wynnum$/)
 
   // The answer goes the way of their message.
   write('WhatsApp message', ' See you at six ')

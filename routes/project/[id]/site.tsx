@@ -311,6 +311,6 @@ const styles = StyleSheet.create({
   // Pressed with gloves on.
   answer: { flex: 1, minHeight: 48 },
   company: { marginBottom: spacing.md },
-  companyHead: { flexDirection: 'row', alignItems: 'baseline', gap: 12, paddingHorizontal: 2, paddingBottom: 8 },
+  companyHead: { flexDirection: 'row', alignItems: 'baseline', gap: 12, paddingBottom: 8 },
   updated: { marginTop: spacing.lg, textAlign: 'center' },
 })
