@@ -141,7 +141,7 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
           {task.title}
         </Text>
         {line !== '' && (
-          <Text numberOfLines={1} style={type.caption}>
+          <Text numberOfLines={Math.ceil(textScale)} style={type.caption}>
             {line}
           </Text>
         )}
