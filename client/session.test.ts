@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { signOutOfThisPhone } from '@/client/sign-out'
 import { accessToken, heldSession, secureSessionStorage, supabase } from '@/client/supabase'
@@ -37,4 +38,25 @@ test('on a phone whose clock is ten minutes slow a token is renewed before it en
   await vi.advanceTimersByTimeAsync(3_595_000)
   await accessToken()
   expect(renewals).toBe(1)
+})
+
+test('a read gets over a lost moment of signal; without any it fails after a second, in plain words', async () => {
+  vi.stubGlobal(
+    'fetch',
+    vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(Response.json([])),
+  )
+  const list = () =>
+    supabase
+      .from('projects')
+      .select('id')
+      .then(({ data, error }) => data ?? errorMessage(error))
+  const bridged = list()
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(await bridged).toEqual([])
+
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const failed = vi.fn()
+  list().then(failed)
+  await vi.advanceTimersByTimeAsync(1_100)
+  expect(failed).toHaveBeenCalledWith(NO_CONNECTION)
 })

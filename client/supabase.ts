@@ -1,6 +1,6 @@
 import '@/client/platform/crypto'
 import { AuthRetryableFetchError, createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
-import { NO_CONNECTION } from '@/client/api-error'
+import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/build-settings'
 import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
@@ -32,15 +32,22 @@ async function byOwnClock(answer: Response): Promise<Response> {
   return new Response(JSON.stringify(session), answer)
 }
 
+/**
+ * A read that fails is tried again by the database client, after 1, 2 and 4 seconds. The first of these gets over a lost
+ * moment of signal. Where there is none, the others only keep people waiting: an error of this name ends them.
+ */
+const isTriedAgain = (headers: HeadersInit | undefined): boolean => new Headers(headers).has('x-retry-count')
+const lastFailure = (failure: unknown): Error => Object.assign(new Error(errorMessage(failure)), { name: 'AbortError' })
+
 async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const address = input instanceof Request ? input.url : String(input)
-  if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
   try {
+    if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
     const answer = await timedFetch(input, init)
     return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {
     if (isRenewal(address)) notRenewed.tell()
-    throw failure
+    throw isTriedAgain(init?.headers) ? lastFailure(failure) : failure
   }
 }
 
