@@ -17,6 +17,7 @@ import {
 import { EmptyState, FilterPills, Header, Loaded, Num, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { Icon } from '@/components/ui/icon'
+import { keptRows } from '@/components/ui/kept-rows'
 import { Press } from '@/components/ui/press'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
@@ -80,11 +81,11 @@ function Board({ from, read, isOfJob }: BoardProps) {
           <Text style={title === 'overdue' && { color: colors.dangerFg }}>{`${title} · ${data.length}`}</Text>
         </SectionLabel>
       )}
-      renderItem={({ item, index, section }) => (
+      renderItem={keptRows(({ item, index, section }) => (
         <GroupRow index={index} of={section.data.length}>
           <TaskLine task={item} isOfJob={isOfJob} onTick={() => complete(item)} />
         </GroupRow>
-      )}
+      ))}
       ListEmptyComponent={<EmptyState icon="checkmark-done-outline" {...emptyText(page, whose)} />}
       ListFooterComponent={
         page.more ? (

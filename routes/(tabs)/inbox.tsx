@@ -21,6 +21,7 @@ import {
   UnderlineTabs,
 } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
@@ -175,7 +176,7 @@ export default function InboxScreen() {
           renderSectionHeader={({ section: { side } }) =>
             side === 'decide' ? <DecideHead from={decisions} /> : <UpdatesHead from={notices} />
           }
-          renderItem={({ item, index, section }) => (
+          renderItem={keptRows(({ item, index, section }) => (
             <GroupRow index={index} of={section.data.length}>
               {'proposal' in item ? (
                 <DecisionCard p={item.proposal} onDecided={onDecided} />
@@ -183,7 +184,7 @@ export default function InboxScreen() {
                 <NotificationRow n={item.notice} onPress={() => openNotice(item.notice)} />
               )}
             </GroupRow>
-          )}
+          ))}
           stickySectionHeadersEnabled={false}
           refreshControl={<PullToRefresh of={[decisions, notices]} />}
           contentContainerStyle={styles.list}

@@ -21,6 +21,7 @@ import { ReplyComposer } from '@/components/comms/reply-composer'
 import { useComms } from '@/components/comms/use-comms'
 import { call, sendMail } from '@/components/contacts/reach'
 import { ErrorState, Header, IconButton, Loading, Notice, Screen } from '@/components/ui'
+import { keptRows } from '@/components/ui/kept-rows'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { prettyNumber } from '@/domain/shared/contact-words'
@@ -170,7 +171,7 @@ function Thread({ messages, count, row, end }: ThreadProps) {
       inverted
       data={newestFirst}
       keyExtractor={({ id }) => id}
-      renderItem={({ item, index }) => {
+      renderItem={keptRows(({ item, index }) => {
         const before = newestFirst[index + 1]
         return (
           <View style={styles.message}>
@@ -180,7 +181,7 @@ function Thread({ messages, count, row, end }: ThreadProps) {
             {row(item)}
           </View>
         )
-      }}
+      })}
       ListHeaderComponent={<View style={styles.drafts}>{end}</View>}
       keyboardShouldPersistTaps="handled"
       initialNumToRender={15}

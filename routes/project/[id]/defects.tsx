@@ -20,6 +20,7 @@ import { photosText, sendOrKeep, sendWork } from '@/components/projects/unsent-w
 import { useBusy } from '@/components/projects/use-busy'
 import { useForm } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
+import { keptRows } from '@/components/ui/kept-rows'
 import { useMoves } from '@/components/ui/settled'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -114,7 +115,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
               ref={list}
               data={filterDefects(shown, filter)}
               keyExtractor={(defect) => defect.id}
-              renderItem={({ item }) => (
+              renderItem={keptRows(({ item }) => (
                 <View style={styles.item}>
                   <DefectCard
                     defect={item}
@@ -123,7 +124,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
                     onPhoto={() => addPhoto(item)}
                   />
                 </View>
-              )}
+              ))}
               ListHeaderComponent={
                 <View style={styles.head}>
                   {isOpen && (

@@ -23,6 +23,7 @@ import {
   Rule,
   Screen,
 } from '@/components/ui'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openUrl } from '@/components/ui/open-web'
 import { SearchField } from '@/components/ui/search-list'
 import { spacing } from '@/components/ui/theme'
@@ -127,9 +128,9 @@ function DocumentList({ documents, from }: DocumentListProps) {
       data={shown}
       extraData={opening}
       keyExtractor={({ id }) => id}
-      renderItem={({ item }) => (
+      renderItem={keptRows(({ item }) => (
         <DocumentRow document={item} opening={item.id === opening} onPress={() => open(item)} />
-      )}
+      ))}
       ItemSeparatorComponent={Rule}
       ListHeaderComponent={
         <View style={styles.head}>

@@ -15,6 +15,7 @@ import {
 } from '@/components/projects/estimate-model'
 import { Button, EmptyState, Eyebrow, Header, IconButton, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
@@ -139,7 +140,7 @@ function Ledger({ project, ledger, search, from, onOpenPage }: LedgerProps) {
       data={rows}
       extraData={incGst}
       keyExtractor={({ key }) => key}
-      renderItem={({ item: { shown: one, place, of, item } }) => (
+      renderItem={keptRows(({ item: { shown: one, place, of, item } }) => (
         <View style={place === of - 1 && styles.blockEnd}>
           <GroupRow index={place} of={of}>
             {item ? (
@@ -154,7 +155,7 @@ function Ledger({ project, ledger, search, from, onOpenPage }: LedgerProps) {
             )}
           </GroupRow>
         </View>
-      )}
+      ))}
       ListHeaderComponent={
         <View style={styles.head}>
           <Masthead ledger={ledger} incGst={incGst} onGst={setIncGst} />

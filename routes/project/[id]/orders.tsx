@@ -6,6 +6,7 @@ import { OrderRow } from '@/components/projects/order-row'
 import { filterOrders, type OrderFilter, orderPills } from '@/components/projects/orders-model'
 import { Button, EmptyState, FilterPills, Header, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -33,11 +34,11 @@ export default function OrdersScreen() {
             <FlatList
               data={rows}
               keyExtractor={(order) => order.id}
-              renderItem={({ item, index }) => (
+              renderItem={keptRows(({ item, index }) => (
                 <GroupRow index={index} of={rows.length}>
                   <OrderRow order={item} onPress={() => open(item)} />
                 </GroupRow>
-              )}
+              ))}
               ListHeaderComponent={
                 <View style={styles.head}>
                   <FilterPills options={orderPills(shown)} value={filter} onChange={setFilter} />

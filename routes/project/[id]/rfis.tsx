@@ -24,6 +24,7 @@ import { useBusy } from '@/components/projects/use-busy'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -95,11 +96,11 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
                 ref={list}
                 data={rows}
                 keyExtractor={(rfi) => rfi.id}
-                renderItem={({ item, index }) => (
+                renderItem={keptRows(({ item, index }) => (
                   <GroupRow index={index} of={rows.length}>
                     <RfiRow rfi={item} today={today} onPress={() => open(item.id)} />
                   </GroupRow>
-                )}
+                ))}
                 ListHeaderComponent={
                   <View style={styles.head}>
                     <Figures rfis={shown} today={today} />

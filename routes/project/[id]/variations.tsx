@@ -18,6 +18,7 @@ import {
 } from '@/components/projects/variations-model'
 import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -93,7 +94,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                 ref={list}
                 data={rows}
                 keyExtractor={(variation) => variation.id}
-                renderItem={({ item, index }) => (
+                renderItem={keptRows(({ item, index }) => (
                   <GroupRow index={index} of={rows.length}>
                     <VariationRow
                       variation={item}
@@ -103,7 +104,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                       onMove={(to) => move(item, to)}
                     />
                   </GroupRow>
-                )}
+                ))}
                 ListHeaderComponent={
                   <View style={styles.head}>
                     <Figures variations={shown} />

@@ -1,0 +1,29 @@
+import { memo, type ReactElement } from 'react'
+
+interface Info {
+  item: unknown
+  index: number
+  section?: unknown
+}
+
+interface KeptRowProps {
+  draw: (info: never) => ReactElement
+  info: Info
+}
+
+const KeptRow = memo(
+  ({ draw, info }: KeptRowProps) => draw(info as never),
+  (before, now) =>
+    before.draw === now.draw &&
+    before.info.item === now.info.item &&
+    before.info.index === now.info.index &&
+    before.info.section === now.info.section,
+)
+
+/**
+ * For the `renderItem` of a list: `renderItem={keptRows(({ item }) => …)}`. While it is scrolled a list asks for all its
+ * rows again and again, hundreds of them. So a row is drawn again only when it or the screen around the list changes.
+ */
+export const keptRows =
+  <RowInfo extends Info>(draw: (info: RowInfo) => ReactElement) =>
+  (info: RowInfo): ReactElement => <KeptRow draw={draw} info={info} />
