@@ -18,3 +18,14 @@ test('a tab whose code could not be fetched stays the open one, and can be tried
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('button', { name: /^Leads/ }).waitFor()
 })
+
+test('a camera that opened without a connection reads labels once there is one', async () => {
+  const page = await openApp('/nowhere', { as: DEMO_EMAIL })
+  const reader = '**/*.wasm'
+  await page.route(reader, (route) => route.abort())
+  const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('.wasm'))
+  await page.goto(new URL('/scan', page.url()).href)
+  await failed
+  await page.unroute(reader)
+  await page.waitForResponse((answer) => answer.url().endsWith('.wasm') && answer.ok())
+})
