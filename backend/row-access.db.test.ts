@@ -119,7 +119,7 @@ const allOf = (tables: Iterable<string>, result: number | string) =>
 
 const ownerOf = (row: object) => ['organisation_id', 'org_id'].find((name) => name in row)
 
-test('a person of another firm reads nothing and writes nothing, in all tables', { timeout: 20_000 }, async () => {
+test('a person of another firm reads nothing and writes nothing, in all tables', async () => {
   const { rows } = await fillEveryTable()
   const tables = [...rows.keys()]
   const filled = tables.filter((table) => !THERE.includes(table))
@@ -146,7 +146,7 @@ test('a person of another firm reads nothing and writes nothing, in all tables',
   expect(await contents(filled)).toEqual(before)
 })
 
-test('no row hangs on a record of another firm, by any of its keys', { timeout: 20_000 }, async () => {
+test('no row hangs on a record of another firm, by any of its keys', async () => {
   const { others, columns } = await fillEveryTable()
   const keys = columns.filter(
     ({ table, target }) =>

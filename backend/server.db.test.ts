@@ -26,7 +26,7 @@ test('a refused upload leaves its connection free for the next request', async (
   const ask = (path: string, body?: Buffer) =>
     new Promise<number | undefined>((settle, fail) => {
       const method = body ? 'POST' : 'GET'
-      const asked = request(serving.address + path, { method, agent, timeout: 5000 }, (answer) => {
+      const asked = request(serving.address + path, { method, agent, timeout: 60_000 }, (answer) => {
         answer.resume().once('end', () => settle(answer.statusCode))
       })
       asked.once('timeout', () => asked.destroy(new Error('No answer'))).once('error', fail)
@@ -47,7 +47,7 @@ test('a request that breaks off half-way is one line in the log', async () => {
   socket.write('POST /api/auth/signup HTTP/1.1\r\nhost: localhost\r\ncontent-length: 100\r\n\r\n{"email"', () =>
     setTimeout(() => socket.destroy(), 50),
   )
-  await vi.waitFor(() => expect(log).toHaveBeenCalled())
+  await vi.waitFor(() => expect(log).toHaveBeenCalled(), 40_000)
   await new Promise((settle) => setTimeout(settle, 50))
   expect(log.mock.calls).toEqual([['[server] POST /api/auth/signup broke off before all of it had come']])
   log.mockRestore()

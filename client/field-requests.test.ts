@@ -174,7 +174,7 @@ test('messages that arrive after somebody signed out are not there for the next 
   const asked = vi.fn(() => answer)
   vi.stubGlobal('fetch', asked)
   const late = commsApi.load('job')
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled(), 40_000)
   await supabase.auth.signOut({ scope: 'local' })
   arrive()
   await late

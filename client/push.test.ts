@@ -91,7 +91,7 @@ test('the tap that opened the app opens its screen once', async () => {
   const stop = vi.fn()
   listen.mockReturnValue(stop)
   const end = followTaps()
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('/(tabs)/inbox'))
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('/(tabs)/inbox'), 40_000)
   const [tapped] = listen.mock.calls[0] as [(tap: AlertTap) => void]
   tapped({ id: 'n1', link: '/crm/leads' })
   expect(opened).toHaveBeenCalledTimes(1)

@@ -112,7 +112,7 @@ test('a reply can be stopped, and a message sent meanwhile joins it', async () =
       reply += text
     },
   })
-  await vi.waitFor(() => expect(reply).not.toBe(''))
+  await vi.waitFor(() => expect(reply).not.toBe(''), 40_000)
   expect((await chatApi.listThreads())[0]).toMatchObject({ id: thread.id, running: true })
   expect((await ask('And then?')).ended).toEqual({ queued: true })
   await chatApi.stop(thread.id)

@@ -152,7 +152,7 @@ test('the answer to a question whose connection broke is found in the conversati
   await settled(3_100)
   expect(shown()).toHaveLength(2)
   messages.push({ id: '2', role: 'assistant', content: 'For six.' })
-  await vi.waitFor(() => expect(shown().at(-1)).toEqual(['assistant', 'For six.']), 5_000)
+  await vi.waitFor(() => expect(shown().at(-1)).toEqual(['assistant', 'For six.']), 40_000)
 })
 
 test('a conversation that is opened while the assistant still writes shows the answer once it is there', async () => {

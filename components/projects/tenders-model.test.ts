@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardEntry } from '@/client/tenders-api'
 import { againstEstimate, datesLine, dueBadge, isRecommended, progressLine, recommendedLines } from './tenders-model'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:00:00+10:00') }))
 
 test.each([
   [52500, 50000, '+5.0%', true],
@@ -59,7 +61,6 @@ test('an answer without a price is no price', () => {
     pricedVia: 'email',
     chaseCount: 2,
   }
-  const year = new Date().getFullYear() === 2026 ? '' : ' 26'
-  expect(datesLine({ ...sub, price: null } as never)).toBe(`sent 1 Mar${year} · opened 2 Mar${year} · chased 2×`)
-  expect(datesLine({ ...sub, price: 0 } as never)).toContain(`priced 3 Mar${year} via email`)
+  expect(datesLine({ ...sub, price: null } as never)).toBe('sent 1 Mar · opened 2 Mar · chased 2×')
+  expect(datesLine({ ...sub, price: 0 } as never)).toContain('priced 3 Mar via email')
 })

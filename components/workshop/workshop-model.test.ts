@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { WorkshopUnit } from '@/domain/workshop/station-rules'
 import { reasons, unitFacts, unitsByStage, unitsInNeed } from './workshop-model'
 
 const TODAY = '2026-03-10'
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${TODAY}T10:00:00+10:00`) }))
+
 const unit = (id: string, values: Partial<WorkshopUnit> = {}): WorkshopUnit => ({
   id,
   name: 'Pantry',

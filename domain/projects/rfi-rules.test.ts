@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type RfiDueLine, rfiDueLine } from './rfi-due-line'
 import {
   allowedRfiActions,
@@ -9,6 +9,9 @@ import {
   rfiResponseThread,
   variationPrefillFromRfi,
 } from './rfi-rules'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:00:00+10:00') }))
+afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['open', ['respond', 'close', 'void']],
@@ -105,18 +108,14 @@ test.each([
   })
 })
 
-const year = new Date().getFullYear()
-const day = (date: string) => `${year}-03-${date}`
+const day = (date: string) => `2026-03-${date}`
 
 test.each<[object, RfiDueLine | null]>([
   [{ response_required_by: day('13') }, { text: 'due 13 Mar · in 3d', color: 'warningFg' }],
   [{ response_required_by: day('14') }, { text: 'due 14 Mar', color: 'textFaint' }],
   [{ response_required_by: day('10') }, { text: 'due 10 Mar · today', color: 'warningFg' }],
   [{ response_required_by: day('08') }, { text: '2d overdue', color: 'dangerFg' }],
-  [
-    { raised_date: `${year}-02-28` },
-    expect.objectContaining({ text: expect.stringContaining('(10 days from raised)') }),
-  ],
+  [{ raised_date: '2026-02-28' }, expect.objectContaining({ text: expect.stringContaining('(10 days from raised)') })],
   [{}, null],
   [{ status: 'responded' }, { text: 'answered', color: 'textFaint' }],
   [

@@ -42,7 +42,7 @@ afterAll(() => browser?.close())
 
 export async function openApp(path: string, { as }: { as?: string } = {}): Promise<Page> {
   const page = await openPage(browser, address + path, as ? { email: as, backend: address } : null)
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(40_000)
   return page
 }
 

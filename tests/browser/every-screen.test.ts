@@ -128,7 +128,7 @@ let signedIn: Visitor
 
 beforeAll(async () => {
   signedIn = await newVisitor('/nowhere', DEMO_EMAIL)
-}, 60_000)
+})
 
 /** Nobody gets away from it by going back. */
 const STATION = '/station'

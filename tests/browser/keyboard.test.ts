@@ -6,7 +6,7 @@ import { openApp } from '@/tests/browser/app'
 test('the keyboard stays in the open drawer, and is back on its row after a screen was left', async () => {
   const page = await openApp('/projects', { as: DEMO_EMAIL })
   const isOn = (name: string | RegExp) =>
-    page.getByRole('button', { name }).first().and(page.locator(':focus')).waitFor({ timeout: 5_000 })
+    page.getByRole('button', { name }).first().and(page.locator(':focus')).waitFor()
 
   await page.getByRole('button', { name: /Kedron townhouses/ }).press('Enter')
   await page.getByRole('button', { name: 'Ask Tarnel about this job' }).waitFor()
@@ -34,7 +34,7 @@ test('after an alert about a failure the keyboard is back on the button that fai
   const save = page.getByRole('button', { name: 'Log it' })
   await save.press('Enter')
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).press('Enter')
-  await save.and(page.locator(':focus')).waitFor({ timeout: 5_000 })
+  await save.and(page.locator(':focus')).waitFor()
 })
 
 test('Escape closes a sheet from its fields, and when its next step lacks the button that led there', async () => {
@@ -42,12 +42,12 @@ test('Escape closes a sheet from its fields, and when its next step lacks the bu
   const log = page.getByRole('button', { name: 'Log a call' })
   await log.press('Enter')
   await page.getByLabel('What happened').press('Escape')
-  await log.and(page.locator(':focus')).waitFor({ timeout: 5_000 })
+  await log.and(page.locator(':focus')).waitFor()
 
   const open = page.getByRole('button', { name: 'Move stage' })
   await open.press('Enter')
   await page.getByRole('button', { name: /^Lost/ }).press('Enter')
   await page.getByRole('button', { name: 'Mark lost' }).waitFor()
   await page.keyboard.press('Escape')
-  await open.and(page.locator(':focus')).waitFor({ timeout: 5_000 })
+  await open.and(page.locator(':focus')).waitFor()
 })

@@ -97,8 +97,11 @@ test('two taps mark a defect rectified, and not verified too', async () => {
     Object.defineProperties(click, { pageX: { value: 200 }, pageY: { value: 400 } })
     fireEvent(button, click)
   }
+  // The second tap comes at once, however busy the machine is.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   await tap('Mark rectified')
   await tap('Mark verified')
+  clock.mockRestore()
   await new Promise((resolve) => setTimeout(resolve, 600))
   const { data } = await firm.admin.from('defect_items').select('status')
   expect(data).toEqual([{ status: 'rectified' }])

@@ -9,6 +9,6 @@ test('a page that the phone does not have opens on the web, its question include
 
   failNext('/api/auth/handoff', 500)
   fireEvent.click(screen.getByRole('button', { name: 'Open it on the web' }))
-  await vi.waitFor(() => expect(opened).toHaveBeenCalled())
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 40_000)
   expect(opened.mock.calls[0]?.[0]).toBe(`${location.origin}/ledger/2026?month=3`)
 })

@@ -51,7 +51,7 @@ test('whoever signs in without belonging to a business is told so, and comes in 
   await leftAt('2026-03-09T00:00:00Z')
   await openApp('/')
   await signIn()
-  await screen.findByText('No business yet', undefined, { timeout: 8_000 })
+  await screen.findByText('No business yet')
   screen.getByText(new RegExp(`signed in as ${ACCOUNT.email}`))
   await leftAt(null)
   press('Look again')

@@ -443,7 +443,7 @@ describe('a retry finishes what a broken acceptance left undone', () => {
     ['one write fails', (at: number, now: number) => now === at, false],
     ['all writes fail from then on', (at: number, now: number) => now >= at, false],
     ['one answer is lost', (at: number, now: number) => now === at, true],
-  ])('wherever it broke: %s', { timeout: 60_000 }, async (_case, fails, isWritten) => {
+  ])('wherever it broke: %s', async (_case, fails, isWritten) => {
     const whole = await start()
     const sent: string[] = []
     const counting = client((request, send) => {

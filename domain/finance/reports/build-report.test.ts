@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { buildFinanceReport, type FinanceReport, type FinanceReportSource } from '@/domain/finance/reports/build-report'
 import { FINANCE_REPORT_INPUTS, type FinanceReportKind } from '@/domain/finance/reports/report-catalogue'
 import { financeReportTable } from '@/domain/finance/reports/report-table'
@@ -96,9 +96,12 @@ describe('what a report covers', () => {
 it.each([
   ['2026-03-15T23:00:00+10:00', '2026-03-15'],
   [new Date('2026-03-15T23:00:00Z'), '2026-03-15'],
-  ['', new Date().toISOString().slice(0, 10)],
+  ['', '2026-03-14'],
 ])('is as at %s', (today, day) => {
-  expect(build('retention', { today }).as_at).toBe(day)
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-15T09:00:00+10:00') })
+  const { as_at } = build('retention', { today })
+  vi.useRealTimers()
+  expect(as_at).toBe(day)
 })
 
 it('refuses a kind or a job that it does not know', () => {

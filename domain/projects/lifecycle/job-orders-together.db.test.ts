@@ -170,7 +170,7 @@ function numbersFrom(seed: number) {
   }
 }
 
-test('whatever four people do at once, all figures say the same', { timeout: 60_000 }, async () => {
+test('whatever four people do at once, all figures say the same', async () => {
   const pick = numbersFrom(7919)
   const one = <T>(rows: readonly T[]): T => rows[pick(rows.length)] ?? expect.fail()
   const anOrder = async () => one(await all('work_orders')).id
@@ -285,7 +285,7 @@ async function outcome(): Promise<string[]> {
   return rows.map((row) => row.join(' ')).sort()
 }
 
-test('when every other write gets no answer, all comes out as on a good line', { timeout: 60_000 }, async () => {
+test('when every other write gets no answer, all comes out as on a good line', async () => {
   await aWeekOfOrders(contextOf('manager'))
   const expected = await outcome()
   for (const arrives of [true, false]) {
