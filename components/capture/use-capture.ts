@@ -156,6 +156,7 @@ export function useCapture(params: CaptureParams) {
   const [confirming, setConfirming] = useState<{ kind: CaptureEntryKind; photo: PhotoFile | null } | null>(null)
   const [filed, setFiled] = useState<{ uri: string; projectId: string; documentId: string } | null>(null)
   const [error, setError] = useState<string | null>(null)
+  const [noPhotos, setNoPhotos] = useState<string | null>(null)
   const [done, setDone] = useState<Done | null>(null)
 
   const kinds = useEntryKinds()
@@ -179,13 +180,14 @@ export function useCapture(params: CaptureParams) {
 
   /** Photos replace those that are there, or are added to them. */
   const addPhotos = async (pick: () => Promise<PhotoFile[]>, { replace = false } = {}) => {
+    setNoPhotos(null)
     try {
       const photos = await pick()
       if (photos.length === 0) return
       if (replace) change({ photos })
       else draft.add('photos', photos)
     } catch (failure) {
-      setError(errorMessage(failure))
+      setNoPhotos(errorMessage(failure))
     }
   }
 
@@ -240,6 +242,7 @@ export function useCapture(params: CaptureParams) {
   const save = async () => {
     if (!job || !waiting || !canSave || saving) return
     setError(null)
+    setNoPhotos(null)
     if (paperKind) {
       rememberJob(job.id)
       setConfirming({ kind: paperKind, photo: form.photos[0] ?? null })
@@ -296,7 +299,7 @@ export function useCapture(params: CaptureParams) {
     job,
     canSave,
     saving,
-    error: error ?? noJobs,
+    error: error ?? noPhotos ?? noJobs,
     save,
     done,
     startAfresh,

@@ -248,4 +248,13 @@ test('photos: refused, cancelled, and those that the phone gives no name', async
     ['image/png', 'photo-now-1.png'],
   ])
   expect(pick).toHaveBeenCalledWith('library', { quality: 0.7, most: 6 })
+
+  // What was said about a file that is no photo goes with the next choice.
+  const refused = 'Only images and videos are supported.'
+  pick.mockRejectedValueOnce(new Error(refused))
+  press('or choose from your library')
+  await screen.findByText(refused)
+  press('or choose from your library')
+  await screen.findAllByLabelText('Remove this photo')
+  expect(screen.queryByText(refused)).toBeNull()
 })
