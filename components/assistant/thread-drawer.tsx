@@ -6,6 +6,7 @@ import { confirm } from '@/client/platform/dialogs'
 import { group, timeLabel } from '@/components/assistant/drawer-model'
 import { Eyebrow, IconButton, UnderlineTabs } from '@/components/ui'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { useKeyboardInside } from '@/components/ui/use-keyboard-inside'
 
@@ -117,6 +118,7 @@ interface ThreadRowProps {
 function ThreadRow({ thread, active, onPress, onLongPress }: ThreadRowProps) {
   const { title, running, last_message_preview } = thread
   const unread = thread.unread_count ?? 0
+  const lines = Math.ceil(useTextScale())
   const tone = active || unread > 0 ? colors.textPrimary : colors.textBody
   return (
     <Press
@@ -133,7 +135,7 @@ function ThreadRow({ thread, active, onPress, onLongPress }: ThreadRowProps) {
       <View style={styles.line}>
         {running && <View role="img" aria-label="Working" style={styles.dot} />}
         <Text
-          numberOfLines={1}
+          numberOfLines={lines}
           style={[styles.rowTitle, unread > 0 && { fontFamily: fonts.sansSemi }, { color: tone }]}
         >
           {title || (tabOf(thread) === 'inbox' ? 'Notification' : 'New chat')}
@@ -141,7 +143,7 @@ function ThreadRow({ thread, active, onPress, onLongPress }: ThreadRowProps) {
         <Text style={styles.time}>{timeLabel(thread)}</Text>
       </View>
       <View style={styles.line}>
-        <Text numberOfLines={1} style={styles.preview}>
+        <Text numberOfLines={lines} style={styles.preview}>
           {last_message_preview || ' '}
         </Text>
         {unread > 0 && (

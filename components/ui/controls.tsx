@@ -12,6 +12,7 @@ import {
 } from 'react-native'
 import { Icon, type IconName } from './icon'
 import { chosen, Press, type PressProps } from './press'
+import { useTextScale } from './text-scale'
 import { colors, fonts, glass, radius, type as textStyles } from './theme'
 
 export interface IconButtonProps {
@@ -183,6 +184,7 @@ export interface FieldProps extends TextInputProps {
 }
 
 export function Field({ label, style, multiline, ...input }: FieldProps) {
+  const textScale = useTextScale()
   return (
     <View>
       {label !== undefined && <Text style={styles.fieldLabel}>{label.toLowerCase()}</Text>}
@@ -193,7 +195,7 @@ export function Field({ label, style, multiline, ...input }: FieldProps) {
         multiline={multiline}
         style={[
           styles.field,
-          multiline && styles.multiline,
+          multiline && [styles.multiline, { minHeight: 96 * textScale }],
           input.editable === false && { color: colors.textDim },
           style,
         ]}
@@ -259,5 +261,5 @@ const styles = StyleSheet.create({
     minHeight: 46,
     outlineColor: colors.accent,
   },
-  multiline: { minHeight: 96, textAlignVertical: 'top' },
+  multiline: { textAlignVertical: 'top' },
 })

@@ -28,7 +28,9 @@ export function reasons(unit: WorkshopUnit, today: string): Reason[] {
   if (isOverdue(unit, today)) found.push({ text: `Due ${shortDate(due_date)} — late`, tone: 'red' })
   if (open_issues) found.push({ text: `${counted(open_issues, 'problem')} reported`, tone: 'red' })
   for (const { kind, message } of stage_warnings ?? []) {
-    found.push({ text: message, tone: kind === 'blocked' || kind === 'late' ? 'red' : 'amber' })
+    // Hours stand on the line of their number.
+    const text = message.replaceAll(/(\d) h\b/g, '$1\u00a0h')
+    found.push({ text, tone: kind === 'blocked' || kind === 'late' ? 'red' : 'amber' })
   }
   return found
 }

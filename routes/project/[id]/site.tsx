@@ -305,7 +305,8 @@ function NotHereYet({ view }: { view: SiteView }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   top: { gap: spacing.md },
-  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  // A label of two lines leaves the figures in line.
+  figures: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 12 },
   request: { gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
   answers: { flexDirection: 'row', gap: 10 },
   // Pressed with gloves on.
