@@ -4,8 +4,6 @@ import { NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 export const REQUEST_LIMIT_MS = 60_000
 export const LONG_REQUEST_LIMIT_MS = 600_000
 
-const WITHOUT_BODY = [101, 204, 205, 304]
-
 /** For texts only: streams and downloads have their own ways. */
 export const timedFetch = (
   input: string | URL | Request,
@@ -52,8 +50,10 @@ async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<
   const response = await sent.catch(inPlainWords)
   if (isRedirect(response)) return response
   const text = await response.text().catch(inPlainWords)
+  // A long list is megabytes: put into an answer of its own, its text would be packed and unpacked once more.
+  if (response.ok) return Object.assign(response, { text: async () => text, json: async () => JSON.parse(text) })
   const { status, statusText, headers } = response
-  return new Response(WITHOUT_BODY.includes(status) ? null : text, { status, statusText, headers })
+  return new Response(text, { status, statusText, headers })
 }
 
 /** A redirect that was not followed. A browser hides its status. */
