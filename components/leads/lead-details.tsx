@@ -194,6 +194,7 @@ const styles = StyleSheet.create({
   reach: { gap: 4 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   button: { flexGrow: 1, minHeight: 44 },
-  words: { flexShrink: 1, textAlign: 'right', color: colors.textPrimary },
+  // A word that is too long for the line breaks at this bound; without one it would go over the edge.
+  words: { flexShrink: 1, maxWidth: '75%', textAlign: 'right', color: colors.textPrimary },
   long: { gap: 4, paddingVertical: 7 },
 })

@@ -112,7 +112,8 @@ export function RecentScans({ scans }: { scans: NonNullable<TaggedItem['scans']>
 
 const styles = StyleSheet.create({
   fact: { paddingHorizontal: 14, paddingVertical: 3 },
-  value: { flexShrink: 1, textAlign: 'right', color: colors.textBody },
+  // A word that is too long for the line breaks at this bound; without one it would go over the edge.
+  value: { flexShrink: 1, maxWidth: '75%', textAlign: 'right', color: colors.textBody },
   step: { gap: 4, paddingHorizontal: 14, paddingVertical: 12 },
   note: { marginTop: 8 },
   care: { gap: 8 },
