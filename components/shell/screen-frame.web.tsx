@@ -7,25 +7,27 @@ import { Loading } from '@/components/ui'
 /** In a browser the code of a screen is fetched when it is first opened. The router shows nothing meanwhile: this does. */
 export function ScreenFrame({ children }: { children: ReactNode }) {
   const place = useRef<View>(null)
-  const [isHere, setIsHere] = useState(false)
+  const [isWaiting, setIsWaiting] = useState(false)
   useOwnFocus(place)
 
+  // A screen that is here at once, as most are, is not drawn a second time for this.
   useLayoutEffect(() => {
     const element = place.current as unknown as HTMLElement
-    const look = () => {
-      if (!element.querySelector('*')) return
-      setIsHere(true)
+    const isEmpty = () => !element.querySelector('*')
+    if (!isEmpty()) return
+    setIsWaiting(true)
+    const observer = new MutationObserver(() => {
+      if (isEmpty()) return
+      setIsWaiting(false)
       observer.disconnect()
-    }
-    const observer = new MutationObserver(look)
+    })
     observer.observe(element, { childList: true, subtree: true })
-    look()
     return () => observer.disconnect()
   }, [])
 
   return (
     <View style={styles.fill}>
-      {!isHere && (
+      {isWaiting && (
         <View style={styles.behind}>
           <Loading />
         </View>
