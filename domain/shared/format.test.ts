@@ -66,6 +66,7 @@ test.each([
 test('days follow the calendar of the phone, not of Greenwich', () => {
   expect(shortDate('2026-03-05')).toBe('5 Mar')
   expect(shortDate('2024-03-05')).toBe('5 Mar 24')
+  expect(shortDate('2009-09-30')).toBe('30 Sept 09')
   expect(shortDate('2025-12-31T15:00:00Z')).toBe('1 Jan')
   expect(daysUntil('2026-03-10T23:30:00+10:00')).toBe(0)
   expect(daysUntil('2026-03-11')).toBe(1)

@@ -11,6 +11,9 @@ const HOUR = 3_600_000
 const DAY = 86_400_000
 const WEEK = 604_800_000
 
+/** As Australians shorten them. */
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'June', 'July', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
+
 export interface MoneyOptions {
   /** Always two decimals; without it none. */
   cents?: boolean
@@ -60,12 +63,9 @@ export function ago(time: Time): string {
 export function shortDate(time: Time): string {
   const date = time ? new Date(time) : null
   if (!date || Number.isNaN(date.getTime())) return MISSING
-  const sameYear = date.getFullYear() === new Date().getFullYear()
-  return date.toLocaleDateString('en-AU', {
-    day: 'numeric',
-    month: 'short',
-    ...(sameYear ? {} : { year: '2-digit' }),
-  })
+  const day = `${date.getDate()} ${MONTHS[date.getMonth()]}`
+  const year = date.getFullYear()
+  return year === new Date().getFullYear() ? day : `${day} ${String(year % 100).padStart(2, '0')}`
 }
 
 /** Calendar days from today: 0 today, 1 tomorrow, −1 yesterday. */

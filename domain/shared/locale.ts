@@ -17,18 +17,21 @@ export const collator = collatorWith()
 /** The same with numbers by value: "PO-2" comes before "PO-10". */
 export const numberedCollator = collatorWith({ numeric: true })
 
-const formats = new Map<string, Intl.NumberFormat>()
-
-/** A number with thousands separators, as Australians write it. */
+/**
+ * A number with thousands separators, as Australians write it. By hand, since the first screen is full of amounts, and a
+ * phone takes a tenth of a second to load what it would write them with.
+ */
 export function formatNumber(value: number, minimumDecimals = 0, maximumDecimals = minimumDecimals): string {
-  const key = `${minimumDecimals}:${maximumDecimals}`
-  let format = formats.get(key)
-  if (!format) {
-    format = new Intl.NumberFormat('en-AU', {
-      minimumFractionDigits: minimumDecimals,
-      maximumFractionDigits: maximumDecimals,
-    })
-    formats.set(key, format)
+  const text = String(Math.abs(value))
+  if (!/^[\d.]+$/.test(text)) {
+    const decimals = { minimumFractionDigits: minimumDecimals, maximumFractionDigits: maximumDecimals }
+    return value.toLocaleString('en-AU', decimals)
   }
-  return format.format(value)
+  const [whole = '', fraction = ''] = text.split('.')
+  let digits = whole + fraction.slice(0, maximumDecimals).padEnd(maximumDecimals, '0')
+  if (Number(fraction[maximumDecimals]) >= 5) digits = String(BigInt(digits) + 1n).padStart(digits.length, '0')
+  const point = digits.length - maximumDecimals
+  const decimals = digits.slice(point).replace(/0+$/, '').padEnd(minimumDecimals, '0')
+  const sign = value < 0 || Object.is(value, -0) ? '-' : ''
+  return `${sign}${digits.slice(0, point).replace(/\B(?=(\d{3})+$)/g, ',')}${decimals && `.${decimals}`}`
 }
