@@ -28,7 +28,7 @@ const onWeb = Platform.OS === 'web'
 const DOUBLE_TAP_MS = 400
 const SAME_PLACE = 24
 
-let last = { control: '', at: 0, x: 0, y: 0 }
+let last = { control: '', name: '', at: 0, x: 0, y: 0 }
 
 /**
  * Whether a second tap at one place meets something else than the first. What a tap brings up stands under the finger at
@@ -37,6 +37,7 @@ let last = { control: '', at: 0, x: 0, y: 0 }
  */
 function isStrayTap(
   control: string,
+  name: string,
   age: number,
   steady: boolean,
   { timeStamp: at, nativeEvent }: GestureResponderEvent,
@@ -47,14 +48,16 @@ function isStrayTap(
   if (hasPlace && steady && hasJustMoved()) return true
   const isSamePlace = hasPlace && Math.hypot(x - last.x, y - last.y) < SAME_PLACE
   const isOther = control !== last.control
-  const isNew = age < SETTLING_MS || (isOther && hasJustMoved())
+  // Whoever has met it already means it: a PIN begins with two equal digits.
+  const isKnown = !isOther && name === last.name
+  const isNew = (age < SETTLING_MS && !isKnown) || (isOther && hasJustMoved())
   if (isSamePlace && (isNew || (isOther && at - last.at < DOUBLE_TAP_MS))) return true
-  last = { control, at, x, y }
+  last = { control, name, at, x, y }
   return false
 }
 
 /** For how long a control has had its meaning, which its name says. */
-function useAge(name: string | undefined): () => number {
+function useAge(name: string): () => number {
   const born = useRef({ name, at: performance.now() })
   if (born.current.name !== name) born.current = { name, at: performance.now() }
   return () => performance.now() - born.current.at
@@ -64,12 +67,13 @@ function useAge(name: string | undefined): () => number {
 export function Press({ reach = {}, steady = false, children, style, onPress, ...rest }: PressProps) {
   const { across = 0, down = 0 } = reach
   const control = useId()
-  const age = useAge(rest['aria-label'])
+  const name = rest['aria-label'] ?? ''
+  const age = useAge(name)
   const area: ViewStyle = { position: 'absolute', top: -down, bottom: -down, left: -across, right: -across }
   return (
     <Pressable
       {...rest}
-      onPress={onPress && ((event) => !isStrayTap(control, age(), steady, event) && onPress(event))}
+      onPress={onPress && ((event) => !isStrayTap(control, name, age(), steady, event) && onPress(event))}
       hitSlop={{ top: down, bottom: down, left: across, right: across }}
       style={(state) => [styles.focusRing, typeof style === 'function' ? style(state) : style]}
     >

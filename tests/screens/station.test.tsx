@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, createEvent, fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as scanner from '@/client/platform/scanner'
 import { secureStore } from '@/client/platform/secure-store'
@@ -58,9 +58,15 @@ async function addWorkshop() {
   return { job, unit }
 }
 
+/** With a finger, as fast as it goes: unlike `press` it comes down at a place. */
+function tapKey(digit: string) {
+  const key = screen.getByRole('button', { name: digit })
+  fireEvent(key, Object.assign(createEvent.click(key), { pageX: 90, pageY: 60 * Number(digit) + 60 }))
+}
+
 async function signOn(pin: string) {
   press('Sign on')
-  for (const digit of pin) press(digit)
+  for (const digit of pin) tapKey(digit)
 }
 
 const records = async () =>
