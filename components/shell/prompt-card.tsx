@@ -10,6 +10,9 @@ export interface PromptCardProps {
   children?: ReactNode
 }
 
+/** An iPhone opens nothing over a modal that still fades away: the camera after an answer would never come. */
+const CHANGE = Platform.OS === 'ios' ? 'none' : 'fade'
+
 /** A question that lies over whatever screen is open. On a small screen, or with large type, it scrolls. */
 export function PromptCard({ title, onLeave, children }: PromptCardProps) {
   // Phones give their back button to the modal, browsers to whoever listens.
@@ -22,7 +25,7 @@ export function PromptCard({ title, onLeave, children }: PromptCardProps) {
     [onLeave],
   )
   return (
-    <Modal transparent animationType="fade" statusBarTranslucent onRequestClose={onLeave}>
+    <Modal transparent animationType={CHANGE} statusBarTranslucent onRequestClose={onLeave}>
       <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
         <ScrollView
           role="dialog"

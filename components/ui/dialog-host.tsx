@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { KeyboardAvoidingView, Modal, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
+import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { onBackButton } from '@/client/platform/back-button'
 import {
   currentDialog,
@@ -10,6 +10,7 @@ import {
 } from '@/client/platform/dialogs'
 import { Button, Field } from './controls'
 import { colors, radius, type } from './theme'
+import { TopLayer } from './top-layer'
 
 /** The back button leaves by the way out; an alert without one is just closed. */
 const leave = ({ cancel, settle }: OpenDialog) => settle(cancel ? null : { choice: 0, text: '' })
@@ -29,11 +30,11 @@ export function DialogHost() {
   if (!dialog) return null
   const { settle } = dialog
   return (
-    <Modal transparent animationType="fade" onRequestClose={() => leave(dialog)} statusBarTranslucent>
+    <TopLayer onLeave={() => leave(dialog)}>
       <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
         <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
       </KeyboardAvoidingView>
-    </Modal>
+    </TopLayer>
   )
 }
 
