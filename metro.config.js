@@ -45,4 +45,13 @@ config.serializer.customSerializer = (entry, preModules, graph, options) => {
   return customSerializer(entry, preModules, graph, options)
 }
 
+/**
+ * The settings are written into the code of a build, and what was made of each file is kept for the next: it may serve
+ * only a build with the same settings. The development server writes none into it.
+ */
+if (process.env.NODE_ENV !== 'development') {
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
+  config.cacheVersion = JSON.stringify(settings.sort())
+}
+
 module.exports = config
