@@ -45,10 +45,16 @@ export const recogniser = {
   /** What was said so far still comes, then the end. */
   stop: (): void => speech().stop(),
 
+  /** The end comes at once. */
+  cancel: (): void => speech().abort(),
+
   subscribe: ({ onResult, onError, onEnd }: RecogniserEvents): (() => void) => {
     const subscriptions = [
       speech().addListener('result', ({ results, isFinal }) => onResult(results[0]?.transcript ?? '', isFinal)),
-      speech().addListener('error', ({ error, message }) => onError(error, message)),
+      // Android has a code of its own for somebody who says nothing at all.
+      speech().addListener('error', ({ error, message }) =>
+        onError(error === 'speech-timeout' ? 'no-speech' : error, message),
+      ),
       speech().addListener('end', onEnd),
     ]
     return () => {

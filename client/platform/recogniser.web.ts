@@ -17,6 +17,7 @@ interface BrowserRecogniser {
   onend: () => void
   start: () => void
   stop: () => void
+  abort: () => void
 }
 
 type Maker = new () => BrowserRecogniser
@@ -73,6 +74,8 @@ export const recogniser = {
   },
 
   stop: (): void => running?.stop(),
+
+  cancel: (): void => running?.abort(),
 
   subscribe: (events: RecogniserEvents): (() => void) => {
     listeners.add(events)

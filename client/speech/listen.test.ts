@@ -15,7 +15,9 @@ beforeEach(() => {
   vi.spyOn(recogniser, 'start').mockImplementation(() => {
     starts++
   })
-  vi.spyOn(recogniser, 'stop').mockImplementation(() => void setTimeout(() => events.onEnd(), 10))
+  const end = () => void setTimeout(() => events.onEnd(), 10)
+  vi.spyOn(recogniser, 'stop').mockImplementation(end)
+  vi.spyOn(recogniser, 'cancel').mockImplementation(end)
   vi.spyOn(recogniser, 'subscribe').mockImplementation((given) => {
     events = given
     return () => undefined
@@ -85,6 +87,26 @@ test.each([
   await vi.advanceTimersByTimeAsync(10)
   stop()
   expect(told).toEqual(heard)
+})
+
+test('a turn begins only when the last has ended, or gives no sign of it', async () => {
+  const { told, stop } = await turn()
+  stop()
+  const second = turn()
+  await vi.advanceTimersByTimeAsync(9)
+  expect([starts, told]).toEqual([1, []])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([starts, told]).toEqual([2, ['end']])
+
+  vi.spyOn(recogniser, 'cancel').mockReturnValue(undefined)
+  const { stop: stopSecond } = await second
+  stopSecond()
+  const third = turn()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(starts).toBe(3)
+  const { stop: stopThird } = await third
+  stopThird(true)
+  await vi.advanceTimersByTimeAsync(10)
 })
 
 test('an error is told once, and the words before it count; a pause in speech is no error', async () => {

@@ -1,6 +1,7 @@
 import { isInFront, onFrontChange } from '@/client/platform/app-state'
 import { recogniser } from '@/client/platform/recogniser'
 import { vocabulary } from '@/client/speech/vocabulary'
+import { orAfter } from '@/client/time-limit'
 
 /**
  * One turn of listening: from the tap on the microphone to the words that were said. The recogniser ends by itself every
@@ -32,6 +33,13 @@ export type StopListening = (keep?: boolean) => void
 
 let available: boolean | undefined
 
+/**
+ * Settles when the last turn has ended. A phone has one recogniser, and tells every turn of its end: one that began before
+ * would take the end of the last for its own.
+ */
+let lastTurn: Promise<void> = Promise.resolve()
+const LONGEST_END_MS = 1000
+
 export function canListen(): boolean {
   available ??= recogniser.isAvailable()
   return available
@@ -60,6 +68,7 @@ export async function listen(handlers: ListenHandlers, isWanted = () => true): P
     handlers.onError(refusal)
     return () => undefined
   }
+  await orAfter(LONGEST_END_MS, undefined, lastTurn)
   await whenAppActive()
   if (!isWanted()) return () => undefined
   return startTurn(handlers, vocabulary())
@@ -84,6 +93,10 @@ function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
   let resumesLater = false
   let isWaitingForApp = false
   let silence: ReturnType<typeof setTimeout> | undefined
+  let letNextBegin = () => {}
+  lastTurn = new Promise((resolve) => {
+    letNextBegin = resolve
+  })
 
   const words = () => join(committed, settled, partial)
 
@@ -99,7 +112,8 @@ function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
     isFinished = true
     clearTimeout(silence)
     try {
-      recogniser.stop()
+      if (isCancelled) recogniser.cancel()
+      else recogniser.stop()
     } catch {
       // It has stopped by itself.
     }
@@ -112,6 +126,7 @@ function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
     clearTimeout(silence)
     clearTimeout(wholeTurn)
     unsubscribe()
+    letNextBegin()
     const heard = words()
     if (!isCancelled && heard) handlers.onFinal(heard)
     handlers.onEnd()
