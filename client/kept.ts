@@ -67,7 +67,8 @@ async function withAddresses(value: unknown, change: Change): Promise<unknown> {
 const keepFile: Change = async (address) => {
   const known = keptNames.get(address)
   if (known) return `kept:${known}`
-  const name = newId()
+  // A phone tells a file's type by the ending of its name.
+  const name = newId() + (/\.\w{1,5}$/.exec(address)?.[0] ?? '')
   try {
     await keptFiles.keep(name, address)
   } catch {

@@ -1,4 +1,5 @@
 /** A file on the device as a part of a form: only its address, so its bytes never pass through the app's memory. */
+import { File } from 'expo-file-system'
 
 export interface FilePart {
   /** Where the file is on the device. */
@@ -9,5 +10,8 @@ export interface FilePart {
 }
 
 /** Only for a form that goes out through `sendForm`. */
-export const sendablePart = async ({ uri, name, type }: FilePart): Promise<Blob> =>
-  ({ uri, name, type }) as unknown as Blob
+export async function sendablePart({ uri, name, type }: FilePart): Promise<Blob> {
+  // The system may have cleared it away. An iPhone would never end the request, and Android blame the connection.
+  if (!new File(uri).exists) throw new Error(`"${name}" can't be read any more. Take it out, and add it again.`)
+  return { uri, name, type } as unknown as Blob
+}

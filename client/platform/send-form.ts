@@ -2,6 +2,7 @@
  * Sends a form with files. The `fetch` of phones reads every file of a form into the app's memory, ten photos at once;
  * this older kind of request takes their addresses, and the phone sends them from where they are.
  */
+import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 
 export interface FormToSend {
   headers: Record<string, string>
@@ -14,11 +15,35 @@ export interface FormToSend {
 const wasSentOn = (address: string, answeredBy: string): boolean =>
   answeredBy !== '' && new URL(answeredBy).pathname !== new URL(address).pathname
 
+/** What a phone's form gives its request. */
+interface PhonePart {
+  fieldName: string
+  headers: Record<string, string>
+  /** Of a file. */
+  uri?: string
+  name?: string
+}
+
+/**
+ * A phone writes a file's name as in an address, and "Site plan.pdf" would arrive as "Site%20plan.pdf". Here it stands as
+ * browsers write it.
+ */
+const withPlainName = (part: PhonePart): PhonePart => {
+  if (part.uri === undefined || part.name === undefined) return part
+  const name = part.name.replace(/["\r\n]/g, encodeURIComponent)
+  const disposition = `form-data; name="${part.fieldName}"; filename="${name}"`
+  return { ...part, headers: { ...part.headers, 'content-disposition': disposition } }
+}
+
+const partsOf = (form: FormData) => (form as unknown as { getParts: () => PhonePart[] }).getParts().map(withPlainName)
+
 /** A redirect comes back as one, not followed. */
 export const sendForm = (address: string, { headers, body, signal }: FormToSend): Promise<Response> =>
   new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()
     request.open('POST', address)
+    // Else an iPhone gives up after a minute, also while the services read a paper.
+    request.timeout = LONG_REQUEST_LIMIT_MS
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.onload = () => {
       const { status, responseText, responseURL } = request
@@ -26,6 +51,7 @@ export const sendForm = (address: string, { headers, body, signal }: FormToSend)
       resolve(isRedirect ? new Response(null, { status: 302 }) : new Response(responseText || null, { status }))
     }
     request.onerror = () => reject(new Error('The form was not sent.'))
+    request.ontimeout = request.onerror
     signal.addEventListener('abort', () => request.abort())
-    request.send(body)
+    request.send({ formData: partsOf(body) } as unknown as FormData)
   })
