@@ -7,7 +7,9 @@ import {
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
+  UIImagePickerPreferredAssetRepresentationMode,
 } from 'expo-image-picker'
+import { Platform } from 'react-native'
 
 export type PhotoSource = 'camera' | 'library'
 
@@ -25,11 +27,14 @@ export interface PickOptions {
   most?: number
 }
 
-const imageOf = ({ uri, mimeType, fileName }: ImagePickerAsset): PickedImage => ({
-  uri,
-  type: mimeType || null,
-  name: fileName || null,
-})
+/** Android makes a JPEG of every photo but a PNG, and still tells the type and the name that it had before. */
+const isMadeJpeg = (type: string | undefined): boolean =>
+  Platform.OS === 'android' && type !== 'image/png' && type !== 'image/jpeg'
+
+const imageOf = ({ uri, mimeType, fileName }: ImagePickerAsset): PickedImage =>
+  isMadeJpeg(mimeType)
+    ? { uri, type: 'image/jpeg', name: fileName?.replace(/(\.\w+)?$/, '.jpg') || null }
+    : { uri, type: mimeType || null, name: fileName || null }
 
 export const camera = {
   askPermission: async (source: PhotoSource): Promise<boolean> => {
@@ -39,7 +44,12 @@ export const camera = {
 
   /** None when the person cancels. */
   pick: async (source: PhotoSource, { quality, most = 1 }: PickOptions): Promise<PickedImage[]> => {
-    const options: ImagePickerOptions = { mediaTypes: ['images'], quality }
+    const options: ImagePickerOptions = {
+      mediaTypes: ['images'],
+      quality,
+      // An iPhone would give its own format, which most browsers can't show.
+      preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
+    }
     const picked =
       source === 'camera'
         ? await launchCameraAsync(options)

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest'
+import { camera } from '@/client/platform/camera'
+
+const phone = vi.hoisted(() => ({ OS: 'android' }))
+const library = vi.hoisted(() => vi.fn())
+
+vi.mock('react-native', () => ({ Platform: phone }))
+vi.mock('expo-image-picker', () => ({
+  launchImageLibraryAsync: library,
+  UIImagePickerPreferredAssetRepresentationMode: { Compatible: 'compatible' },
+}))
+
+const picked = async (os: string, mimeType: string | null, fileName: string | null) => {
+  phone.OS = os
+  library.mockResolvedValue({ canceled: false, assets: [{ uri: 'file:///a', mimeType, fileName }] })
+  const [image] = await camera.pick('library', { quality: 0.7 })
+  return image && [image.type, image.name]
+}
+
+test('a photo is told for what its file holds', async () => {
+  // Android has made a JPEG of it, and tells what it was.
+  expect(await picked('android', 'image/heic', '20260310_0915.heic')).toEqual(['image/jpeg', '20260310_0915.jpg'])
+  expect(await picked('android', 'image/webp', 'Kitchen')).toEqual(['image/jpeg', 'Kitchen.jpg'])
+  expect(await picked('android', 'image/jpeg', 'IMG_1.jpeg')).toEqual(['image/jpeg', 'IMG_1.jpeg'])
+  expect(await picked('android', 'image/png', 'Plan.png')).toEqual(['image/png', 'Plan.png'])
+  expect(await picked('ios', 'image/webp', 'Kitchen.webp')).toEqual(['image/webp', 'Kitchen.webp'])
+  expect(await picked('ios', 'image/jpeg', null)).toEqual(['image/jpeg', null])
+  // Without this an iPhone gives HEIC, whatever the quality.
+  expect(library).toHaveBeenLastCalledWith(expect.objectContaining({ preferredAssetRepresentationMode: 'compatible' }))
+})
