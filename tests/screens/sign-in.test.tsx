@@ -11,6 +11,7 @@ import { requestStepUp } from '@/client/step-up'
 import { supabase } from '@/client/supabase'
 import { useSigninGate } from '@/client/use-session'
 import { ScreenBoundary } from '@/components/shell/error-screen'
+import { redirectSystemPath } from '@/routes/+native-intent'
 import { NOW } from '@/tests/firm'
 import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
 import { failNext, openApp } from '@/tests/screens/app'
@@ -227,4 +228,16 @@ test('a screen that fails to draw can be tried again', () => {
   isBroken = false
   press('Try again')
   screen.getByText('Drawn')
+})
+
+test('on a phone the link that ends a provider’s sign-in page moves nobody off the screen that waits for it', () => {
+  const back = 'tarnel://auth/callback?code=abc'
+  expect(redirectSystemPath({ path: back, initial: false })).toBeNull()
+  for (const [path, initial] of [
+    [back, true],
+    ['tarnel://auth/confirmed', false],
+    ['tarnel://label/auth/callback', false],
+  ] as const) {
+    expect(redirectSystemPath({ path, initial })).toBe(path)
+  }
 })
