@@ -8,17 +8,21 @@ import {
   type WebBrowserOpenOptions,
   WebBrowserPresentationStyle,
 } from 'expo-web-browser'
+import { orAfter } from '@/client/time-limit'
 
 export interface BrowserLook {
   toolbarColor: string
   controlsColor: string
 }
 
+/** An iPhone answers at once only when it can't open the page, else not before the page is closed again. */
+const OPENING_MS = 500
+
 export async function openInAppBrowser(address: string, look?: BrowserLook): Promise<void> {
   const options: WebBrowserOpenOptions = look
     ? { ...look, presentationStyle: WebBrowserPresentationStyle.PAGE_SHEET }
     : {}
-  await openBrowserAsync(address, options)
+  await orAfter(OPENING_MS, null, openBrowserAsync(address, options))
 }
 
 /** The address with which the page came back, or null when the person closed it. */

@@ -40,7 +40,11 @@ export const location = {
     return known && positionOf(known)
   },
 
-  current: async (): Promise<Position> => positionOf(await getCurrentPositionAsync({ accuracy: Accuracy.Balanced })),
+  current: async (): Promise<Position> => {
+    // With its location switched off, Android would ask to switch it on, each time.
+    const options = { accuracy: Accuracy.Balanced, mayShowUserSettingsDialog: false }
+    return positionOf(await getCurrentPositionAsync(options))
+  },
 
   find: async (address: string): Promise<Point | null> => {
     const [found] = await geocodeAsync(address)

@@ -1,0 +1,15 @@
+import { expect, test, vi } from 'vitest'
+
+const openBrowserAsync = vi.hoisted(() => vi.fn())
+vi.mock('expo-web-browser', () => ({ openBrowserAsync }))
+
+// The phone's file: without the ending, the browser's would come.
+const phoneFile = vi.importActual<typeof import('@/client/platform/in-app-browser')>('./in-app-browser.ts')
+
+test('a page counts as open while an iPhone still shows it; one that can’t be opened is told', async () => {
+  const { openInAppBrowser } = await phoneFile
+  openBrowserAsync.mockReturnValueOnce(new Promise(() => undefined))
+  await openInAppBrowser('https://web.test/terms')
+  openBrowserAsync.mockRejectedValueOnce(new Error('The provided URL is not valid.'))
+  await expect(openInAppBrowser('tel:+61491570006')).rejects.toThrow('not valid')
+})
