@@ -2,7 +2,6 @@
  * Sends a form with files. The `fetch` of phones reads every file of a form into the app's memory, ten photos at once;
  * this older kind of request takes their addresses, and the phone sends them from where they are.
  */
-import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 
 export interface FormToSend {
   headers: Record<string, string>
@@ -42,8 +41,6 @@ export const sendForm = (address: string, { headers, body, signal }: FormToSend)
   new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()
     request.open('POST', address)
-    // Else an iPhone gives up after a minute, also while the services read a paper.
-    request.timeout = LONG_REQUEST_LIMIT_MS
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.onload = () => {
       const { status, responseText, responseURL } = request
@@ -51,6 +48,7 @@ export const sendForm = (address: string, { headers, body, signal }: FormToSend)
       resolve(isRedirect ? new Response(null, { status: 302 }) : new Response(responseText || null, { status }))
     }
     request.onerror = () => reject(new Error('The form was not sent.'))
+    // When the phone itself gives the connection up, that is all it tells.
     request.ontimeout = request.onerror
     signal.addEventListener('abort', () => request.abort())
     request.send({ formData: partsOf(body) } as unknown as FormData)
