@@ -10,8 +10,11 @@ JSON.stringify(['https://one.example', 'https://two.example', 'https://one.examp
 }))`
 
 test('a build for another project takes nothing that was kept of the one before', () => {
-  const env = { ...process.env, NODE_ENV: 'production' }
-  const [first, other, again] = JSON.parse(execFileSync(process.execPath, ['--print', CONFIGURE], { env }).toString())
+  const told = execFileSync(process.execPath, ['--print', CONFIGURE], {
+    env: { ...process.env, NODE_ENV: 'production' },
+    encoding: 'utf8',
+  })
+  const [first, other, again] = JSON.parse(told)
   expect(other).not.toBe(first)
   expect(again).toBe(first)
 })
