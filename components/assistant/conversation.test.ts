@@ -74,6 +74,7 @@ beforeEach(async () => {
   vi.spyOn(recogniser, 'askPermission').mockResolvedValue(true)
   vi.spyOn(recogniser, 'start').mockImplementation(() => undefined)
   vi.spyOn(recogniser, 'stop').mockImplementation(() => heard.onEnd())
+  vi.spyOn(recogniser, 'cancel').mockImplementation(() => heard.onEnd())
   vi.spyOn(recogniser, 'subscribe').mockImplementation((events) => {
     heard = events
     return () => undefined
@@ -106,6 +107,7 @@ beforeEach(async () => {
 })
 
 afterEach(() => {
+  voice.setInSight(false)
   currentDialog()?.settle(null)
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
