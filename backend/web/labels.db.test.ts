@@ -157,6 +157,7 @@ test('a crate goes out once, names what is not on its way, and is delivered with
   const crate = await firm.add('joinery_crates', { project_id: project.id, crate_number: 'C-1' })
   for (const { id } of [unit, late]) await firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: id })
   await addLabel(CRATE, { crate_id: crate.id })
+  await expect(labelsApi.scan(CRATE, 'issue', { note: 'Dented' })).rejects.toThrow('Scan the part or its unit')
   await expect(labelsApi.crate(CRATE, 'dispatched')).rejects.toThrow('not been packed yet')
   await labelsApi.crate(CRATE, 'packed')
   expect(await labelsApi.crate(CRATE, 'dispatched')).toMatchObject({ not_advanced: [{ unit_tag: 'JU-2' }] })

@@ -170,6 +170,8 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
     unit: label.unit_id && { tag: (await loadUnit(call, label))?.unit_tag },
     label: part?.label ?? (cabinet ? `Cabinet ${cabinet.key}` : equipment?.description) ?? null,
   }
+  // Nobody would see it there.
+  if (action === 'issue' && !label.unit_id) return refuse(409, 'Scan the part or its unit, then report what is wrong.')
   // Crates are packed and sent in a way of their own.
   if (label.crate_id) return { context }
   if (label.unit_id && LOGGED_ON_SITE.includes(action)) {
