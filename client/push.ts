@@ -11,6 +11,7 @@ import {
 } from '@/client/platform/push-notifications'
 import { accessToken } from '@/client/supabase'
 import { orAfter } from '@/client/time-limit'
+import { REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 import { appRouteForLink } from '@/domain/notifications/alert-links'
 
 /**
@@ -73,7 +74,8 @@ export async function syncPushRegistration({ prompt }: { prompt: boolean }): Pro
       return { state: 'off', canAsk: permission.canAsk, ...(!permission.canAsk && { reason: TURNED_OFF_IN_SETTINGS }) }
     }
     await facility.createChannel('urgent', 'Alerts', 'New enquiries, bookings and urgent site alerts').catch(ignored)
-    const token = await facility.token().catch(() => null)
+    // Without a signal an iPhone has no answer at all.
+    const token = await orAfter(REQUEST_LIMIT_MS, null, facility.token()).catch(() => null)
     if (!token) return { state: 'unavailable', reason: NOT_ON_THIS_BUILD }
     const { id, turned_off } = await registerDevice({
       token,

@@ -2,6 +2,7 @@
 import { requireOptionalNativeModule } from 'expo'
 import { deviceName } from 'expo-device'
 import type { NotificationPermissionsStatus, NotificationResponse } from 'expo-notifications'
+import { Platform } from 'react-native'
 import { appVersion, pushProjectId } from '@/client/platform/app-constants'
 
 export interface PushPermission {
@@ -31,10 +32,15 @@ export interface PushFacility {
   onTap(listener: (tap: AlertTap) => void): () => void
 }
 
+interface PhoneTokens {
+  getDevicePushTokenAsync(): Promise<string>
+}
+
 /** Null when this build can't receive alerts. */
 export async function loadPushFacility(): Promise<PushFacility | null> {
   // The library fails while it loads when its native half is missing.
-  if (!requireOptionalNativeModule('ExpoPushTokenManager')) return null
+  const phone = requireOptionalNativeModule<PhoneTokens>('ExpoPushTokenManager')
+  if (!phone) return null
   const library = await import('expo-notifications')
   return {
     deviceName,
@@ -49,7 +55,13 @@ export async function loadPushFacility(): Promise<PushFacility | null> {
       })
     },
     async token() {
-      const { data } = await library.getExpoPushTokenAsync(pushProjectId ? { projectId: pushProjectId } : {})
+      // After one failure, such as a moment without a signal, the library fails until the app is started anew.
+      const devicePushToken = await library.getDevicePushTokenAsync().catch(async () => ({
+        type: Platform.OS as 'android' | 'ios',
+        data: await phone.getDevicePushTokenAsync(),
+      }))
+      const project = pushProjectId ? { projectId: pushProjectId } : {}
+      const { data } = await library.getExpoPushTokenAsync({ devicePushToken, ...project })
       return data
     },
     showWhileOpen() {
