@@ -1,9 +1,10 @@
 import { router, useNavigation } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { KeyboardAvoidingView, ScrollView, StyleSheet, Text } from 'react-native'
+import { ScrollView, StyleSheet, Text } from 'react-native'
 import { ApiError, errorMessage, fieldOf } from '@/client/api-error'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { Button, Field, Header, Notice, Screen } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { spacing, type } from '@/components/ui/theme'
 
 const DIGITS = 6
@@ -40,7 +41,7 @@ export default function VerifyMobileScreen() {
   return (
     <Screen>
       <Header back eyebrow="account" title="Confirm your mobile" />
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard style={styles.fill}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
           <Text style={type.body}>
             Tarnel texts you when something needs you — a site sign-in blocked, money waiting, a sub who has gone quiet.
@@ -91,7 +92,7 @@ export default function VerifyMobileScreen() {
             </Notice>
           )}
         </ScrollView>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </Screen>
   )
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
-import { KeyboardAvoidingView, Platform, StyleSheet, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { Screen } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { colors, glass, spacing } from '@/components/ui/theme'
 
 export interface FormPageProps {
@@ -14,10 +15,10 @@ export interface FormPageProps {
 export const FormPage = ({ header, children, foot }: FormPageProps) => (
   <Screen edges={['top', 'bottom']}>
     {header}
-    <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.fill}>
+    <AboveKeyboard style={styles.fill}>
       {children}
       <View style={styles.foot}>{foot}</View>
-    </KeyboardAvoidingView>
+    </AboveKeyboard>
   </Screen>
 )
 

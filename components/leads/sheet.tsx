@@ -3,7 +3,6 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import {
   Animated,
   Easing,
-  KeyboardAvoidingView,
   Platform,
   Pressable,
   ScrollView,
@@ -15,6 +14,7 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { onBackButton } from '@/client/platform/back-button'
 import { Button, IconButton, Notice } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import type { ButtonProps } from '@/components/ui/controls'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
@@ -64,7 +64,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   return (
     <View ref={frame} role="dialog" aria-modal aria-label={title} tabIndex={-1} style={styles.frame}>
       <Animated.View style={[styles.scrim, { opacity: shown }]} />
-      <KeyboardAvoidingView behavior="padding" style={styles.column}>
+      <AboveKeyboard style={styles.column}>
         <Pressable role="button" aria-label="Close" focusable={false} onPress={onClose} style={styles.above} />
         <Animated.View
           style={[
@@ -99,7 +99,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
             <View style={{ height: spacing.sm + bottom }} />
           )}
         </Animated.View>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </View>
   )
 }

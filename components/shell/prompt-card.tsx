@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from 'react'
-import { KeyboardAvoidingView, Modal, Platform, ScrollView, StyleSheet, Text } from 'react-native'
+import { Modal, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { onBackButton } from '@/client/platform/back-button'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { colors, radius, type } from '@/components/ui/theme'
 
 export interface PromptCardProps {
@@ -26,27 +27,30 @@ export function PromptCard({ title, onLeave, children }: PromptCardProps) {
   )
   return (
     <Modal transparent animationType={CHANGE} statusBarTranslucent onRequestClose={onLeave}>
-      <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
-        <ScrollView
-          role="dialog"
-          aria-modal
-          aria-label={title}
-          keyboardShouldPersistTaps="handled"
-          style={styles.card}
-          contentContainerStyle={styles.content}
-        >
-          <Text role="heading" style={type.headline}>
-            {title}
-          </Text>
-          {children}
-        </ScrollView>
-      </KeyboardAvoidingView>
+      <AboveKeyboard style={styles.scrim}>
+        <View style={styles.middle}>
+          <ScrollView
+            role="dialog"
+            aria-modal
+            aria-label={title}
+            keyboardShouldPersistTaps="handled"
+            style={styles.card}
+            contentContainerStyle={styles.content}
+          >
+            <Text role="heading" style={type.headline}>
+              {title}
+            </Text>
+            {children}
+          </ScrollView>
+        </View>
+      </AboveKeyboard>
     </Modal>
   )
 }
 
 const styles = StyleSheet.create({
-  scrim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: colors.scrim },
+  scrim: { flex: 1, backgroundColor: colors.scrim },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   card: {
     flexGrow: 0,
     width: '100%',

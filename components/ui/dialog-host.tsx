@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { onBackButton } from '@/client/platform/back-button'
 import {
   currentDialog,
@@ -8,6 +8,7 @@ import {
   type OpenDialog,
   onDialogChange,
 } from '@/client/platform/dialogs'
+import { AboveKeyboard } from './above-keyboard'
 import { Button, Field } from './controls'
 import { colors, radius, type } from './theme'
 import { TopLayer } from './top-layer'
@@ -31,9 +32,11 @@ export function DialogHost() {
   const { settle } = dialog
   return (
     <TopLayer onLeave={() => leave(dialog)}>
-      <KeyboardAvoidingView behavior={Platform.OS === 'ios' ? 'padding' : 'height'} style={styles.scrim}>
-        <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
-      </KeyboardAvoidingView>
+      <AboveKeyboard style={styles.scrim}>
+        <View style={styles.middle}>
+          <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
+        </View>
+      </AboveKeyboard>
     </TopLayer>
   )
 }
@@ -90,7 +93,8 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
 }
 
 const styles = StyleSheet.create({
-  scrim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: colors.scrim },
+  scrim: { flex: 1, backgroundColor: colors.scrim },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   card: {
     width: '100%',
     maxWidth: 400,

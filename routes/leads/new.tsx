@@ -1,12 +1,13 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
-import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field, FilterPills, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -68,7 +69,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     />
   )
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+    <AboveKeyboard style={styles.fill}>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
         <Field
           label="What's the job"
@@ -181,7 +182,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
           <Text style={type.caption}>Tarnel books a follow-up for today so it's chased, not forgotten.</Text>
         </View>
       </ScrollView>
-    </KeyboardAvoidingView>
+    </AboveKeyboard>
   )
 }
 

@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
-import { FlatList, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
+import { FlatList, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
 import { type Rfi, rfisApi } from '@/client/rfis-api'
@@ -23,6 +23,7 @@ import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
@@ -87,7 +88,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
         right={<IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />}
       />
       <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard style={styles.fill}>
         <Loaded from={rfis}>
           {(shown) => {
             const rows = filterRfis(shown, filter)
@@ -145,7 +146,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
             )
           }}
         </Loaded>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </Screen>
   )
 }

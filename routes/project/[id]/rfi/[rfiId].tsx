@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
-import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { ApiError, errorMessage } from '@/client/api-error'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { type RfiChanged, rfisApi } from '@/client/rfis-api'
@@ -14,6 +14,7 @@ import { UnsentList } from '@/components/projects/unsent'
 import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Header, Loaded, Notice, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -168,7 +169,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
         subtitle={loaded.data && name}
       />
       <UnsentList place={`rfis ${id}`} onSent={loaded.reload} />
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard style={styles.fill}>
         <Loaded from={loaded}>
           {({ rfi, files, drawings, responses, variations }) => {
             const today = localDay()
@@ -263,7 +264,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
             )
           }}
         </Loaded>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </Screen>
   )
 }
