@@ -158,6 +158,23 @@ describe('web and api', () => {
     }
   })
 
+  test('an answer that broke off is no answer, though Android gives what has come of it', async () => {
+    const given = (text: string) => () =>
+      new Response(text, { headers: { 'Content-Type': 'application/json; charset=utf-8' } })
+    for (const text of ['', '[{"id":"a"},{"i', '{"jobs":[']) {
+      answerWith(given(text))
+      expect(await web('/x').catch(errorMessage)).toBe(NO_CONNECTION)
+      const rows = supabase.from('projects').select('id')
+      const read = rows.then(({ data, error }) => [data, errorMessage(error)])
+      await vi.advanceTimersByTimeAsync(10_000)
+      expect(await read).toEqual([null, NO_CONNECTION])
+    }
+    answerWith(given('[{"id":"a"}]\n'))
+    expect(await web('/x')).toEqual([{ id: 'a' }])
+    answerWith(given(''))
+    expect(await web('/x', { method: 'POST' })).toBeUndefined()
+  })
+
   test('the database too, without trying again', async () => {
     answerWith(() => 'never')
     const read = supabase
