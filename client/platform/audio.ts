@@ -8,6 +8,13 @@ export interface Playing {
   stop: () => void
 }
 
+/** An iPhone gives its sound back a moment after a clip, also when a microphone has been opened since. */
+const GIVES_BACK_MS = 150
+let givenBack: Promise<void> = Promise.resolve()
+
+/** A phone without a voice, or one that a call has silenced, never tells that it ended. */
+const longest = (text: string) => 5000 + text.length * 150
+
 export const audio = {
   /** Heard with the phone on silent too, and other apps become quieter meanwhile. */
   prepare: (): Promise<void> =>
@@ -29,6 +36,7 @@ export const audio = {
         } catch {
           // It was released already.
         }
+        givenBack = new Promise((resolve) => setTimeout(resolve, GIVES_BACK_MS))
         end()
       }
       player.addListener('playbackStatusUpdate', ({ didJustFinish, error }) => {
@@ -41,13 +49,21 @@ export const audio = {
     return { done, stop: release }
   },
 
+  /** Settles when a microphone can be opened. */
+  isFree: (): Promise<void> => givenBack,
+
   /** Settles when it was said, stopped or failed. */
   say: (text: string): Promise<void> =>
     new Promise((resolve) => {
-      try {
-        speak(text, { language: 'en-AU', onDone: resolve, onStopped: resolve, onError: () => resolve() })
-      } catch {
+      const timer = setTimeout(resolve, longest(text))
+      const end = () => {
+        clearTimeout(timer)
         resolve()
+      }
+      try {
+        speak(text, { language: 'en-AU', onDone: end, onStopped: end, onError: end })
+      } catch {
+        end()
       }
     }),
 

@@ -34,6 +34,8 @@ export const audio = {
     }
   },
 
+  isFree: async (): Promise<void> => undefined,
+
   say: (text: string): Promise<void> =>
     new Promise((resolve) => {
       const synthesis = voice()

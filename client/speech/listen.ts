@@ -1,4 +1,5 @@
 import { isInFront, onFrontChange } from '@/client/platform/app-state'
+import { audio } from '@/client/platform/audio'
 import { recogniser } from '@/client/platform/recogniser'
 import { vocabulary } from '@/client/speech/vocabulary'
 import { orAfter } from '@/client/time-limit'
@@ -69,6 +70,7 @@ export async function listen(handlers: ListenHandlers, isWanted = () => true): P
     return () => undefined
   }
   await orAfter(LONGEST_END_MS, undefined, lastTurn)
+  await audio.isFree()
   await whenAppActive()
   if (!isWanted()) return () => undefined
   return startTurn(handlers, vocabulary())
