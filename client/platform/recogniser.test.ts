@@ -13,15 +13,19 @@ afterEach(() => {
   delete packages.cache[place]
 })
 
-test('somebody who says nothing has made no error, whatever the phone calls it', () => {
+test('somebody who says nothing has made no error, whatever the phone calls it; replies are then heard as before', () => {
   const listeners: Record<string, (event: object) => void> = {}
   const addListener = (name: string, listener: () => void) => {
     listeners[name] = listener
     return { remove: () => undefined }
   }
-  packages.cache[place] = { loaded: true, exports: { ExpoSpeechRecognitionModule: { addListener } } } as NodeJS.Module
+  const setCategoryIOS = vi.fn()
+  const exports = { ExpoSpeechRecognitionModule: { addListener, setCategoryIOS } }
+  packages.cache[place] = { loaded: true, exports } as NodeJS.Module
   const onError = vi.fn()
-  recogniser.subscribe({ onResult: () => undefined, onError, onEnd: () => undefined })
+  const leave = recogniser.subscribe({ onResult: () => undefined, onError, onEnd: () => undefined })
   for (const error of ['no-speech', 'speech-timeout', 'network']) listeners.error?.({ error, message: 'x' })
   expect(onError.mock.calls.map(([code]) => code)).toEqual(['no-speech', 'no-speech', 'network'])
+  leave()
+  expect(setCategoryIOS.mock.calls).toEqual([[expect.objectContaining({ category: 'playback', mode: 'default' })]])
 })

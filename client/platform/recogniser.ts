@@ -2,6 +2,8 @@
  * The phone's speech recogniser. A build without it (the development client of the platform) fails as soon as the
  * package is loaded, so that happens only when somebody asks.
  */
+import type { SetCategoryOptions } from 'expo-speech-recognition'
+
 type SpeechModule = typeof import('expo-speech-recognition')['ExpoSpeechRecognitionModule']
 
 export interface RecogniserEvents {
@@ -11,6 +13,9 @@ export interface RecogniserEvents {
   onError: (code: string, message: string) => void
   onEnd: () => void
 }
+
+/** How an iPhone is set to read aloud, once. Listening changes that: replies would be faint, and silence other apps. */
+const READING_ALOUD: SetCategoryOptions = { category: 'playback', categoryOptions: ['duckOthers'], mode: 'default' }
 
 const speech = (): SpeechModule => require('expo-speech-recognition').ExpoSpeechRecognitionModule
 
@@ -59,6 +64,11 @@ export const recogniser = {
     ]
     return () => {
       for (const subscription of subscriptions) subscription.remove()
+      try {
+        speech().setCategoryIOS(READING_ALOUD)
+      } catch {
+        // A phone call has the sound now.
+      }
     }
   },
 }
