@@ -34,6 +34,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     if (address.endsWith('/status')) return new Promise((resolve) => (answerStatus = resolve))
     const { text } = JSON.parse(String(init.body))
+    if (text.includes('breaks off')) return Object.assign(new Response(), { arrayBuffer: () => new Promise(() => {}) })
     return text.includes('fails') ? new Response(null, { status: 500 }) : new Response(text)
   })
   stopSpeaking()
@@ -84,4 +85,14 @@ test('after an interruption nothing more is spoken until the next reply', async 
   await feedReply('Next. ')
   await settled()
   expect([played.at(-1), isSpeaking()]).toEqual(['clip: Next.', true])
+})
+
+test('a clip that broke off on its way is said by the phone after a minute', async () => {
+  vi.useFakeTimers()
+  await feedReply('This breaks off. ')
+  await vi.advanceTimersByTimeAsync(59_999)
+  expect(played).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  vi.useRealTimers()
+  expect(played).toEqual(['phone: This breaks off.'])
 })

@@ -3,6 +3,7 @@ import { createListeners } from '@/client/listeners'
 import { audio, type Playing } from '@/client/platform/audio'
 import { cacheFiles } from '@/client/platform/files'
 import { streamedRequest } from '@/client/platform/streamed-request'
+import { orAfter } from '@/client/time-limit'
 import { REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
 import { authHeaders } from '@/client/web'
 import { speakableText, takeSentences } from '@/domain/assistant/speakable-text'
@@ -98,25 +99,27 @@ async function askForCloudVoice(): Promise<boolean> {
 
 const EXTENSIONS = ['wav', 'ogg', 'aac']
 
-async function fetchClip(text: string): Promise<string> {
+/** Null when it doesn't come in time. An iPhone never tells that an answer broke off in the middle. */
+async function fetchClip(text: string): Promise<string | null> {
   const controller = new AbortController()
-  const timer = setTimeout(() => controller.abort(), REQUEST_LIMIT_MS)
-  try {
-    const answer = await streamedRequest(`${API_URL}/api/guide/tts`, {
-      method: 'POST',
-      headers: await authHeaders(),
-      body: JSON.stringify({ text }),
-      signal: controller.signal,
-    })
-    if (answer.status < 200 || answer.status > 299) throw new Error(`tts ${answer.status}`)
-    const type = answer.headers.get('content-type') ?? 'audio/mpeg'
-    const bytes = new Uint8Array(await answer.arrayBuffer())
-    if (bytes.length === 0) throw new Error('empty audio')
-    const extension = EXTENSIONS.find((one) => type.includes(one)) ?? 'mp3'
-    return await cacheFiles.write(`tarnel-voice-${Date.now()}-${clips++ % 50}.${extension}`, bytes)
-  } finally {
-    clearTimeout(timer)
-  }
+  const clip = await orAfter(REQUEST_LIMIT_MS, null, downloadClip(text, controller.signal))
+  if (clip === null) controller.abort()
+  return clip
+}
+
+async function downloadClip(text: string, signal: AbortSignal): Promise<string> {
+  const answer = await streamedRequest(`${API_URL}/api/guide/tts`, {
+    method: 'POST',
+    headers: await authHeaders(),
+    body: JSON.stringify({ text }),
+    signal,
+  })
+  if (answer.status < 200 || answer.status > 299) throw new Error(`tts ${answer.status}`)
+  const type = answer.headers.get('content-type') ?? 'audio/mpeg'
+  const bytes = new Uint8Array(await answer.arrayBuffer())
+  if (bytes.length === 0) throw new Error('empty audio')
+  const extension = EXTENSIONS.find((one) => type.includes(one)) ?? 'mp3'
+  return await cacheFiles.write(`tarnel-voice-${Date.now()}-${clips++ % 50}.${extension}`, bytes)
 }
 
 /** Plays the queue. One that was stopped leaves all marks alone: they belong to the next reply. */
