@@ -301,6 +301,7 @@ test('a defect is logged, photographed and moved on', async () => {
 })
 
 test('a mobile number is confirmed with the code sent to it', async () => {
+  await expect(mobileVerifyApi.sendCode('07 3333 4444')).rejects.toThrow('This is not a mobile number.')
   expect(await mobileVerifyApi.sendCode('0412 345 678')).toEqual({ sent_to: '+61412345678' })
   const code = /\b\d{6}\b/.exec(said.join())?.[0] ?? ''
   await expect(mobileVerifyApi.verify(code === '000000' ? '1' : '000000')).rejects.toMatchObject({ status: 400 })

@@ -16,8 +16,14 @@ const TRIES = 5
 const hashOf = (backend: Backend, userId: string, code: string) =>
   createHmac('sha256', backend.secret).update(`mobile ${userId} ${code}`).digest('hex')
 
+/** In the international form; null when it takes no texts, as a landline. */
+export function mobileNumber(phone: string | null | undefined): string | null {
+  const number = internationalNumber(phone ?? '')
+  return number && !/^\+61[^4]/.test(number) ? number : null
+}
+
 const sendCode = forSignedIn('POST /api/profile/mobile/send-code', async ({ backend, session, json }) => {
-  const phone = internationalNumber((await json({ phone: text() })).phone)
+  const phone = mobileNumber((await json({ phone: text() })).phone)
   if (!phone) return refuse(400, 'This is not a mobile number.')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const expires = new Date(backend.now().getTime() + CODE_MINUTES * 60_000)

@@ -1,10 +1,10 @@
 import type { Sql } from '@/backend/services'
 import { maybe } from '@/backend/web/bodies'
 import { keepMessage, printMessage } from '@/backend/web/comms'
+import { mobileNumber } from '@/backend/web/mobile-number'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { keyedSectionName } from '@/domain/estimates/section-names'
-import { internationalNumber } from '@/domain/inbox/conversations'
 import { isLiveSendStatus } from '@/domain/orders/send-statuses'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
@@ -48,9 +48,8 @@ const readChased = async (sql: Sql, orgId: string, projectId: string, sendId: st
     )
   ).rows[0]
 
-/** A landline takes no texts. */
 const mobileOf = (phones: Chased['phones']): string | undefined =>
-  phones.flatMap((phone) => internationalNumber(phone ?? '') ?? []).find((number) => !/^\+61[^4]/.test(number))
+  phones.flatMap((phone) => mobileNumber(phone) ?? [])[0]
 
 const chase = forFirm('POST /api/projects/:id/tender-sends/:send/chase', async (call) => {
   demand(call, 'subcontractors.invite')
