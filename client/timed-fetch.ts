@@ -58,6 +58,25 @@ export async function inTime(
   }
 }
 
+interface PhoneAnswer {
+  addListener?: (event: 'readyForJSFinalization', listener: () => void) => { remove: () => void }
+}
+
+const LONGEST_READING_MS = 5000
+
+/**
+ * When the connection breaks in the middle of an answer, an iPhone never gives its text, and only tells that nothing more
+ * comes. It tells that of every answer, a moment before the text is there.
+ */
+const brokenOff = (response: Response & PhoneAnswer): Promise<never> =>
+  new Promise((_, reject) => {
+    const listening = response.addListener?.('readyForJSFinalization', () => {
+      // Else the phone would keep every answer in its memory.
+      listening?.remove()
+      setTimeout(() => reject(new Error('The answer broke off.')), LONGEST_READING_MS)
+    })
+  })
+
 async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<Response> {
   // Phones and browsers each have an error and words of their own for a missing connection, none for the person.
   const inPlainWords = (failure: unknown): never => {
@@ -66,7 +85,7 @@ async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<
   }
   const response = await sent.catch(inPlainWords)
   if (isRedirect(response)) return response
-  const text = await response.text().catch(inPlainWords)
+  const text = await Promise.race([response.text(), brokenOff(response)]).catch(inPlainWords)
   // A long list is megabytes: put into an answer of its own, its text would be packed and unpacked once more.
   if (response.ok) return Object.assign(response, { text: async () => text, json: async () => JSON.parse(text) })
   const { status, statusText, headers } = response
