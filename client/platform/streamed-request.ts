@@ -20,6 +20,9 @@ export interface StreamedAnswer {
   arrayBuffer: () => Promise<ArrayBuffer>
 }
 
+/** Android unpacks a compressed answer only once kilobytes of it have come: a reply would stand still until its end. */
+const AS_IT_IS = { 'Accept-Encoding': 'identity' }
+
 /** Settles when the answer begins. Fails when there is no connection. */
 export const streamedRequest = (address: string, request: StreamedRequest): Promise<StreamedAnswer> =>
-  fetch(address, request)
+  fetch(address, { ...request, headers: { ...AS_IT_IS, ...request.headers } })
