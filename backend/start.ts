@@ -49,7 +49,7 @@ export async function serveLocally(
 
 async function start(): Promise<void> {
   const flags = readFlags()
-  const { address } = await serveLocally(flags, buildWeb({ ifChanged: true }))
+  const { address } = await serveLocally(flags, buildWeb({ local: true }))
   console.log(`Tarnel is at ${address} until you stop it with Ctrl-C.`)
 }
 

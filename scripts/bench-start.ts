@@ -160,7 +160,7 @@ const seconds = (milliseconds: number) => `${(milliseconds / 1000).toFixed(2)} s
 
 async function main(): Promise<void> {
   bringChromium()
-  await buildWeb({ ifChanged: true })
+  await buildWeb({ local: true })
   const blank = await serveFiles(await buildBlank())
   const data = await mkdtemp(join(tmpdir(), 'bench-start-'))
   const app = await serve({ data, demo: (backend) => fillDemo(backend, 'for one measurement') })

@@ -29,6 +29,12 @@ const EXPORTS_SET_ONCE = { EXPO_UNSTABLE_LIVE_BINDINGS: '0' }
 /** A build that names no hosted project is for the local backend, whose web app stands beside the phone app. */
 if (!process.env.EXPO_PUBLIC_SUPABASE_URL) process.env.EXPO_PUBLIC_WEB_URL ??= '/web'
 
+/** A terminal in which the app was built for a hosted project still has its settings. */
+function forgetHostedProject(): void {
+  for (const name of ['SUPABASE_URL', 'SUPABASE_ANON_KEY', 'API_URL']) delete process.env[`EXPO_PUBLIC_${name}`]
+  process.env.EXPO_PUBLIC_WEB_URL = '/web'
+}
+
 /** What the build is made of, as one short text: the app's files and the settings that go into it. */
 async function fingerprint(): Promise<string> {
   const listed = await Promise.all(
@@ -91,14 +97,15 @@ async function exportWeb(): Promise<void> {
   if (process.stdout.isTTY) process.stdout.write('\n')
 }
 
-/** Builds the web app into dist/. With `ifChanged`, only when its sources are not those of the last build. */
-export async function buildWeb({ ifChanged = false } = {}): Promise<void> {
+/** Builds the web app into dist/. With `local`, for the local backend, and only when the last build was another. */
+export async function buildWeb({ local = false } = {}): Promise<void> {
+  if (local) forgetHostedProject()
   const isBuilt = async () => (await readFile(`dist/${BUILT_FROM}`, 'utf8').catch(() => '')) === (await fingerprint())
   await placeScanner()
-  if (ifChanged && (await isBuilt())) return
+  if (local && (await isBuilt())) return
   const done = await waitForTurn()
   try {
-    if (ifChanged && (await isBuilt())) return
+    if (local && (await isBuilt())) return
     const from = await fingerprint()
     await exportWeb()
     await packWeb('dist-new')

@@ -43,7 +43,7 @@ async function runningServer(named: string | undefined): Promise<Server | null> 
 }
 
 async function ownServer(): Promise<Server> {
-  await buildWeb({ ifChanged: true })
+  await buildWeb({ local: true })
   const data = await mkdtemp(join(tmpdir(), 'picture-'))
   const { address, close } = await serve({ data, demo: (backend) => fillDemo(backend, 'for one picture') })
   return {

@@ -15,7 +15,7 @@ const MOST_OF_IT = 50_000
 /** The app in Chromium, with most of a long reply on the screen and the rest on its way. */
 async function openStreamingReply() {
   bringChromium()
-  await buildWeb({ ifChanged: true })
+  await buildWeb({ local: true })
   const data = mkdtempSync(join(tmpdir(), 'long-reply-'))
   process.once('exit', () => rmSync(data, { recursive: true, force: true }))
   const { address } = await serve({ data, demo: (backend) => fillDemo(backend, 'for one measurement') })
