@@ -1,11 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as appState from '@/client/platform/app-state'
 
 interface Said {
   onDone: () => void
 }
 const said: Said[] = []
 vi.mock('expo-speech', () => ({ speak: (_: string, options: Said) => void said.push(options) }))
-vi.mock('expo-audio', () => ({}))
+
+type Tell = (status: { playing: boolean; didJustFinish?: boolean }) => void
+let tell: Tell = () => undefined
+const player = {
+  addListener: (_: string, listener: Tell) => {
+    tell = listener
+  },
+  removeAllListeners: () => undefined,
+  play: () => undefined,
+  pause: () => undefined,
+  remove: vi.fn(),
+}
+vi.mock('expo-audio', () => ({ createAudioPlayer: () => player }))
 
 // The phone's file: without the ending, the browser's would come.
 const { audio } = await vi.importActual<typeof import('@/client/platform/audio')>('./audio.ts')
@@ -27,4 +40,25 @@ test('a sentence is over when it was said, and some time later on a phone withou
   expect(over).toEqual(['One.'])
   await vi.advanceTimersByTimeAsync(1_000)
   expect(over).toEqual(['One.', 'Two.'])
+})
+
+test('a clip that a call has stopped is told of, one that pauses because the app is left is not', async () => {
+  const silenced = vi.fn()
+  const over = vi.fn()
+  audio.play('one.mp3', silenced).done.then(over)
+  tell({ playing: false })
+  tell({ playing: true })
+  await vi.advanceTimersByTimeAsync(60_000)
+  const inFront = vi.spyOn(appState, 'isInFront').mockReturnValue(false)
+  tell({ playing: false })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(silenced).not.toHaveBeenCalled()
+  inFront.mockRestore()
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(silenced).toHaveBeenCalledOnce()
+
+  expect(over).not.toHaveBeenCalled()
+  tell({ playing: false, didJustFinish: true })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([over, player.remove, silenced].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1])
 })

@@ -1,6 +1,7 @@
 /** What the phone says: clips, and its own voice. Nothing here fails: what can't be played is over at once. */
 import { createAudioPlayer, setAudioModeAsync } from 'expo-audio'
 import { speak, stop } from 'expo-speech'
+import { isInFront } from '@/client/platform/app-state'
 
 export interface Playing {
   /** When the clip has ended, was stopped, or could not be played. */
@@ -12,6 +13,9 @@ export interface Playing {
 const GIVES_BACK_MS = 150
 let givenBack: Promise<void> = Promise.resolve()
 
+/** A clip that stops because the app is left goes on later. */
+const LONGEST_PAUSE_MS = 5000
+
 /** A phone without a voice, or one that a call has silenced, never tells that it ended. */
 const longest = (text: string) => 5000 + text.length * 150
 
@@ -20,7 +24,8 @@ export const audio = {
   prepare: (): Promise<void> =>
     setAudioModeAsync({ playsInSilentMode: true, interruptionMode: 'duckOthers' }).catch(() => undefined),
 
-  play: (address: string): Playing => {
+  /** `onSilenced`: a call, or headphones that were taken off, have stopped it for good. */
+  play: (address: string, onSilenced: () => void): Playing => {
     let end = () => {}
     const done = new Promise<void>((resolve) => {
       end = resolve
@@ -28,7 +33,12 @@ export const audio = {
     let release = end
     try {
       const player = createAudioPlayer({ uri: address })
+      let pause: ReturnType<typeof setTimeout> | undefined
+      const tellAfterPause = () => {
+        pause = setTimeout(() => (isInFront() ? onSilenced() : tellAfterPause()), LONGEST_PAUSE_MS)
+      }
       release = () => {
+        clearTimeout(pause)
         try {
           player.removeAllListeners('playbackStatusUpdate')
           player.pause()
@@ -39,8 +49,10 @@ export const audio = {
         givenBack = new Promise((resolve) => setTimeout(resolve, GIVES_BACK_MS))
         end()
       }
-      player.addListener('playbackStatusUpdate', ({ didJustFinish, error }) => {
+      player.addListener('playbackStatusUpdate', ({ didJustFinish, error, playing }) => {
+        clearTimeout(pause)
         if (didJustFinish || error) release()
+        else if (!playing) tellAfterPause()
       })
       player.play()
     } catch {

@@ -130,7 +130,7 @@ async function drain(mine: number): Promise<void> {
     setSpeaking(true)
     const clip = await sentence.clip
     if (clip && mine === generation) {
-      playing = audio.play(clip)
+      playing = audio.play(clip, stopSpeaking)
       await playing.done
     } else if (mine === generation) {
       await audio.say(sentence.text)
