@@ -96,11 +96,11 @@ export default function TabLayout() {
               tabBarIcon: ({ focused }) => (
                 <TabIcon name={focused ? focusedIcon : icon} focused={focused} badge={badge} />
               ),
-              // The bar keeps its height, so its words grow only as far as they fit.
+              // The bar keeps its size, so its words grow only as far as they fit: five side by side on a phone of 360.
               tabBarLabel: ({ color, position }) => (
                 <CappedText
                   numberOfLines={1}
-                  most={1.4}
+                  most={1.25}
                   style={[styles.label, { color }, position === 'beside-icon' && styles.beside]}
                 >
                   {title}
