@@ -172,21 +172,17 @@ describe('web and api', () => {
     expect(await web('/x')).toEqual({ id: 'a' })
   })
 
-  test('an answer that broke off is no answer, though Android gives what has come of it', async () => {
-    const given = (text: string) => () =>
-      new Response(text, { headers: { 'Content-Type': 'application/json; charset=utf-8' } })
-    for (const text of ['', '[{"id":"a"},{"i', '{"jobs":[']) {
-      answerWith(given(text))
-      expect(await web('/x').catch(errorMessage)).toBe(NO_CONNECTION)
+  test('rows that broke off are no rows, though Android gives what has come of them', async () => {
+    const read = async (text: string) => {
+      answerWith(() => new Response(text, { headers: { 'Content-Type': 'application/json; charset=utf-8' } }))
       const rows = supabase.from('projects').select('id')
-      const read = rows.then(({ data, error }) => [data, errorMessage(error)])
+      const answer = rows.then(({ data, error }) => data ?? errorMessage(error))
       await vi.advanceTimersByTimeAsync(10_000)
-      expect(await read).toEqual([null, NO_CONNECTION])
+      return answer
     }
-    answerWith(given('[{"id":"a"}]\n'))
+    for (const text of ['', '[{"id":"a"},{"i', '[{"id":"a"}']) expect(await read(text)).toBe(NO_CONNECTION)
+    expect(await read('[{"id":"a"}]\n')).toEqual([{ id: 'a' }])
     expect(await web('/x')).toEqual([{ id: 'a' }])
-    answerWith(given(''))
-    expect(await web('/x', { method: 'POST' })).toBeUndefined()
   })
 
   test('the database too, without trying again', async () => {

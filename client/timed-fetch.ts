@@ -5,28 +5,11 @@ export const REQUEST_LIMIT_MS = 60_000
 export const LONG_REQUEST_LIMIT_MS = 600_000
 
 /** For texts only: streams and downloads have their own ways. */
-export async function timedFetch(
+export const timedFetch = (
   input: string | URL | Request,
   init: RequestInit = {},
   limit = REQUEST_LIMIT_MS,
-): Promise<Response> {
-  const answer = await inTime((signal) => fetch(input, { ...init, signal }), limit, init.signal)
-  const method = init.method ?? (input instanceof Request ? input.method : 'GET')
-  if (answer.ok && isCutOff(await answer.text(), method === 'GET' && isJson(answer))) throw new TypeError(NO_CONNECTION)
-  return answer
-}
-
-const isJson = ({ headers }: Response): boolean => headers.get('content-type')?.includes('json') ?? false
-
-/**
- * When the connection breaks in the middle of an answer, Android gives what has come of it for the whole. A list would be
- * shown as empty, or its half as a message.
- */
-function isCutOff(text: string, isNeverEmpty: boolean): boolean {
-  if (text === '') return isNeverEmpty
-  const end = { '[': ']', '{': '}' }[text.charAt(0)]
-  return end !== undefined && !text.slice(-9).trimEnd().endsWith(end)
-}
+): Promise<Response> => inTime((signal) => fetch(input, { ...init, signal }), limit, init.signal)
 
 /**
  * Sends a request and waits for its whole answer, body included, so that the limit also holds for a connection that
