@@ -1,26 +1,39 @@
 import { useEffect, useState } from 'react'
-import { Keyboard, KeyboardAvoidingView, Platform, type ViewProps } from 'react-native'
+import { Keyboard, KeyboardAvoidingView, Platform, View, type ViewProps } from 'react-native'
 
-export function useKeyboardShown(): boolean {
-  const [isShown, setShown] = useState(() => Keyboard.isVisible())
+/** Where the keyboard begins, counted from the top of the window. Null while there is none. */
+function useKeyboardTop(): number | null {
+  const [top, setTop] = useState(() => (Keyboard.isVisible() ? (Keyboard.metrics()?.screenY ?? null) : null))
   useEffect(() => {
     const listeners = [
-      Keyboard.addListener('keyboardDidShow', () => setShown(true)),
-      Keyboard.addListener('keyboardDidHide', () => setShown(false)),
+      Keyboard.addListener('keyboardDidShow', ({ endCoordinates }) => setTop(endCoordinates.screenY)),
+      Keyboard.addListener('keyboardDidHide', () => setTop(null)),
     ]
     return () => {
       for (const listener of listeners) listener.remove()
     }
   }, [])
-  return isShown
+  return top
 }
 
+export const useKeyboardShown = (): boolean => useKeyboardTop() !== null
+
 /**
- * Ends above the keyboard, which otherwise covers the lower half of the screen on Android too. When the keyboard goes,
- * Android tells a height without the phone's own bars, and their room would stay empty: there this only works while the
- * keyboard is up.
+ * React Native's own view leaves the room of the phone's bars empty here once the keyboard has gone. It also waits for the
+ * keyboard to come, and a form or a question that opens while it is up would stay behind it.
  */
-export function AboveKeyboard(view: ViewProps) {
-  const isShown = useKeyboardShown()
-  return <KeyboardAvoidingView {...view} behavior="padding" enabled={Platform.OS !== 'android' || isShown} />
+function AboveAndroidKeyboard({ style, ...view }: ViewProps) {
+  const top = useKeyboardTop()
+  const [end, setEnd] = useState(0)
+  return (
+    <View
+      {...view}
+      onLayout={({ nativeEvent: { layout } }) => setEnd(layout.y + layout.height)}
+      style={[style, top !== null && { paddingBottom: Math.max(0, end - top) }]}
+    />
+  )
 }
+
+/** Ends above the keyboard, which otherwise covers the lower half of the screen. What it stands in begins at the top. */
+export const AboveKeyboard = (view: ViewProps) =>
+  Platform.OS === 'android' ? <AboveAndroidKeyboard {...view} /> : <KeyboardAvoidingView {...view} behavior="padding" />

@@ -1,0 +1,42 @@
+import { act, render, screen } from '@testing-library/react'
+import type { LayoutChangeEvent, ViewProps } from 'react-native'
+import { expect, test, vi } from 'vitest'
+import { AboveKeyboard } from '@/components/ui/above-keyboard'
+
+const keyboard = vi.hoisted(() => {
+  const listeners = new Map<string, (event: object) => void>()
+  return { listeners, top: 500 }
+})
+
+vi.mock('react-native', async (original) => {
+  const web = await original<typeof import('react-native')>()
+  return {
+    ...web,
+    Platform: { OS: 'android' },
+    Keyboard: {
+      isVisible: () => true,
+      metrics: () => ({ screenY: keyboard.top }),
+      addListener: (name: string, listener: (event: object) => void) => {
+        keyboard.listeners.set(name, listener)
+        return { remove: () => undefined }
+      },
+    },
+    View: ({ onLayout, style }: ViewProps) => {
+      const layout = { x: 0, y: 100, width: 400, height: 650 }
+      const lay = () => onLayout?.({ nativeEvent: { layout } } as LayoutChangeEvent)
+      return <button type="button" onClick={lay} data-padding={web.StyleSheet.flatten(style)?.paddingBottom ?? 0} />
+    },
+  }
+})
+
+test('on Android a form ends above the keyboard, also one that opens while it is up, and takes its room back', () => {
+  render(<AboveKeyboard />)
+  const form = screen.getByRole('button')
+  act(() => form.click())
+  expect(form.dataset.padding).toBe('250')
+  // Android tells the height between its bars when the keyboard goes.
+  act(() => keyboard.listeners.get('keyboardDidHide')?.({ endCoordinates: { screenY: 700 } }))
+  expect(form.dataset.padding).toBe('0')
+  act(() => keyboard.listeners.get('keyboardDidShow')?.({ endCoordinates: { screenY: 450 } }))
+  expect(form.dataset.padding).toBe('300')
+})
