@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Modal, Platform, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { onBackButton } from '@/client/platform/back-button'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -11,11 +11,9 @@ export interface PromptCardProps {
   children?: ReactNode
 }
 
-/** An iPhone opens nothing over a modal that still fades away: the camera after an answer would never come. */
-const CHANGE = Platform.OS === 'ios' ? 'none' : 'fade'
-
 /** A question that lies over whatever screen is open. On a small screen, or with large type, it scrolls. */
 export function PromptCard({ title, onLeave, children }: PromptCardProps) {
+  const [hasCome, setHasCome] = useState(false)
   // Phones give their back button to the modal, browsers to whoever listens.
   useEffect(
     () =>
@@ -25,8 +23,16 @@ export function PromptCard({ title, onLeave, children }: PromptCardProps) {
       }),
     [onLeave],
   )
+  // An iPhone opens nothing over a modal that still fades away: the camera after an answer would never come.
+  const goesAtOnce = hasCome && Platform.OS === 'ios'
   return (
-    <Modal transparent animationType={CHANGE} statusBarTranslucent onRequestClose={onLeave}>
+    <Modal
+      transparent
+      animationType={goesAtOnce ? 'none' : 'fade'}
+      statusBarTranslucent
+      onShow={() => setHasCome(true)}
+      onRequestClose={onLeave}
+    >
       <AboveKeyboard style={styles.scrim}>
         <View style={styles.middle}>
           <ScrollView
