@@ -38,10 +38,9 @@ export const sequenceLocalDate = (instant: Date, timeZone?: string | null): stri
 function wallClock(instant: number, timeZone: string): number | null {
   const day = dayInZone(new Date(instant), timeZone)
   if (day === null) return null
-  const format = new Intl.DateTimeFormat('en-AU', { timeZone, hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-  const parts = new Map(format.formatToParts(instant).map(({ type, value }) => [type, Number(value)]))
-  const hour = (parts.get('hour') ?? 0) % 24 // some engines write midnight as 24
-  return asUtc(day, hour, parts.get('minute') ?? 0)
+  const format = new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  const [hour = 0, minute = 0] = format.format(instant).split(':').map(Number)
+  return asUtc(day, hour % 24, minute) // some engines write midnight as 24
 }
 
 function asUtc(day: string, hour: number, minute: number): number {

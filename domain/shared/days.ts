@@ -51,17 +51,19 @@ export const storedDay = (text: string | null | undefined): string | null =>
 
 const zoneFormats = new Map<string, Intl.DateTimeFormat>()
 
-/** The calendar day of an instant in a zone, or null for a zone that isn't known: each caller has its own fallback. */
+/**
+ * The calendar day of an instant in a zone, or null for a zone that isn't known: each caller has its own fallback. A
+ * British day has the same order everywhere. Its parts can't be asked for: the engine of iPhones lacks them.
+ */
 export function dayInZone(instant: Date, timeZone: string): string | null {
   let format = zoneFormats.get(timeZone)
   if (!format) {
     try {
-      format = new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' })
+      format = new Intl.DateTimeFormat('en-GB', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' })
     } catch {
       return null
     }
     zoneFormats.set(timeZone, format)
   }
-  const parts = new Map(format.formatToParts(instant).map((part) => [part.type, part.value]))
-  return `${parts.get('year')}-${parts.get('month')}-${parts.get('day')}`
+  return format.format(instant).split('/').reverse().join('-')
 }

@@ -35,10 +35,8 @@ export function taskLocalNow(instant: Date, timeZone?: string | null): LocalNow 
   const zone = timeZone || DEFAULT_ZONE
   const today = dayInZone(instant, zone)
   if (today === null) return taskLocalNow(instant)
-  const hour = new Intl.DateTimeFormat('en-AU', { timeZone: zone, hour: '2-digit', hourCycle: 'h23' })
-    .formatToParts(instant)
-    .find((part) => part.type === 'hour')
-  return { today, hour: Number(hour?.value) % 24 } // some engines write midnight as 24
+  const hour = new Intl.DateTimeFormat('en-GB', { timeZone: zone, hour: '2-digit', hourCycle: 'h23' }).format(instant)
+  return { today, hour: Number(hour) % 24 } // some engines write midnight as 24
 }
 
 /** 5 Mar, or "no date". */

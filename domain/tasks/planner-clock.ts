@@ -94,10 +94,11 @@ function runsOn(frequency: string, weekday: number): boolean {
 function wallClockIn(timeZone: string | null | undefined): (instant: number) => number {
   const format = clockFormat(timeZone || undefined)
   return (instant) => {
-    const parts = new Map(format.formatToParts(instant).map(({ type, value }) => [type, Number(value)]))
-    const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = (
-      ['year', 'month', 'day', 'hour', 'minute', 'second'] as const
-    ).map((part) => parts.get(part))
+    // Such as "24/12/2026, 14:05:09".
+    const [day = 1, month = 1, year = 0, hour = 0, minute = 0, second = 0] = format
+      .format(instant)
+      .split(/\D+/)
+      .map(Number)
     return Date.UTC(year, month - 1, day, hour % 24, minute, second) // some engines write midnight as 24
   }
 }
@@ -105,7 +106,7 @@ function wallClockIn(timeZone: string | null | undefined): (instant: number) => 
 function clockFormat(timeZone: string | undefined): Intl.DateTimeFormat {
   const digits = '2-digit'
   try {
-    return new Intl.DateTimeFormat('en-AU', {
+    return new Intl.DateTimeFormat('en-GB', {
       timeZone,
       hourCycle: 'h23',
       year: 'numeric',
