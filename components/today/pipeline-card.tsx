@@ -8,7 +8,7 @@ import { money } from '@/domain/shared/format'
 export const PipelineCard = ({ pipeline, onPress }: { pipeline: Pipeline; onPress: () => void }) => (
   <Card onPress={onPress} style={styles.card}>
     <View style={styles.line}>
-      <Text style={type.title}>{countOf(pipeline.open, 'open lead')}</Text>
+      <Text style={[type.title, styles.count]}>{countOf(pipeline.open, 'open lead')}</Text>
       <Num size="lg">{money(pipeline.value, { compact: true })}</Num>
     </View>
     {pipeline.stages.length > 0 && <StageBar stages={pipeline.stages} />}
@@ -37,6 +37,7 @@ const StageBar = ({ stages }: Pick<Pipeline, 'stages'>) => (
 const styles = StyleSheet.create({
   card: { gap: 12 },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  count: { flexShrink: 1 },
   bar: { flexDirection: 'row', gap: 1, height: 6, borderRadius: 3, overflow: 'hidden' },
   legend: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 4 },
   entry: { fontFamily: fonts.mono, fontSize: 11, lineHeight: 16, color: colors.textDim },

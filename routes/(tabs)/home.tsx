@@ -430,7 +430,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 8,
     borderRadius: radius.lg,
   },
-  actionLabel: { fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },
+  actionLabel: { flexShrink: 1, fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },
   afterCard: { marginTop: 10 },
   seeAll: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.accent },
 })
