@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { firstName } from '@/client/station-clock'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
@@ -27,6 +27,12 @@ export function WorkerChips({ workers, selected, onSelect, onMore, onSignOn }: W
     if (workers.length > shown.current) row.current?.scrollToEnd({ animated: true })
     shown.current = workers.length
   }
+  const isPlaced = useRef(selected === null)
+  /** After a change of station the row begins anew, and must not hide whose scans come next. */
+  const showSelected = ({ nativeEvent }: LayoutChangeEvent) => {
+    if (!isPlaced.current) row.current?.scrollTo({ x: nativeEvent.layout.x - spacing.md, animated: false })
+    isPlaced.current = true
+  }
   return (
     <ScrollView
       ref={row}
@@ -46,6 +52,7 @@ export function WorkerChips({ workers, selected, onSelect, onMore, onSignOn }: W
             {...chosen(isSelected)}
             onPress={() => onSelect(worker)}
             onLongPress={() => onMore(worker)}
+            onLayout={isSelected ? showSelected : undefined}
             style={({ pressed }) => [styles.chip, isSelected && styles.selected, pressed && { opacity: 0.8 }]}
           >
             <View style={[styles.badge, isSelected && styles.selectedBadge]}>
