@@ -17,6 +17,14 @@ test.each<[string, Partial<FrameSpec>]>([
   expect(() => design(spec)).toThrow(`${what} can't be built — check the length`)
 })
 
+test.each<[string, Partial<FrameSpec>]>([
+  ['An eaves overhang of "450" is no number', { roof: { overhang: '450' as never } }],
+  ['No roof can be built for a load of 250000', { loads: { roofQ: 250_000 } }],
+  ['No roof can be built for a load of 90000', { site: { windClass: 'N3', coefficients: { roofUplift: 90_000 } } }],
+])('%s: that would be framed for minutes', (said, spec) => {
+  expect(() => design({ material: 'steel', ...spec })).toThrow(said)
+})
+
 test('so are plans drawn in the wrong unit', () => {
   const roof = { blocks: [{ id: 'R1', form: 'gable' as const, rect: across(5_000_000) }] }
   expect(() => design({}, boxPlan({ roof }))).toThrow("Roof R1 of 5000000mm can't be built")
@@ -32,5 +40,7 @@ test('a section of which the stock is too short to build with is refused where i
 
 test('what a person could mean is framed', () => {
   const overrides = { roof: { R1: null as never }, walls: { w1: null as never } }
-  expect(design({ roof: { overhang: 3000 }, walls: { frameHeight: 6000 }, overrides }).panels).toHaveLength(4)
+  expect(
+    design({ roof: { overhang: 3000 }, loads: { roofQ: 250 }, walls: { frameHeight: 6000 }, overrides }).panels,
+  ).toHaveLength(4)
 })

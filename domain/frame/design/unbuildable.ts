@@ -30,6 +30,26 @@ function checkLength(what: string, length: Length, longest = LONGEST): void {
   }
 }
 
+/** A text would be written behind the lengths that it is added to: 8000 and "450" make a house of 8 km. */
+function checkIsNumber(what: string, value: unknown): void {
+  if (value === undefined || value === null || typeof value === 'number') return
+  throw new Unbuildable(`${what} of ${JSON.stringify(value)} is no number — enter it again, in mm.`)
+}
+
+/** In kPa, a hundred tonnes on a square metre; no coefficient of the wind comes near it either. */
+const HEAVIEST = 1000
+
+/** The heels of steel trusses get as many screws as the load on the roof asks for. */
+function checkLoads({ loads, site }: FrameSpec): void {
+  const { roofG, roofQ, ceilingG } = loads ?? {}
+  const { roofUplift, internal } = site?.coefficients ?? {}
+  for (const load of [roofG?.sheet, roofG?.tile, roofQ, ceilingG, roofUplift, internal]) {
+    if (load && Math.abs(load) > HEAVIEST) {
+      throw new Unbuildable(`No roof can be built for a load of ${load} — check the loads, ${HEAVIEST} is the most.`)
+    }
+  }
+}
+
 function checkRect(what: string, rect: PlanRect | undefined): void {
   if (!rect) return
   checkLength(what, rect.x1 - rect.x0, LONGEST_SIDE)
@@ -59,8 +79,11 @@ export function checkStock(section: string, longest: number): void {
 /** A member whose length follows from others, such as a post under a floor. */
 export const checkMember = (label: string, length: number): void => checkLength(label, length, LONGEST_SIDE)
 
-export function checkSizes(plans: readonly FloorPlan[], { roof, walls, overrides }: FrameSpec): void {
+export function checkSizes(plans: readonly FloorPlan[], spec: FrameSpec): void {
+  const { roof, walls, overrides } = spec
   plans.forEach(checkPlan)
+  checkLoads(spec)
+  checkIsNumber('An eaves overhang', roof?.overhang)
   checkLength('An eaves overhang', roof?.overhang)
   checkLength('A truss spacing', roof?.spacing)
   for (const { id, rect } of roof?.blocks ?? []) checkRect(id ? `Roof ${id}` : 'A roof', rect)
