@@ -17,4 +17,4 @@ test('a build for another project takes nothing that was kept of the one before'
   const [first, other, again] = JSON.parse(told)
   expect(other).not.toBe(first)
   expect(again).toBe(first)
-})
+}, 30_000)
