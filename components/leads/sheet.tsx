@@ -14,7 +14,7 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { onBackButton } from '@/client/platform/back-button'
 import { Button, IconButton, Notice } from '@/components/ui'
-import { AboveKeyboard } from '@/components/ui/above-keyboard'
+import { AboveKeyboard, useKeyboardShown } from '@/components/ui/above-keyboard'
 import type { ButtonProps } from '@/components/ui/controls'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
@@ -55,7 +55,9 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   useBackButton(onClose)
   const shown = useSlide()
   const { height } = useWindowDimensions()
-  const { bottom } = useSafeAreaInsets()
+  const insets = useSafeAreaInsets()
+  // The keyboard covers the phone's own bar.
+  const bottom = useKeyboardShown() ? 0 : insets.bottom
   const notice = fault ? (
     <ScrollView key={fault} style={[styles.fault, { maxHeight: height * MOST_FAULT }]}>
       <Notice tone="red">{fault}</Notice>
