@@ -24,7 +24,8 @@ beforeEach(() => {
   })
   vi.stubGlobal('fetch', async () => Response.json([]))
 })
-afterEach(() => {
+afterEach(async () => {
+  await vi.advanceTimersByTimeAsync(1000)
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
@@ -93,10 +94,10 @@ test('a turn begins only when the last has ended, or gives no sign of it', async
   const { told, stop } = await turn()
   stop()
   const second = turn()
-  await vi.advanceTimersByTimeAsync(9)
-  expect([starts, told]).toEqual([1, []])
-  await vi.advanceTimersByTimeAsync(1)
-  expect([starts, told]).toEqual([2, ['end']])
+  await vi.advanceTimersByTimeAsync(100)
+  expect([starts, told]).toEqual([1, ['end']])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(starts).toBe(2)
 
   vi.spyOn(recogniser, 'cancel').mockReturnValue(undefined)
   const { stop: stopSecond } = await second

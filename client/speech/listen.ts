@@ -40,6 +40,8 @@ let available: boolean | undefined
  */
 let lastTurn: Promise<void> = Promise.resolve()
 const LONGEST_END_MS = 1000
+/** An iPhone tells of a turn that was thrown away once more, a moment after its end, and ends whatever runs then. */
+const AFTERMATH_MS = 200
 
 export function canListen(): boolean {
   available ??= recogniser.isAvailable()
@@ -128,7 +130,8 @@ function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
     clearTimeout(silence)
     clearTimeout(wholeTurn)
     unsubscribe()
-    letNextBegin()
+    if (isCancelled) setTimeout(letNextBegin, AFTERMATH_MS)
+    else letNextBegin()
     const heard = words()
     if (!isCancelled && heard) handlers.onFinal(heard)
     handlers.onEnd()
