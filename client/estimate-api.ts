@@ -52,7 +52,7 @@ export const estimateApi = {
     try {
       const { data, error } = await withLineKind(
         (columns) => pagedById(() => supabase.from('estimate_items').select(columns).eq('project_id', projectId)),
-        'total, total_direct_cost, is_excluded',
+        'id, total, total_direct_cost, is_excluded',
       )
       return error ? null : estimateCost(data ?? [])
     } catch {

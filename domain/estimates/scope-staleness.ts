@@ -57,7 +57,7 @@ async function loadSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
       ? []
       : // All of the job's: the client can't ask for numbers that hold quotes beside a comma, such as S-1, 3" pipe.
         pagedById(() =>
-          db.from('drawings').select('drawing_number, current_revision').eq('project_id', projectId),
+          db.from('drawings').select('id, drawing_number, current_revision').eq('project_id', projectId),
         ).then(rowsOf),
     pagedById(() =>
       db
