@@ -1,8 +1,10 @@
 import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native'
+import { boldItalic, italic } from '@/components/assistant/emphasis'
 import { colors, fonts, radius } from '@/components/ui/theme'
 
 const body: TextStyle = { fontFamily: fonts.sans, fontSize: 14.5, lineHeight: 24, color: colors.textBody }
 const heading: TextStyle = { fontFamily: fonts.sansBold, lineHeight: 22, marginTop: 8, color: colors.textPrimary }
+const strong: TextStyle = { fontFamily: fonts.sansBold, color: colors.textPrimary }
 const cell: TextStyle = { fontFamily: fonts.sans, fontSize: 12.5, lineHeight: 18, color: colors.textBody }
 
 /** How a reply is set. */
@@ -15,8 +17,9 @@ export const markdownStyles = {
     { ...heading, fontSize: 14, fontFamily: fonts.sansSemi },
   ] satisfies TextStyle[],
   ...StyleSheet.create({
-    strong: { fontFamily: fonts.sansBold, color: colors.textPrimary },
-    em: { fontStyle: 'italic' },
+    strong,
+    em: italic,
+    strongEm: { ...boldItalic, color: colors.textPrimary },
     del: { textDecorationLine: 'line-through' },
     link: { color: colors.accent },
     code: { fontFamily: fonts.mono, fontSize: 12.5, color: colors.warningFg, backgroundColor: colors.tagAmberBg },

@@ -171,7 +171,7 @@ const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text:
       case RuleType.textFormatted:
         return (
           <Text key={key} style={formats(styles).get(node.tag)}>
-            {wordsOf(node.children, styles, typeset)}
+            {wordsOf(node.children, within(node.tag, styles), typeset)}
           </Text>
         )
       case RuleType.link:
@@ -190,6 +190,10 @@ const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text:
         return null
     }
   })
+
+/** Emphasis within strong words is both, and the other way round. */
+const within = (tag: string, styles: MarkdownStyles): MarkdownStyles =>
+  tag === 'strong' ? { ...styles, em: styles.strongEm } : tag === 'em' ? { ...styles, strong: styles.strongEm } : styles
 
 const formats = ({ strong, em, del }: MarkdownStyles) =>
   new Map<string, TextStyle>([

@@ -1,0 +1,6 @@
+import type { TextStyle } from 'react-native'
+import { fonts } from '@/components/ui/theme'
+
+/** A browser slants the letters that it has. */
+export const italic: TextStyle = { fontStyle: 'italic' }
+export const boldItalic: TextStyle = { fontFamily: fonts.sansBold, fontStyle: 'italic' }
