@@ -97,10 +97,13 @@ export async function clearKeptFiles(): Promise<void> {
 
 // The store ----------------------------------------------------------------------------------------------------------
 
+const lastFirm = (person: string): Promise<string | null> =>
+  keyValueStore.getItem(FIRM_PREFIX + person).catch(() => null)
+
 async function readFirm(person: string): Promise<string | null> {
   const { data } = await supabase.from('profiles').select('organisation_id').eq('id', person).maybeSingle()
   const firm = data?.organisation_id ?? null
-  if (firm) await keyValueStore.setItem(FIRM_PREFIX + person, firm)
+  if (firm) await keyValueStore.setItem(FIRM_PREFIX + person, firm).catch(ignored)
   return firm
 }
 
@@ -113,10 +116,10 @@ async function store(of: Owner): Promise<void> {
       await keyValueStore.removeItem(keyOf(person, name)).catch(ignored)
       continue
     }
-    of.firm ??= await readFirm(person).catch(() => null)
-    const { firm } = of
+    of.firm ??= await lastFirm(person)
     try {
       const value = await withAddresses(of.values.get(name), keepFile)
+      const { firm } = of
       // It may have been sent while its photos were copied.
       if (!of.changed.has(name)) await keyValueStore.setItem(keyOf(person, name), JSON.stringify({ firm, value }))
     } catch {
@@ -130,30 +133,66 @@ function storeSoon(of: Owner): void {
   of.storing ??= Promise.resolve().then(() => store(of))
 }
 
+interface Stored {
+  name: string
+  firm: unknown
+  value: unknown
+}
+
+const keysOf = async (person: string): Promise<string[]> =>
+  (await keyValueStore.keys()).filter((key) => key.startsWith(keyOf(person, '')))
+
+/** Null when it can't be read, which keeps none of the others back. */
+async function readStored(person: string, key: string): Promise<Stored | null> {
+  try {
+    const stored: unknown = JSON.parse((await keyValueStore.getItem(key)) ?? 'null')
+    if (!isRecord(stored)) return null
+    const value = await withAddresses(stored.value, findFile)
+    return { name: key.slice(keyOf(person, '').length), firm: stored.firm, value }
+  } catch {
+    return null
+  }
+}
+
+/** Shows what was kept for the person's firm, and nothing that was kept for another one. */
+function show(of: Owner, kept: readonly (Stored | null)[]): void {
+  for (const stored of kept) {
+    if (!stored) continue
+    const { name, firm, value } = stored
+    const isOfOther = firm && of.firm && firm !== of.firm
+    // What was typed meanwhile is newer.
+    if (!isOfOther && !of.values.has(name)) of.values.set(name, value)
+    if (isOfOther && of.values.get(name) === value) of.values.delete(name)
+  }
+  changes.tell()
+}
+
+/** Ends without waiting for a signal: whatever is added before counts as newer than what was kept. */
 async function load(next: Owner): Promise<void> {
   const { person } = next
   if (!person) return
-  const prefix = keyOf(person, '')
-  const keys = (await keyValueStore.keys()).filter((key) => key.startsWith(prefix))
-  next.firm ??= await keyValueStore.getItem(FIRM_PREFIX + person)
-  // Somebody may have changed firms since. Without a connection the last one holds.
-  if (keys.length > 0) next.firm = (await readFirm(person).catch(() => null)) ?? next.firm
-  for (const key of keys) {
-    const name = key.slice(prefix.length)
-    const stored: unknown = JSON.parse((await keyValueStore.getItem(key)) ?? 'null')
-    if (!isRecord(stored) || (stored.firm && next.firm && stored.firm !== next.firm)) continue
-    const value = await withAddresses(stored.value, findFile)
-    // What was typed meanwhile is newer.
-    if (!next.values.has(name)) next.values.set(name, value)
+  next.firm ??= await lastFirm(person)
+  const kept = await Promise.all((await keysOf(person)).map((key) => readStored(person, key)))
+  show(next, kept)
+  checkFirm(next, person, kept).catch(ignored)
+}
+
+/** Somebody may have changed firms since. Without a connection the last one holds. */
+async function checkFirm(of: Owner, person: string, kept: readonly (Stored | null)[]): Promise<void> {
+  const firm = await readFirm(person)
+  if (!firm || firm === of.firm) return
+  of.firm = firm
+  show(of, kept)
+  // What was typed meanwhile stands in the store under the last firm.
+  for (const key of await keysOf(person)) {
+    const name = key.slice(keyOf(person, '').length)
+    if (of.values.has(name) && !of.changed.has(name)) of.changed.set(name, true)
   }
-  if (keys.length > 0) changes.tell()
+  storeSoon(of)
 }
 
 const atStart = owner
 let reading = Promise.resolve()
-
-/** Until then, what comes in by itself would count as newer than what was kept. */
-export const keptIsRead = (): Promise<void> => reading
 
 function become(person: string | null): void {
   if (person === owner.person) return
@@ -169,7 +208,11 @@ supabase.auth.onAuthStateChange((event, session) => {
   if (session || event === 'SIGNED_OUT') become(session?.user.id ?? null)
 })
 // An old token that can't be renewed makes no event.
-heldSession().then((session) => session && become(session.user.id), ignored)
+const sessionIsRead = heldSession().then((session) => session && become(session.user.id), ignored)
+
+/** Until then, what comes in by itself would count as newer than what was kept. */
+export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)
+
 clearKeptFiles().catch(ignored)
 
 // Its values ---------------------------------------------------------------------------------------------------------
@@ -178,27 +221,19 @@ export interface KeptValue<Value> {
   read: () => Value
   /** `isWorthIt`: false for what is only of this moment, which no store needs to hold. */
   set: (next: Value | ((now: Value) => Value), isWorthIt?: boolean) => void
-  clear: () => void
 }
 
 /** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
 export function keptValue<Value>(name: string, initial: Value): KeptValue<Value> {
   const own = owner
-  const changed = (isWorthIt: boolean) => {
-    own.changed.set(name, isWorthIt)
-    storeSoon(own)
-    changes.tell()
-  }
   const read = () => (own.values.has(name) ? (own.values.get(name) as Value) : initial)
   return {
     read,
     set: (next, isWorthIt = true) => {
       own.values.set(name, next instanceof Function ? next(read()) : next)
-      changed(isWorthIt)
-    },
-    clear: () => {
-      own.values.delete(name)
-      changed(false)
+      own.changed.set(name, isWorthIt)
+      storeSoon(own)
+      changes.tell()
     },
   }
 }

@@ -36,6 +36,11 @@ beforeEach(async () => {
   return () => keyValueStore.removeItem(consent)
 })
 
+const keptText = async () => {
+  const keys = (await keyValueStore.keys()).filter((key) => key.startsWith('tarnel.kept.'))
+  return (await Promise.all(keys.map((key) => keyValueStore.getItem(key)))).join()
+}
+
 const addJob = () => currentFirm().add('projects', { name: 'Pier', status: 'in_progress' })
 
 /** As after a restart: nothing is left but what the phone's store holds. */
@@ -91,6 +96,29 @@ test('a half-written note is there for the person who wrote it, and for nobody e
   expect(screen.queryByRole('textbox', { name: 'Note' })).toBeNull()
   await comeBack(diary)
   await screen.findByDisplayValue('Slab pou')
+})
+
+test('what was kept is there before a slow signal answers, with the photo that the phone cut off, whatever else is broken', async () => {
+  const job = await addJob()
+  const capture = `/capture?projectId=${job.id}&name=Pier`
+  const broken = `tarnel.kept.${currentFirm().people.owner}.broken`
+  await keyValueStore.setItem(broken, '{"firm":"')
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:pour', type: 'image/jpeg', name: 'pour.jpg' }])
+  await openApp(capture, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await screen.findByLabelText('Remove this photo')
+  type('Note', 'Slab pour')
+  await waitFor(async () => expect(await keptText()).toContain('Slab pour'))
+
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', (input: string, init?: RequestInit) =>
+    String(input).includes('select=organisation_id') ? new Promise(() => undefined) : send(input, init),
+  )
+  vi.spyOn(camera, 'leftBehind').mockResolvedValueOnce([{ uri: 'blob:left', type: 'image/jpeg', name: 'left.jpg' }])
+  await comeBack(capture)
+  await screen.findByDisplayValue('Slab pour')
+  await waitFor(() => expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(2))
+  await keyValueStore.removeItem(broken)
 })
 
 test('a question for the assistant waits with its photo, half-typed or without a signal, until it has arrived', async () => {
