@@ -18,6 +18,7 @@ const player = {
   pause: () => undefined,
   remove: vi.fn(),
 }
+vi.mock('react-native', () => ({ Platform: { OS: 'ios' } }))
 vi.mock('expo-audio', () => ({ createAudioPlayer: () => player }))
 
 // The phone's file: without the ending, the browser's would come.

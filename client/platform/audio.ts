@@ -1,6 +1,7 @@
 /** What the phone says: clips, and its own voice. Nothing here fails: what can't be played is over at once. */
 import { createAudioPlayer, setAudioModeAsync } from 'expo-audio'
 import { speak, stop } from 'expo-speech'
+import { Platform } from 'react-native'
 import { isInFront } from '@/client/platform/app-state'
 
 export interface Playing {
@@ -13,8 +14,8 @@ export interface Playing {
 const GIVES_BACK_MS = 150
 let givenBack: Promise<void> = Promise.resolve()
 
-/** A clip that stops because the app is left goes on later. */
-const LONGEST_PAUSE_MS = 5000
+/** A clip that stops because the app is left goes on later; on Android also after the phone has rung. */
+const LONGEST_PAUSE_MS = Platform.OS === 'ios' ? 5_000 : 60_000
 
 /** A phone without a voice, or one that a call has silenced, never tells that it ended. */
 const longest = (text: string) => 5000 + text.length * 150
@@ -24,7 +25,7 @@ export const audio = {
   prepare: (): Promise<void> =>
     setAudioModeAsync({ playsInSilentMode: true, interruptionMode: 'duckOthers' }).catch(() => undefined),
 
-  /** `onSilenced`: a call, or headphones that were taken off, have stopped it for good. */
+  /** `onSilenced`: a call, headphones that were taken off, or another app have stopped it for good. */
   play: (address: string, onSilenced: () => void): Playing => {
     let end = () => {}
     const done = new Promise<void>((resolve) => {
