@@ -40,6 +40,35 @@ test('on a phone whose clock is ten minutes slow a token is renewed before it en
   expect(renewals).toBe(1)
 })
 
+test('a token that holds for hours more by a clock that was slow, or was put back since, is renewed', async () => {
+  const HOURS = 5 * 3_600_000
+  let serviceTime = Date.now()
+  let renewals = 0
+  const newToken = () => {
+    const iat = Math.floor(serviceTime / 1000)
+    return `e30.${btoa(JSON.stringify({ iat, exp: iat + 3600 })).replaceAll('=', '')}.c2ln`
+  }
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.includes('/user')) return Response.json({ id: 'sam' })
+    if (address.includes('refresh_token')) renewals++
+    const session = { expires_in: 3600, token_type: 'bearer', access_token: newToken(), refresh_token: 'r' }
+    return Response.json({ ...session, user: { id: 'sam' } })
+  })
+  await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
+  await accessToken()
+  expect(renewals).toBe(0)
+  vi.setSystemTime(Date.now() - HOURS)
+  await accessToken()
+  await accessToken()
+  expect(renewals).toBe(1)
+
+  serviceTime = Date.now() + HOURS
+  await supabase.auth.setSession({ access_token: newToken(), refresh_token: 'r' })
+  await accessToken()
+  await accessToken()
+  expect(renewals).toBe(2)
+})
+
 test('a read gets over a lost moment of signal; without any it fails after a second, in plain words', async () => {
   vi.stubGlobal(
     'fetch',

@@ -88,8 +88,31 @@ export async function heldSession(): Promise<Session | null> {
   return session?.user ? session : null
 }
 
-const readSession = supabase.auth.getSession.bind(supabase.auth)
-type SessionAnswer = Awaited<ReturnType<typeof readSession>>
+/** A smaller difference does no harm: tokens are renewed earlier than that before their end. */
+const CLOCKS_DIFFER_S = 60
+
+/**
+ * The end of a session is told by the phone's clock. Once that was put back, or when it was slow while Google gave the
+ * session, a token seems to hold for longer than any does, and would go out for hours after its end.
+ */
+function seemsTooGood({ access_token, expires_at = 0 }: Session): boolean {
+  try {
+    const [, claims = ''] = access_token.split('.')
+    const { iat, exp } = JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/')))
+    return expires_at - Date.now() / 1000 > exp - iat + CLOCKS_DIFFER_S
+  } catch {
+    return false
+  }
+}
+
+type SessionAnswer = Awaited<ReturnType<typeof supabase.auth.getSession>>
+const storedSession = supabase.auth.getSession.bind(supabase.auth)
+
+async function readSession(): Promise<SessionAnswer> {
+  const answer = await storedSession()
+  const { session } = answer.data
+  return session && seemsTooGood(session) ? ((await supabase.auth.refreshSession()) as SessionAnswer) : answer
+}
 
 /**
  * The client tries for half a minute to renew an old token, and then for another minute takes that failure for the answer
