@@ -12,6 +12,7 @@ import { AboveKeyboard } from './above-keyboard'
 import { Button, Field } from './controls'
 import { colors, radius, type } from './theme'
 import { TopLayer } from './top-layer'
+import { useFirstField } from './use-first-field'
 
 /** The back button leaves by the way out; an alert without one is just closed. */
 const leave = ({ cancel, settle }: OpenDialog) => settle(cancel ? null : { choice: 0, text: '' })
@@ -47,6 +48,7 @@ const SHORT_LABEL = 24
 function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: DialogAnswer) => void }) {
   const { title, message, choices, cancel, text: asked } = dialog
   const [text, setText] = useState(asked?.initial ?? '')
+  const field = useFirstField()
   const sideBySide = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
   return (
     <View role="alertdialog" aria-modal aria-label={title || 'What next?'} style={styles.card}>
@@ -62,7 +64,7 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
       )}
       {asked && (
         <Field
-          autoFocus
+          {...field}
           aria-label={message || title}
           placeholder={asked.placeholder}
           value={text}
