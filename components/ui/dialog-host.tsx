@@ -73,7 +73,12 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
           returnKeyType="done"
         />
       )}
-      <ScrollView style={styles.choices} contentContainerStyle={sideBySide ? styles.row : styles.column}>
+      <ScrollView
+        // Else the first tap on an answer would only put the keyboard away.
+        keyboardShouldPersistTaps="handled"
+        style={styles.choices}
+        contentContainerStyle={sideBySide ? styles.row : styles.column}
+      >
         {sideBySide && cancel !== undefined && (
           <Button label={cancel} variant="secondary" onPress={() => settle(null)} style={styles.half} />
         )}
