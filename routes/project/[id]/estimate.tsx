@@ -181,6 +181,7 @@ function Ledger({ project, ledger, search, from, onOpenPage }: LedgerProps) {
       }
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
+      keyboardDismissMode="on-drag"
       initialNumToRender={12}
       contentContainerStyle={styles.content}
     />
