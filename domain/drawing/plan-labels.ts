@@ -69,21 +69,24 @@ function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: bo
 }
 
 /** A slanting line covers the steps of a stair, not the whole rectangle around it. */
-export function lineBoxes([ax, ay]: PlanPoint, [bx, by]: PlanPoint, width: number = W.cut): Box[] {
-  const steps = Math.max(1, Math.ceil(Math.min(Math.abs(bx - ax), Math.abs(by - ay))))
-  return Array.from({ length: steps }, (_, step) => {
-    const [from, to] = [step / steps, (step + 1) / steps]
-    const [xs, ys] = [
-      [ax + (bx - ax) * from, ax + (bx - ax) * to],
-      [ay + (by - ay) * from, ay + (by - ay) * to],
-    ]
-    return {
-      x0: Math.min(...xs) - width / 2,
-      x1: Math.max(...xs) + width / 2,
-      y0: Math.min(...ys) - width / 2,
-      y1: Math.max(...ys) + width / 2,
-    }
-  })
+export function lineBoxes(a: PlanPoint, b: PlanPoint, width: number = W.cut): Box[] {
+  const dx = b[0] - a[0]
+  const dy = b[1] - a[1]
+  const steps = Math.max(1, Math.ceil(Math.min(Math.abs(dx), Math.abs(dy))))
+  const boxes: Box[] = []
+  for (let step = 0; step < steps; step++) {
+    const fromX = a[0] + dx * (step / steps)
+    const fromY = a[1] + dy * (step / steps)
+    const toX = a[0] + dx * ((step + 1) / steps)
+    const toY = a[1] + dy * ((step + 1) / steps)
+    boxes.push({
+      x0: Math.min(fromX, toX) - width / 2,
+      x1: Math.max(fromX, toX) + width / 2,
+      y0: Math.min(fromY, toY) - width / 2,
+      y1: Math.max(fromY, toY) + width / 2,
+    })
+  }
+  return boxes
 }
 
 export const markBox = ([x, y]: PlanPoint, side: number): Box => ({
@@ -142,6 +145,15 @@ function waysBetween(from: PlanPoint, to: PlanPoint): PlanPoint[][] {
     ...between(ax, bx).map((x): PlanPoint[] => [from, [x, ay], [x, by], to]),
     ...between(ay, by).map((y): PlanPoint[] => [from, [ax, y], [bx, y], to]),
   ]
+}
+
+/** What any way between these points can touch. */
+function within(boxes: readonly Box[], points: readonly PlanPoint[]): Box[] {
+  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
+  const reach = DETOUR + LEADER_WIDTH
+  const [x0, x1] = [Math.min(...xs) - reach, Math.max(...xs) + reach]
+  const [y0, y1] = [Math.min(...ys) - reach, Math.max(...ys) + reach]
+  return boxes.filter((box) => box.x0 < x1 && box.x1 > x0 && box.y0 < y1 && box.y1 > y0)
 }
 
 /** How far a way runs over lines and marks: little where it crosses a line, much where it runs along one. Counts no further than `enough`. */
@@ -310,19 +322,22 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
       if (tried > (least < GOOD ? SPOTS : least < CROSSED_TEXT ? MORE_SPOTS : MOST_SPOTS)) break
       const side = x + dx + (dx < 0 ? 0.6 : -0.6)
       const [end, last] = dy < 0 ? [top + height, top] : [top, top + height]
-      const around = [...inks, ...inked]
+      const ends: PlanPoint[] = [from, [side, end], [side, last]]
+      const around = within([...inks, ...inked], ends)
+      const near = weights.map(([weight, covered]) => [weight, within(covered, ends)] as const)
       for (const way of waysBetween(from, [side, end])) {
         const effort = onLines + lengthOf(way) + 2 * (way.length - 2)
         if (effort >= least) continue
         const leader: PlanPoint[] = height > 0 ? [...way, [side, last]] : way
+        const overTexts = crossed(boxesOf(leader), around, (least - effort) / CROSSED_TEXT)
+        if (effort + CROSSED_TEXT * overTexts >= least) continue
         const broad = boxesOf(leader, LEADER_WIDTH)
         let cost = effort
-        for (const [weight, covered] of weights) {
+        for (const [weight, covered] of near) {
           cost += weight * covering(broad, covered, (least - cost) / weight)
           if (cost >= least) break
         }
-        if (cost >= least) continue
-        const total = cost + CROSSED_TEXT * crossed(boxesOf(leader), around, (least - cost) / CROSSED_TEXT)
+        const total = cost + CROSSED_TEXT * overTexts
         if (total >= least) continue
         least = total
         best = { places, leader }
