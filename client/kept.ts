@@ -47,6 +47,9 @@ const ignored = () => undefined
 /** Where a file lies that the app may show and send now, and the name under which it is kept. */
 const keptNames = new Map<string, string>()
 
+/** The same after a restart as before. Null until the file has been copied. */
+export const keptNameOf = (address: string): string | null => keptNames.get(address) ?? null
+
 type Change = (address: string) => Promise<string | null>
 
 /** The same value with every file's address changed. A file without an address is left out of its list. */

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { errorMessage } from '@/client/api-error'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
+import { keptNameOf } from '@/client/kept'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
 import { newSaveId, stepOf } from '@/client/save-id'
@@ -44,11 +45,11 @@ const UNTOUCHED = {
   entry: null as EntryState | null,
 }
 
-/** The answer to an upload may be lost: the next try, also after going back, files no second copy. */
+/** The answer to an upload may be lost: the next try, also after going back or a restart, files no second copy. */
 const uploadIds = new WeakMap<PhotoFile, string>()
 
 function uploadIdOf(photo: PhotoFile, projectId: string): string | undefined {
-  const id = uploadIds.get(photo) ?? newSaveId()
+  const id = uploadIds.get(photo) ?? keptNameOf(photo.uri) ?? newSaveId()
   uploadIds.set(photo, id)
   return stepOf(id, projectId)
 }
