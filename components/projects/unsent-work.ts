@@ -2,7 +2,7 @@ import { errorMessage } from '@/client/api-error'
 import { defectsApi, type NewDefect } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
-import { keptValue } from '@/client/kept'
+import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
@@ -67,9 +67,11 @@ const ofName = new Map<string, string[]>()
 function distinctName({ name, uri }: PhotoFile, saveId: string): string {
   const key = `${saveId} ${name}`
   const known = ofName.get(key) ?? []
-  const all = known.includes(uri) ? known : [...known, uri]
-  ofName.set(key, all)
-  const place = all.indexOf(uri)
+  const kept = keptNameOf(uri)
+  // Whoever has signed in anew finds it at another address.
+  const found = known.findIndex((other) => other === uri || (kept !== null && keptNameOf(other) === kept))
+  if (found < 0) ofName.set(key, [...known, uri])
+  const place = found < 0 ? known.length : found
   return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
 }
 
@@ -137,16 +139,21 @@ const NONE: readonly string[] = []
 export function unsentAt(place: UnsentPlace) {
   const { read, set } = keptValue(place, NOTHING)
   const onTheirWay = keptValue(`${place} sending`, NONE)
+  const fromElsewhere = keptValue(`${place} sending from elsewhere`, NONE)
   const change = (next: (now: readonly Unsent[]) => readonly Unsent[]) => {
     const left = next(read())
     set(left, left.length > 0)
   }
+  const marking = (marked: typeof onTheirWay) => (id: string, isMarked: boolean) =>
+    marked.set((now) => [...now.filter((other) => other !== id), ...(isMarked ? [id] : [])], false)
   return {
     read,
     /** The ids of those that are being sent. */
     sending: onTheirWay.read,
-    mark: (id: string, isSending: boolean) =>
-      onTheirWay.set((now) => [...now.filter((other) => other !== id), ...(isSending ? [id] : [])], false),
+    mark: marking(onTheirWay),
+    /** The ids of those whose button shows by itself that they are being sent for the first time. */
+    hidden: fromElsewhere.read,
+    hide: marking(fromElsewhere),
     add: (work: Unsent) => change((others) => [...others.filter(({ id }) => id !== work.id), work]),
     remove: (id: string) => change((others) => others.filter((other) => other.id !== id)),
     rename: (id: string, next: string) =>
@@ -154,13 +161,22 @@ export function unsentAt(place: UnsentPlace) {
   }
 }
 
-/** Fails as sending does, and the work then waits with its job. */
+/**
+ * Fails as sending does, and the work then waits with its job. It is kept from the start: the phone may close the app while
+ * photos upload, and they would be lost.
+ */
 export async function sendOrKeep(work: Work, what: string, saveId = newSaveId()): Promise<Left> {
   const unsent = unsentAt(placeOf(work))
+  unsent.hide(saveId, true)
+  unsent.add({ id: saveId, what, work })
   try {
-    return await sendWork(work, saveId)
+    const left = await sendWork(work, saveId)
+    unsent.remove(saveId)
+    return left
   } catch (failure) {
-    unsent.add({ id: saveIdAfter(failure, saveId), what, work })
+    unsent.rename(saveId, saveIdAfter(failure, saveId))
     throw failure
+  } finally {
+    unsent.hide(saveId, false)
   }
 }

@@ -16,8 +16,10 @@ export interface UnsentListProps {
 
 /** What didn't get through, to be sent again with a better signal. */
 export function UnsentList({ place, onSent }: UnsentListProps) {
-  const { read, sending, mark, remove, rename } = unsentAt(place)
-  const unsent = useSyncExternalStore(onKeptChange, read, read)
+  const { read, sending, hidden, mark, remove, rename } = unsentAt(place)
+  const kept = useSyncExternalStore(onKeptChange, read, read)
+  const shownElsewhere = useSyncExternalStore(onKeptChange, hidden, hidden)
+  const unsent = kept.filter(({ id }) => !shownElsewhere.includes(id))
   const onTheirWay = useSyncExternalStore(onKeptChange, sending, sending)
 
   // One of them may have been sent by a screen that was left since.
