@@ -3,6 +3,7 @@ import { camera, type PhotoSource, type PickedImage, type PickOptions } from '@/
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { signedInUserId } from '@/client/signed-in'
 
 /**
  * How every screen gets photos. Each way gives a list, which is empty when the person declines, refuses or cancels:
@@ -34,8 +35,10 @@ function photoFile({ uri, type, name }: PickedImage, index: number): PhotoFile {
 const ASKED_BY = 'tarnel.photosAskedBy'
 type Asker = 'chat' | 'capture'
 
+const inWords = async (asker: Asker): Promise<string> => `${asker} ${await signedInUserId().catch(() => null)}`
+
 export async function pickImages(asker: Asker, source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
-  await keyValueStore.setItem(ASKED_BY, asker).catch(() => undefined)
+  await keyValueStore.setItem(ASKED_BY, await inWords(asker)).catch(() => undefined)
   return camera.pick(source, options)
 }
 
@@ -61,8 +64,10 @@ export async function choosePhotos(): Promise<PhotoFile[]> {
   return way === 0 ? takePhoto() : pickFromLibrary()
 }
 
-/** The photo that was being taken when the phone closed the app. What no chat asked for is Capture's. */
+/** The photo that was being taken when the phone closed the app, for whoever took it. What no chat asked for is Capture's. */
 export async function photosLeftBehind(asker: Asker): Promise<PhotoFile[]> {
-  const askedBy = (await keyValueStore.getItem(ASKED_BY).catch(() => null)) ?? 'capture'
-  return askedBy === asker ? (await camera.leftBehind().catch(() => [])).map(photoFile) : []
+  const me = await inWords(asker)
+  const askedBy = await keyValueStore.getItem(ASKED_BY).catch(() => null)
+  const isMine = askedBy === null ? asker === 'capture' : askedBy === me
+  return isMine ? (await camera.leftBehind().catch(() => [])).map(photoFile) : []
 }

@@ -115,6 +115,8 @@ test('what was kept is there before a slow signal answers, with the photo that t
     String(input).includes('select=organisation_id') ? new Promise(() => undefined) : send(input, init),
   )
   vi.spyOn(camera, 'leftBehind').mockResolvedValueOnce([{ uri: 'blob:left', type: 'image/jpeg', name: 'left.jpg' }])
+  await comeBack(capture, 'manager')
+  await screen.findByRole('button', { name: 'Take a photo' })
   await comeBack(capture)
   await screen.findByDisplayValue('Slab pour')
   await waitFor(() => expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(2))
