@@ -10,8 +10,9 @@ import { localDay } from '@/domain/shared/days'
  *   const job = useLoad(() => projectsApi.get(id), [id])
  *   return <LoadedScroll from={job}>{(project) => …}</LoadedScroll>
  *
- * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back on another day. What was shown stays shown while it
- * loads, and when that fails. Loads may overlap: an answer is dropped when one that was asked for later is on screen.
+ * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back in another hour.
+ * What was shown stays shown while it loads, and when that fails. Loads may overlap: an answer is dropped when one that was
+ * asked for later is on screen.
  */
 export interface Load<T> {
   /** Undefined until the first load succeeds. */
@@ -34,6 +35,9 @@ export interface LoadOptions<T> {
   /** Coming back to the screen loads only while there is nothing to show. */
   once?: boolean
 }
+
+/** In the evening the figures of the morning, and its greeting, are no longer true. */
+const thisHour = (): string => `${localDay()} ${new Date().getHours()}`
 
 interface State<T> {
   subject: string
@@ -60,7 +64,7 @@ export function useLoad<T>(
     latest.current = { load, once, current }
   })
   // Loads are numbered as they begin; `shown` is the number of the one on screen.
-  const loads = useRef({ begun: 0, shown: 0, running: 0, day: '' })
+  const loads = useRef({ begun: 0, shown: 0, running: 0, hour: '' })
 
   const { run, actions } = useMemo(() => {
     const isCurrent = () => latest.current.current.subject === subject
@@ -77,7 +81,7 @@ export function useLoad<T>(
       if (!ask || !isCurrent()) return
       const count = loads.current
       const mine = ++count.begun
-      count.day = localDay()
+      count.hour = thisHour()
       count.running++
       change(({ refreshing }) => ({ error: null, refreshing: refreshing || pulled }))
       try {
@@ -109,7 +113,7 @@ export function useLoad<T>(
     useCallback(() => {
       if (!latest.current.once || latest.current.current.data === undefined) run(false)
       return onFrontChange((inFront) => {
-        if (inFront && loads.current.day !== localDay()) run(false)
+        if (inFront && loads.current.hour !== thisHour()) run(false)
       })
     }, [run]),
   )

@@ -141,14 +141,17 @@ test.each([
   expect(screen.getByText('job: 12 tasks')).toBeTruthy()
 })
 
-test('the app that comes back on another day reads again, and on the same day it does not', async () => {
+test('the app that comes back in another hour or on another day reads again, and at once it does not', async () => {
   openScreen()
   await (await request(1)).answer('Monday')
   const comeBack = () => act(async () => void document.dispatchEvent(new Event('visibilitychange')))
   await comeBack()
   expect(job.requests).toHaveLength(1)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await comeBack()
+  await (await request(2)).answer('Monday noon')
   vi.setSystemTime(Date.now() + 86_400_000)
   await comeBack()
-  await (await request(2)).answer('Tuesday')
+  await (await request(3)).answer('Tuesday')
   await screen.findByText('job: Tuesday')
 })
