@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import { onFrontChange } from '@/client/platform/app-state'
 import { supabase } from '@/client/supabase'
 
 /** After the first sign-in through a provider the web app may still be making the person's business. */
@@ -25,16 +26,23 @@ export function useMissingProfile(userId: string | undefined): { missing: boolea
     if (!userId) return
     let timer: ReturnType<typeof setTimeout> | undefined
     let isLatest = true
-    isMissing(userId).then((missing) => {
-      if (!missing || !isLatest) return
+    const look = async () => {
+      if (!(await isMissing(userId)) || !isLatest) return
+      clearTimeout(timer)
       timer = setTimeout(async () => {
         const stillMissing = await isMissing(userId)
         if (isLatest && stillMissing) setMissingFor(userId)
       }, SECOND_LOOK_MS)
+    }
+    look()
+    // They may be taken out while the app sleeps, which it does for days.
+    const leaveFront = onFrontChange((inFront) => {
+      if (inFront) look()
     })
     return () => {
       isLatest = false
       clearTimeout(timer)
+      leaveFront()
     }
   }, [userId])
   const lookAgain = useCallback(async () => {

@@ -57,6 +57,11 @@ test('whoever signs in without belonging to a business is told so, and comes in 
   await leftAt(null)
   press('Look again')
   await tabs()
+
+  await leftAt('2026-03-10T00:00:00Z')
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  await screen.findByText('No business yet')
+  await leftAt(null)
 })
 
 test('a new account is checked field by field, and its confirmation link signs in once', async () => {
