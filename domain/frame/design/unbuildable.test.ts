@@ -38,9 +38,10 @@ test('a section of which the stock is too short to build with is refused where i
   expect(design({ ceiling: { section: 'unknown' }, sections: [short, unknown] }).ceiling.length).toBeGreaterThan(0)
 })
 
-test('what a person could mean is framed', () => {
+test('what a person could mean is framed, and timber under any load', () => {
   const overrides = { roof: { R1: null as never }, walls: { w1: null as never } }
   expect(
     design({ roof: { overhang: 3000 }, loads: { roofQ: 250 }, walls: { frameHeight: 6000 }, overrides }).panels,
   ).toHaveLength(4)
+  expect(design({ loads: { roofQ: 250_000 } }).panels).toHaveLength(4)
 })

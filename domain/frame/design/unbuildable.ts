@@ -39,11 +39,12 @@ function checkIsNumber(what: string, value: unknown): void {
 /** In kPa, a hundred tonnes on a square metre; no coefficient of the wind comes near it either. */
 const HEAVIEST = 1000
 
-/** The heels of steel trusses get as many screws as the load on the roof asks for. */
-function checkLoads({ loads, site }: FrameSpec): void {
+/** The heels of steel trusses get as many screws as the load on the roof asks for, those of timber don't. */
+function checkLoads({ material, roof, loads, site }: FrameSpec): void {
+  if (material !== 'steel' || roof === null) return
   const { roofG, roofQ, ceilingG } = loads ?? {}
   const { roofUplift, internal } = site?.coefficients ?? {}
-  for (const load of [roofG?.sheet, roofG?.tile, roofQ, ceilingG, roofUplift, internal]) {
+  for (const load of [roofG?.[roof?.cladding ?? 'sheet'], roofQ, ceilingG, roofUplift, internal]) {
     if (load && Math.abs(load) > HEAVIEST) {
       throw new Unbuildable(`No roof can be built for a load of ${load} — check the loads, ${HEAVIEST} is the most.`)
     }
