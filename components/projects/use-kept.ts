@@ -32,22 +32,24 @@ export function useForm<Values extends object>(name: string, empty: Values) {
   // It may be on its way since this screen was open the last time.
   const sending = useKept<string | null>(`${name} sending`, null)
 
+  /** An older version of the app may have kept it, without what has been added to the form since. */
+  const valuesOf = ({ values }: Filled<Values>): Values => (values ? { ...empty, ...values } : empty)
   const show = (next: Filled<Values>) => set(next, next.values !== null)
   const clear = () => show({ saveId: newSaveId(), values: null })
   const fill = (values: Values, saveId: string) => show({ saveId, values: isSame(values, empty) ? null : values })
   return {
-    values: value.values ?? empty,
+    values: valuesOf(value),
     saveId: value.saveId,
     isEmpty: value.values === null,
     isSending: sending.value === value.saveId,
     change: (change: Partial<Values>) => {
       const now = read()
-      fill({ ...(now.values ?? empty), ...change }, now.saveId)
+      fill({ ...valuesOf(now), ...change }, now.saveId)
     },
     /** Adds to a list of the form, whatever has been added to it since this was drawn. */
     add: <Key extends keyof Values>(key: Key, items: Values[Key] & readonly unknown[]) => {
       const now = read()
-      const values = now.values ?? empty
+      const values = valuesOf(now)
       fill({ ...values, [key]: [...(values[key] as readonly unknown[]), ...items] }, now.saveId)
     },
     clear,
@@ -61,7 +63,7 @@ export function useForm<Values extends object>(name: string, empty: Values) {
       sending.set(saveId, false)
       try {
         const answer = await save(saveId)
-        if (isStillIt()) fill(left?.(read().values ?? empty) ?? empty, newSaveId())
+        if (isStillIt()) fill(left?.(valuesOf(read())) ?? empty, newSaveId())
         return answer
       } catch (failure) {
         if (isStillIt()) show({ ...read(), saveId: saveIdAfter(failure, saveId) })
