@@ -11,3 +11,5 @@ loadAsync({ PlusJakartaSans_400Regular_Italic, PlusJakartaSans_700Bold_Italic })
 
 export const italic: TextStyle = { fontFamily: 'PlusJakartaSans_400Regular_Italic' }
 export const boldItalic: TextStyle = { fontFamily: 'PlusJakartaSans_700Bold_Italic' }
+/** Within a heading. */
+export const headingItalic: TextStyle = boldItalic

@@ -4,3 +4,4 @@ import { fonts } from '@/components/ui/theme'
 /** A browser slants the letters that it has. */
 export const italic: TextStyle = { fontStyle: 'italic' }
 export const boldItalic: TextStyle = { fontFamily: fonts.sansBold, fontStyle: 'italic' }
+export const headingItalic: TextStyle = italic

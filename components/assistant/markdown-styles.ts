@@ -1,5 +1,5 @@
 import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native'
-import { boldItalic, italic } from '@/components/assistant/emphasis'
+import { boldItalic, headingItalic, italic } from '@/components/assistant/emphasis'
 import { colors, fonts, radius } from '@/components/ui/theme'
 
 const body: TextStyle = { fontFamily: fonts.sans, fontSize: 14.5, lineHeight: 24, color: colors.textBody }
@@ -19,6 +19,7 @@ export const markdownStyles = {
   ...StyleSheet.create({
     strong,
     em: italic,
+    headingEm: headingItalic,
     strongEm: { ...boldItalic, color: colors.textPrimary },
     del: { textDecorationLine: 'line-through' },
     link: { color: colors.accent },

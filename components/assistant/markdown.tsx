@@ -78,7 +78,7 @@ function Block({ node, styles }: { node: Node; styles: MarkdownStyles }) {
       return (
         <Words
           of={node.children}
-          styles={styles}
+          styles={inHeading(styles)}
           style={styles.headings[node.level - 1] ?? styles.headings.at(-1)}
           level={node.level}
         />
@@ -123,7 +123,7 @@ function Block({ node, styles }: { node: Node; styles: MarkdownStyles }) {
                   // biome-ignore lint/suspicious/noArrayIndexKey: nor have cells
                   key={index}
                   of={cell}
-                  styles={styles}
+                  styles={rowIndex === 0 ? inHeading(styles) : styles}
                   style={[rowIndex === 0 ? styles.headerCell : styles.cell, { textAlign: node.align[index] ?? 'left' }]}
                 />
               ))}
@@ -190,6 +190,9 @@ const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text:
         return null
     }
   })
+
+/** Emphasis keeps the weight of a heading. */
+const inHeading = (styles: MarkdownStyles): MarkdownStyles => ({ ...styles, em: styles.headingEm })
 
 /** Emphasis within strong words is both, and the other way round. */
 const within = (tag: string, styles: MarkdownStyles): MarkdownStyles =>
