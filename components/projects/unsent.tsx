@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import { StyleSheet, Text, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { onKeptChange } from '@/client/kept'
 import { confirm, showAlert } from '@/client/platform/dialogs'
@@ -48,7 +48,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
     }
   }
   return (
-    <View style={styles.list}>
+    <ScrollView keyboardShouldPersistTaps="handled" style={styles.place} contentContainerStyle={styles.list}>
       {unsent.map((work) => {
         const isSending = onTheirWay.includes(work.id)
         return (
@@ -61,7 +61,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
           />
         )
       })}
-    </View>
+    </ScrollView>
   )
 }
 
@@ -85,6 +85,8 @@ export const UnsentRow = ({ text, sending, disabled = false, onSend, onThrowAway
 )
 
 const styles = StyleSheet.create({
+  // After days without a signal there may be many: the screen below stays in reach.
+  place: { flexGrow: 0, flexShrink: 0, maxHeight: '40%' },
   list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
   work: {
     flexDirection: 'row',
