@@ -19,6 +19,12 @@ function useKeyboardTop(): number | null {
 export const useKeyboardShown = (): boolean => useKeyboardTop() !== null
 
 /**
+ * For lists that are searched: pushing them puts the keyboard away. In a browser any scrolling would take the focus from
+ * the field, also that of a list which gets shorter with the first letter.
+ */
+export const KEYBOARD_LEAVES = Platform.OS === 'web' ? 'none' : 'on-drag'
+
+/**
  * React Native's own view leaves the room of the phone's bars empty here once the keyboard has gone. It also waits for the
  * keyboard to come, and a form or a question that opens while it is up would stay behind it.
  */

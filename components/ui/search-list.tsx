@@ -1,5 +1,6 @@
 import { memo, type ReactElement, type ReactNode, startTransition, useCallback, useState } from 'react'
 import { FlatList, StyleSheet, TextInput, View } from 'react-native'
+import { KEYBOARD_LEAVES } from './above-keyboard'
 import { FilterPills, type Option } from './controls'
 import { Icon } from './icon'
 import { Press } from './press'
@@ -86,7 +87,7 @@ export function LongList<Item extends { id: string }>({ items, row, head, empty,
       ListEmptyComponent={empty}
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={KEYBOARD_LEAVES}
       initialNumToRender={12}
       windowSize={9}
       contentContainerStyle={styles.content}

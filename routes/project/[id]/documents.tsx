@@ -23,6 +23,7 @@ import {
   Rule,
   Screen,
 } from '@/components/ui'
+import { KEYBOARD_LEAVES } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openUrl } from '@/components/ui/open-web'
 import { SearchField } from '@/components/ui/search-list'
@@ -151,7 +152,7 @@ function DocumentList({ documents, from }: DocumentListProps) {
       }
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={KEYBOARD_LEAVES}
       initialNumToRender={12}
       contentContainerStyle={styles.content}
     />

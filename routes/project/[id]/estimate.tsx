@@ -14,6 +14,7 @@ import {
   sectionsShown,
 } from '@/components/projects/estimate-model'
 import { Button, EmptyState, Eyebrow, Header, IconButton, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
+import { KEYBOARD_LEAVES } from '@/components/ui/above-keyboard'
 import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
@@ -181,7 +182,7 @@ function Ledger({ project, ledger, search, from, onOpenPage }: LedgerProps) {
       }
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={KEYBOARD_LEAVES}
       initialNumToRender={12}
       contentContainerStyle={styles.content}
     />
