@@ -95,7 +95,7 @@ test('a long list is read once, and then only what is new', async () => {
   const open = await crmApi.openLeads()
   expect([open.length, open[0]]).toEqual([
     601,
-    { title: 'Lead 0', stage: 'enquiry', follow_up_date: null, contract_value_estimate: null },
+    { id: expect.any(String), title: 'Lead 0', stage: 'enquiry', follow_up_date: null, contract_value_estimate: null },
   ])
 
   await firm.admin

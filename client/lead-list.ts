@@ -106,7 +106,7 @@ export async function openLeads(): Promise<OpenLead[]> {
   const { data, error } = await pageAll((first, last) =>
     supabase
       .from('leads')
-      .select('title, stage, follow_up_date, contract_value_estimate')
+      .select('id, title, stage, follow_up_date, contract_value_estimate')
       .in('stage', OPEN_STAGES)
       .order('updated_at', { ascending: false })
       .order('id', { ascending: true })

@@ -32,12 +32,12 @@ export const LINE_SHAPES: readonly string[] = [
 ]
 
 export const COST_ENTRY_SHAPES: readonly string[] = [
-  'amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
-  'amount, type, source, approved, voided_at, work_order_id, hold_reason',
-  'amount, type, source, approved, voided_at, work_order_id',
-  'amount, type, source, approved, voided_at',
-  'amount, type, source, approved',
-  'amount, type',
+  'id, amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
+  'id, amount, type, source, approved, voided_at, work_order_id, hold_reason',
+  'id, amount, type, source, approved, voided_at, work_order_id',
+  'id, amount, type, source, approved, voided_at',
+  'id, amount, type, source, approved',
+  'id, amount, type',
 ]
 
 type Log = (text: string) => void

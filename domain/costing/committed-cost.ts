@@ -56,7 +56,7 @@ async function loadCommitments(db: Database, projectId: string) {
   if (orders.data.length === 0) return { orders: [], orderLines: [] }
   const lines = await pagedByIdIn(
     orders.data.map((order) => order.id),
-    (ids) => db.from('work_order_lines').select('work_order_id, budget_line_id, amount').in('work_order_id', ids),
+    (ids) => db.from('work_order_lines').select('id, work_order_id, budget_line_id, amount').in('work_order_id', ids),
   )
   if (lines.error && !isMissingTableError(lines.error)) {
     console.error(`[budgetLink] work_order_lines read failed: ${lines.error.message}`)
