@@ -36,6 +36,7 @@ const JOBS_AGAIN_MS = 5_000
 const AFTER_LEAVING_MS = 300
 
 const NO_JOBS: ProjectListRecord[] = []
+const CHOSEN_JOB = 'job that is captured for'
 
 /** Texts of the address. */
 export interface CaptureParams {
@@ -92,13 +93,19 @@ function useEntryKinds(): EntryKindOffer[] | undefined {
   return kinds
 }
 
-/** The live jobs to choose from, for a screen that was opened without one. */
-function useJobs(isAsked: boolean) {
+/** The live jobs to choose from, for a screen that was opened without one. `isBegun`: something was captured before. */
+function useJobs(isAsked: boolean, isBegun: () => boolean) {
   const isShown = useIsShown()
   const [jobs, setJobs] = useState<ProjectListRecord[] | undefined>(isAsked ? undefined : [])
   const [chosenId, setChosenId] = useState<string | null>(null)
   const [isPicking, setPicking] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
+  const begun = useRef(isBegun)
+  begun.current = isBegun
+
+  useEffect(() => {
+    if (chosenId) keptValue(CHOSEN_JOB, '').set(chosenId)
+  }, [chosenId])
 
   useEffect(() => {
     if (!isAsked) return
@@ -109,7 +116,9 @@ function useJobs(isAsked: boolean) {
       // A choice that was made meanwhile stays.
       if (hasShown) return
       hasShown = true
-      const chosen = jobChosenAtOnce(live, lastUsed)
+      // What was begun for one job before the app was closed never goes to another.
+      const before = begun.current() ? live.find(({ id }) => id === keptValue(CHOSEN_JOB, '').read()) : undefined
+      const chosen = before?.id ?? jobChosenAtOnce(live, lastUsed)
       setChosenId(chosen)
       setPicking(chosen === null)
     }
@@ -152,7 +161,7 @@ export function useCapture(params: CaptureParams) {
   const [wantedMode, setMode] = useState<CaptureMode>(() => captureModeOf(params.kind))
   const draft = useForm(`capture ${projectId ?? ''}`, EMPTY)
   const { values: form, change, isSending: saving } = draft
-  const { failure: noJobs, ...picker } = useJobs(!projectId)
+  const { failure: noJobs, ...picker } = useJobs(!projectId, () => !draft.isEmpty)
   const [confirming, setConfirming] = useState<{ kind: CaptureEntryKind; photo: PhotoFile | null } | null>(null)
   const [filed, setFiled] = useState<{ uri: string; projectId: string; documentId: string } | null>(null)
   const [error, setError] = useState<string | null>(null)
