@@ -9,10 +9,15 @@ const settled = <Result>(request: IDBRequest<Result>): Promise<Result> =>
     request.onerror = () => reject(request.error)
   })
 
-function openDatabase(): Promise<IDBDatabase> {
+async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open('tarnel.kept', 1)
   request.onupgradeneeded = () => request.result.createObjectStore(STORE)
-  return settled(request)
+  const database = await settled(request)
+  // A browser may close it while the page lives, as Safari does in the background.
+  database.onclose = () => {
+    opened = undefined
+  }
+  return database
 }
 
 async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {

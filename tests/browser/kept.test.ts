@@ -9,6 +9,11 @@ const PICTURE = Buffer.from(
 
 test('a photo and its words are there again after the page was closed, and without a signal they wait', async () => {
   const page = await openApp('/capture', { as: 'jack@harbourbuild.example' })
+  // A browser may close its database while the page is open.
+  await page.getByRole('button', { name: 'Take a photo' }).waitFor()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'indexeddb' })
+
   const camera = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Take a photo' }).click()
   await page.getByRole('button', { name: 'Agree and continue' }).click()
