@@ -57,6 +57,9 @@ export const photosText = (photos: readonly unknown[]): string => counted(photos
 const FINAL_DIARY =
   "Today's diary is finalised, so nothing more can be added to it. Ask whoever finalised it, or add it on the web."
 
+/** A phone without room keeps the words, and no photo. */
+const GONE = 'The photo is not on this phone any more. Throw this away, and take another.'
+
 /** Photos that are in a diary already, though the note after them failed. */
 const uploaded = new Set<string>()
 
@@ -92,6 +95,7 @@ const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> 
   },
 
   diary: async ({ projectId, day, photos, note }, saveId) => {
+    if (photos.length === 0 && !note) throw new Error(GONE)
     const { entry } = await diaryApi.openToday(projectId)
     if (entry.status === 'final') throw new Error(FINAL_DIARY)
     const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''

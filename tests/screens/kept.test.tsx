@@ -225,6 +225,24 @@ test('a photo that was uploading when the phone closed the app is sent again, an
   expect(data).toHaveLength(1)
 })
 
+test('a photo that a full phone could not keep does not count as sent', async () => {
+  const job = await addJob()
+  const diary = `/project/${job.id}/diary`
+  vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:slab-5', type: 'image/jpeg', name: 'slab-5.jpg' }])
+  vi.spyOn(keptFiles, 'keep').mockRejectedValue(new Error('No space left'))
+  await openApp(diary, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Photo' }))
+  failNext(`/api/projects/${job.id}/diary`, 0)
+  fireEvent.click(await screen.findByRole('button', { name: 'Take photo' }))
+  await screen.findByText("1 photo didn't upload.")
+  press('OK')
+  await comeBack(diary)
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  await screen.findByText(/not on this phone any more/)
+  press('OK')
+  screen.getByText("1 photo didn't upload.")
+})
+
 test('a receipt that was being read when the phone closed the app is on the job once', async () => {
   const job = await addJob()
   const capture = `/capture?projectId=${job.id}&name=Pier&kind=receipt`
