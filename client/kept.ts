@@ -1,4 +1,5 @@
 import { createListeners } from '@/client/listeners'
+import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { heldSession, supabase } from '@/client/supabase'
@@ -95,7 +96,14 @@ export async function clearKeptFiles(): Promise<void> {
   const keys = (await keyValueStore.keys()).filter((key) => key.startsWith(PREFIX))
   const texts = await Promise.all(keys.map((key) => keyValueStore.getItem(key)))
   const needed = new Set(texts.flatMap((text) => [...(text ?? '').matchAll(KEPT_FILE)].map(([, name]) => name)))
-  await Promise.allSettled(names.filter((name) => !needed.has(name)).map((name) => keptFiles.remove(name)))
+  // What is being copied now is needed too: they go another time.
+  if (owner.storing) return
+  // A phone without room has some values in memory only.
+  const inMemory = JSON.stringify([...owner.values.values()])
+  for (const [address, name] of keptNames) if (inMemory.includes(address)) needed.add(name)
+  const left = new Set(names.filter((name) => !needed.has(name)))
+  for (const [address, name] of keptNames) if (left.has(name)) keptNames.delete(address)
+  await Promise.allSettled([...left].map((name) => keptFiles.remove(name)))
 }
 
 // The store ----------------------------------------------------------------------------------------------------------
@@ -217,6 +225,10 @@ const sessionIsRead = heldSession().then((session) => session && become(session.
 export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)
 
 clearKeptFiles().catch(ignored)
+// An app may run for weeks, and copies every photo that it sends.
+onFrontChange((inFront) => {
+  if (inFront) clearKeptFiles().catch(ignored)
+})
 
 // Its values ---------------------------------------------------------------------------------------------------------
 
