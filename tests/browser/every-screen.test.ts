@@ -102,11 +102,12 @@ async function newVisitor(path: string, as?: string): Promise<Visitor> {
 
 const QUIET_MS = 150
 
-/** Until the screen before is gone, this one is drawn, and all that it asked for is there. */
+/** Until the screen before is gone, this one is drawn and in the browser's history, and all that it asked for is there. */
 async function rest({ page, requests }: Visitor): Promise<void> {
   for (let busyAt = Date.now(); Date.now() - busyAt < QUIET_MS; await wait(30)) {
     const isDrawn = await page.evaluate(
       () =>
+        history.state !== null &&
         document.querySelector('#root [tabindex="0"], #root input') !== null &&
         !document.querySelector('[data-before], [role=progressbar]'),
     )
