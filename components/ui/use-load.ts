@@ -32,7 +32,7 @@ export interface Load<T> {
 export interface LoadOptions<T> {
   /** What to show before the first answer, such as the list that another screen has just loaded. */
   initial?: T
-  /** Coming back to the screen loads only while there is nothing to show. */
+  /** Neither coming back to the screen nor another hour loads anything once there is something to show. */
   once?: boolean
 }
 
@@ -113,9 +113,10 @@ export function useLoad<T>(
 
   useFocusEffect(
     useCallback(() => {
-      if (!latest.current.once || latest.current.current.data === undefined) run(false)
+      const isAskedFor = () => !latest.current.once || latest.current.current.data === undefined
+      if (isAskedFor()) run(false)
       const followClock = (inFront: boolean) => {
-        if (inFront && loads.current.hour !== thisHour()) run(false)
+        if (inFront && isAskedFor() && loads.current.hour !== thisHour()) run(false)
       }
       const leaveFront = onFrontChange(followClock)
       // On a night shift the day changes while the app is open.

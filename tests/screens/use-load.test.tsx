@@ -128,15 +128,17 @@ test('another job starts over: nothing of the first is shown under its name', as
 })
 
 test.each([
-  [false, 2],
+  [false, 3],
   [true, 1],
-])('coming back to the screen, with once %s: %i loads', async (once, loads) => {
+])('coming back to the screen, and in another hour to the app, with once %s: %i loads', async (once, loads) => {
   openScreen({ once })
   await (await request(1)).answer('12 tasks')
   act(() => router.push('/other' as never))
   await screen.findByText('Another screen')
   act(() => router.back())
   await waitFor(() => expect(screen.queryByText('Another screen')).toBeNull())
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await act(async () => void document.dispatchEvent(new Event('visibilitychange')))
   expect(job.requests).toHaveLength(loads)
   expect(screen.getByText('job: 12 tasks')).toBeTruthy()
 })
