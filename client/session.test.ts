@@ -44,6 +44,7 @@ test('a token that holds for hours more by a clock that was slow, or was put bac
   const HOURS = 5 * 3_600_000
   let serviceTime = Date.now()
   let renewals = 0
+  let isRefused = false
   const newToken = () => {
     const iat = Math.floor(serviceTime / 1000)
     return `e30.${btoa(JSON.stringify({ iat, exp: iat + 3600 })).replaceAll('=', '')}.c2ln`
@@ -51,6 +52,7 @@ test('a token that holds for hours more by a clock that was slow, or was put bac
   vi.stubGlobal('fetch', async (address: string) => {
     if (address.includes('/user')) return Response.json({ id: 'sam' })
     if (address.includes('refresh_token')) renewals++
+    if (isRefused) return Response.json({ error_code: 'over_request_rate_limit' }, { status: 429 })
     const session = { expires_in: 3600, token_type: 'bearer', access_token: newToken(), refresh_token: 'r' }
     return Response.json({ ...session, user: { id: 'sam' } })
   })
@@ -67,6 +69,10 @@ test('a token that holds for hours more by a clock that was slow, or was put bac
   await accessToken()
   await accessToken()
   expect(renewals).toBe(2)
+
+  isRefused = true
+  vi.setSystemTime(Date.now() - HOURS)
+  expect(await accessToken()).toBe(newToken())
 })
 
 test('a read gets over a lost moment of signal; without any it fails after a second, in plain words', async () => {

@@ -111,7 +111,10 @@ const storedSession = supabase.auth.getSession.bind(supabase.auth)
 async function readSession(): Promise<SessionAnswer> {
   const answer = await storedSession()
   const { session } = answer.data
-  return session && seemsTooGood(session) ? ((await supabase.auth.refreshSession()) as SessionAnswer) : answer
+  if (!session || !seemsTooGood(session)) return answer
+  const renewed = (await supabase.auth.refreshSession()) as SessionAnswer
+  // The service may refuse to renew a token that still holds. Whoever signed out meanwhile has none.
+  return renewed.error && !isAuthRetryableFetchError(renewed.error) ? storedSession() : renewed
 }
 
 /**
