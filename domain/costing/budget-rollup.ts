@@ -32,12 +32,12 @@ export const LINE_SHAPES: readonly string[] = [
 ]
 
 export const COST_ENTRY_SHAPES: readonly string[] = [
-  'id, amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
-  'id, amount, type, source, approved, voided_at, work_order_id, hold_reason',
-  'id, amount, type, source, approved, voided_at, work_order_id',
-  'id, amount, type, source, approved, voided_at',
-  'id, amount, type, source, approved',
-  'id, amount, type',
+  'amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
+  'amount, type, source, approved, voided_at, work_order_id, hold_reason',
+  'amount, type, source, approved, voided_at, work_order_id',
+  'amount, type, source, approved, voided_at',
+  'amount, type, source, approved',
+  'amount, type',
 ]
 
 type Log = (text: string) => void
@@ -66,7 +66,7 @@ async function loadLineWithEntries(db: Database, budgetLineId: string, log: Log)
   const line = lines.data?.[0]
   if (!line) return null
   const entries = await tryShapes<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
-    pagedById(() => db.from('cost_entries').select(columns).eq('budget_line_id', budgetLineId)),
+    pagedById(() => db.from('cost_entries').select(`id, ${columns}`).eq('budget_line_id', budgetLineId)),
   )
   logFailure('cost_entries', entries.error)
   return entries.data && { line, entries: entries.data }
