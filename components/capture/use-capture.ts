@@ -127,7 +127,8 @@ function useJobs(isAsked: boolean, isBegun: () => boolean) {
     const load = async () => {
       const lastUsed = await keyValueStore.getItem(LAST_PROJECT).catch(() => null)
       try {
-        const live = jobsToPick(await projectsApi.list(), lastUsed)
+        const [all] = await Promise.all([projectsApi.list(), keptIsRead()])
+        const live = jobsToPick(all, lastUsed)
         known.set(live, live.length > 0)
         show(live, lastUsed)
         setFailure(null)

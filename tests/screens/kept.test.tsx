@@ -174,11 +174,17 @@ test('a bill whose answer was lost is entered once', async () => {
 
 test('what was captured for a job is still for that job after a restart', async () => {
   const quay = await currentFirm().add('projects', { name: 'Quay', status: 'in_progress' })
-  await addJob()
+  const pier = await addJob()
   await openApp('/capture', { as: 'owner' })
   fireEvent.click(await screen.findByRole('button', { name: /^Quay/ }))
   type('Note', 'Slab pour')
   await waitFor(async () => expect(await keptText()).toContain('Slab pour'))
+  await keyValueStore.setItem('tarnel.capture.lastProject', pier.id)
+  // The jobs are there before a slow store has been read.
+  const { keys } = keyValueStore
+  vi.spyOn(keyValueStore, 'keys').mockImplementation(() =>
+    new Promise((resolve) => setTimeout(resolve, 1_500)).then(keys),
+  )
   await comeBack('/capture')
   await screen.findByDisplayValue('Slab pour')
   await screen.findByText('change')
@@ -266,6 +272,20 @@ test('a receipt that was being read when the phone closed the app is on the job 
   await read()
   const { data } = await currentFirm().admin.from('documents').select('name').eq('project_id', job.id)
   expect(data).toHaveLength(1)
+})
+
+test('a photo that waits on the phone goes with the account', async () => {
+  const job = await addJob()
+  await openApp(`/capture?projectId=${job.id}&name=Pier`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await waitFor(async () => expect(await keptText()).toContain('kept:'))
+  vi.spyOn(keptFiles, 'names').mockImplementation(async () => [...files.keys()])
+  vi.spyOn(keptFiles, 'remove').mockImplementation(async (name) => void files.delete(name))
+  act(() => router.push('/account-delete' as never))
+  fireEvent.change(await screen.findByLabelText('Type DELETE to confirm'), { target: { value: 'DELETE' } })
+  press('Delete my account')
+  await screen.findByText('Welcome back.')
+  await waitFor(() => expect(files.size).toBe(0))
 })
 
 test('without a signal an old token opens the app, and nobody is told that their session has expired', async () => {
