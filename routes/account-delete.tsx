@@ -38,7 +38,6 @@ async function loadPreview() {
 async function clearPhone(): Promise<void> {
   const keys = await keyValueStore.keys().catch(() => [])
   await Promise.allSettled(keys.filter((key) => key.startsWith('tarnel.')).map((key) => keyValueStore.removeItem(key)))
-  await clearKeptFiles().catch(() => undefined)
 }
 
 export default function AccountDeleteScreen() {
@@ -58,6 +57,8 @@ export default function AccountDeleteScreen() {
           : 'Thanks for using Tarnel.',
       )
       await endSession()
+      // Until then some of them were needed for what stood on the screens.
+      await clearKeptFiles().catch(() => undefined)
     } catch (failure) {
       showAlert("Couldn't delete your account", errorMessage(failure))
     } finally {
