@@ -21,7 +21,10 @@ async function openDatabase(): Promise<IDBDatabase> {
 }
 
 async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  opened ??= openDatabase()
+  opened ??= openDatabase().catch((failure) => {
+    opened = undefined // the next one tries again
+    throw failure
+  })
   return (await opened).transaction(STORE, mode).objectStore(STORE)
 }
 
