@@ -35,10 +35,15 @@ function photoFile({ uri, type, name }: PickedImage, index: number): PhotoFile {
 const ASKED_BY = 'tarnel.photosAskedBy'
 type Asker = 'chat' | 'capture'
 
+const personIn = (words: string) => words.split(' ')[1]
 const inWords = async (asker: Asker): Promise<string> => `${asker} ${await signedInUserId().catch(() => null)}`
 
 export async function pickImages(asker: Asker, source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
-  await keyValueStore.setItem(ASKED_BY, await inWords(asker)).catch(() => undefined)
+  const me = await inWords(asker)
+  const before = await keyValueStore.getItem(ASKED_BY).catch(() => null)
+  // What the phone still holds of somebody else's would count as this person's from here on.
+  if (before && personIn(before) !== personIn(me)) await camera.leftBehind().catch(() => [])
+  await keyValueStore.setItem(ASKED_BY, me).catch(() => undefined)
   return camera.pick(source, options)
 }
 

@@ -123,6 +123,22 @@ test('what was kept is there before a slow signal answers, with the photo that t
   await keyValueStore.removeItem(broken)
 })
 
+test('a photo that the phone cut off never comes with those of the next person', async () => {
+  const job = await addJob()
+  const capture = `/capture?projectId=${job.id}&name=Pier`
+  await keyValueStore.setItem(`tarnel.aiConsent.${currentFirm().people.manager}`, AI_CONSENT_VERSION)
+  await openApp(capture, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await screen.findByLabelText('Remove this photo')
+  const left = [{ uri: 'blob:left', type: 'image/jpeg', name: 'left.jpg' }]
+  vi.spyOn(camera, 'leftBehind').mockImplementation(async () => left.splice(0))
+
+  await comeBack(capture, 'manager')
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await screen.findByLabelText('Remove this photo')
+  expect(left).toEqual([])
+})
+
 test('a question for the assistant waits with its photo, half-typed or without a signal, until it has arrived', async () => {
   await addJob()
   vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:slab', type: 'image/jpeg', name: 'slab.jpg' }])
