@@ -100,28 +100,32 @@ async function newVisitor(path: string, as?: string): Promise<Visitor> {
   return visitor
 }
 
-const QUIET_MS = 150
+/** Looks, one after the other: on a busy machine the next one may come so late that a time would say nothing. */
+const QUIET_LOOKS = 5
 
-/** Until the screen before is gone, this one is drawn and in the browser's history, and all that it asked for is there. */
+/** Until this screen is drawn, and all that it asked for is there. */
 async function rest({ page, requests }: Visitor): Promise<void> {
-  for (let busyAt = Date.now(); Date.now() - busyAt < QUIET_MS; await wait(30)) {
+  for (let quiet = 0; quiet < QUIET_LOOKS; await wait(30)) {
     const isDrawn = await page.evaluate(
       () =>
-        history.state !== null &&
         document.querySelector('#root [tabindex="0"], #root input') !== null &&
-        !document.querySelector('[data-before], [role=progressbar]'),
+        !document.querySelector('[role=progressbar]'),
     )
-    if (!isDrawn || requests.size > 0) busyAt = Date.now()
+    quiet = isDrawn && requests.size === 0 ? quiet + 1 : 0
   }
 }
 
 /** The app runs on, as when somebody goes back in the browser: to start it anew for each screen takes ten times as long. */
 async function goTo(visitor: Visitor, address: string): Promise<void> {
-  await visitor.page.evaluate((to) => {
+  const { page } = visitor
+  if (new URL(page.url()).pathname === address) return
+  await page.evaluate((to) => {
     document.querySelector('#root [tabindex="0"]')?.setAttribute('data-before', '')
     history.pushState(null, '', to)
     dispatchEvent(new PopStateEvent('popstate'))
   }, address)
+  // Until the screen before is gone. For a moment the address is another one then.
+  await page.waitForFunction((to) => location.pathname === to && !document.querySelector('[data-before]'), address)
   await rest(visitor)
 }
 
