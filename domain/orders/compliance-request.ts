@@ -184,7 +184,7 @@ export async function requestCompliance(
       recipient_email: recipient,
       expires_at,
     })
-    .select('id, created_at')
+    .select('id')
     .maybeSingle()
   if (!stored) {
     const why = error ? `: ${error.message}` : ''
@@ -201,29 +201,35 @@ export async function requestCompliance(
     token_id: stored.id,
     recipient_email: recipient,
     expires_at,
-    prior_tokens_expired: await endOlderLinks(context, engagement.id, stored, now),
+    prior_tokens_expired: await endOlderLinks(context, engagement.id, stored.id, now),
     ...(await putOnSiteList(db, engagement, recipient, now)),
     ...(await sendLink(context, { engagement, company, recipient, link })),
   }
 }
 
-/** Not simply all others: two people who ask at once would end each other's link. */
+/** Not simply all others: two people who ask at once would end each other's link. Both leave the one that came last. */
 async function endOlderLinks(
   { db, orgId }: ComplianceContext,
   engagementId: string,
-  newest: Pick<Row<'subcontractor_compliance_tokens'>, 'id' | 'created_at'>,
+  ownId: string,
   now: Date,
 ): Promise<number> {
-  const { data } = await db
-    .from('subcontractor_compliance_tokens')
+  const links = () => db.from('subcontractor_compliance_tokens')
+  const last = await links()
+    .select('id')
+    .eq('organisation_id', orgId)
+    .eq('engagement_id', engagementId)
+    .order('created_at', { ascending: false })
+    .order('id')
+    .limit(1)
+  const { data } = await links()
     .update({ expires_at: now.toISOString() })
     .eq('organisation_id', orgId)
     .eq('engagement_id', engagementId)
-    .neq('id', newest.id)
-    .lte('created_at', newest.created_at)
+    .neq('id', last.data?.[0]?.id ?? ownId)
     .gte('expires_at', now.toISOString())
     .select('id')
-  return data?.length ?? 0
+  return data?.filter(({ id }) => id !== ownId).length ?? 0
 }
 
 async function putOnSiteList(
