@@ -278,19 +278,6 @@ describe('a request that needs a code', () => {
     ])
   })
 
-  test('one whose refusal comes after the code was given for another needs no second one', async () => {
-    answerWith(async ({ url, headers }) => {
-      if (headers.get('authorization') === 'Bearer new') return json({ done: true })
-      if (url.endsWith('/slow')) await new Promise((resolve) => setTimeout(resolve, 9_000))
-      return json({ code: 'two_step_required', message: 'Enter a code.' }, 403)
-    })
-    const shown = host(pass)
-    const both = Promise.all([web('/quick'), web('/slow')])
-    await vi.advanceTimersByTimeAsync(20_000)
-    expect(await both).toEqual([{ done: true }, { done: true }])
-    expect(shown).toHaveBeenCalledTimes(1)
-  })
-
   test('one refused again after the code fails, with no second prompt', async () => {
     answerWith(() => json({ code: 'two_step_required', error: 'Enter a code.' }, 403))
     const shown = host(async () => true)

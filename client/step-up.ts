@@ -29,15 +29,11 @@ const REST_MS = 30_000
 let host: StepUpHost | null = null
 let pending: Promise<boolean> | null = null
 let restingUntil = 0
-/** How many prompts the person who is signed in has passed. */
-let passes = 0
 
 export function registerStepUpHost(next: StepUpHost): () => void {
   host = next
   return () => {
-    if (host !== next) return
-    host = null
-    passes = 0
+    if (host === next) host = null
   }
 }
 
@@ -49,8 +45,7 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
     .then(() => asked(request))
     .catch(() => false)
     .then((passed) => {
-      if (passed) passes++
-      else restingUntil = Date.now() + REST_MS
+      if (!passed) restingUntil = Date.now() + REST_MS
       pending = null
       return passed
     })
@@ -61,7 +56,6 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
 export type Attempt = (token: string | null) => Promise<Response>
 
 export async function stepUpFetch(attempt: Attempt): Promise<Response> {
-  const passesBefore = passes
   const response = await attempt(null)
   if (response.status !== 403) return response
   const body: unknown = await response
@@ -72,9 +66,7 @@ export async function stepUpFetch(attempt: Attempt): Promise<Response> {
   const kind = stepUpPromptOf(code)
   if (!kind) return response
   const signin = isTwoStepSigninCode(code)
-  // A code that was given while this request was on its way counts for it too.
-  const hasPassed = passes > passesBefore || (await requestStepUp({ kind, message: refusalSentence(body), signin }))
-  if (hasPassed) return attempt(await accessToken())
+  if (await requestStepUp({ kind, message: refusalSentence(body), signin })) return attempt(await accessToken())
   if (signin) tellSigninRefused()
   return response
 }
