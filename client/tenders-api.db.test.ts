@@ -93,7 +93,7 @@ test('a package stands beside its estimate and the latest report, and does witho
   await report('2026-02-01', 'Earlier')
   expect((await tendersApi.board(job.id)).packages).toMatchObject([
     {
-      estimateCost: 500,
+      estimateCost: 1400,
       recommendation: { recommended: [{ sendId: id, company: null, reason: 'Later' }], caveats: [] },
     },
   ])

@@ -88,13 +88,10 @@ const readReports = async (groupIds: string[]) =>
           .in('tender_group_id', ids),
       )
 
-/** Those that the job's estimate counts, with their kind, as a discount is no cost. */
+/** With their kind, as a discount is no cost. */
 const readEstimateLines = (projectId: string) =>
   withLineKind(
-    (columns) =>
-      pagedById(() =>
-        supabase.from('estimate_items').select(columns).eq('project_id', projectId).not('is_excluded', 'is', true),
-      ),
+    (columns) => pagedById(() => supabase.from('estimate_items').select(columns).eq('project_id', projectId)),
     'section, total, total_direct_cost',
   )
 
