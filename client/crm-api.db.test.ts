@@ -135,7 +135,13 @@ test('the setup and the team never fail; each person has their own firm', async 
   await firm.admin.from('profiles').update({ full_name: '' }).eq('id', firm.people.crew)
   await firm.admin.from('profiles').update({ deleted_at: NOW.toISOString() }).eq('id', firm.people.estimator)
   expect((await crmApi.pipelineSetup()).builtIn).toBe(false)
-  expect((await crmApi.team()).map(({ name }) => name)).toEqual([firm.email('crew'), 'Max Manager', 'Olive Owner'])
+  // A lead goes on showing who estimates it, also when they are gone.
+  expect((await crmApi.team()).map(({ name }) => name)).toEqual([
+    firm.email('crew'),
+    'Ed Estimator',
+    'Max Manager',
+    'Olive Owner',
+  ])
   signIn('outsider')
   expect((await crmApi.pipelineSetup()).builtIn).toBe(true)
   expect(await crmApi.team()).toEqual([{ id: firm.people.outsider, name: 'Otto Outsider' }])

@@ -85,7 +85,6 @@ export const crmApi = {
         .from('profiles')
         .select('id, full_name, email, role')
         .eq('organisation_id', await ownOrgId())
-        .is('deleted_at', null)
         .order('full_name', { ascending: true })
       const members = (data ?? []).filter(({ role }) => role !== 'client')
       return members.map(({ id, full_name, email }) => ({ id, name: full_name || email || 'Member' }))
