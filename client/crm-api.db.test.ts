@@ -130,6 +130,19 @@ test('a lead that is changed while a long list comes is on it', async () => {
   expect([leads.length, leads[0]?.title, leads[0]?.stage]).toEqual([1101, 'Café', 'lost'])
 })
 
+test('a long list that has come is shown, also when nobody can tell what changed meanwhile', async () => {
+  const lead = { organisation_id: firm.id, title: 'Deck', stage: 'won' }
+  await firm.admin.from('leads').insert(Array.from({ length: 1001 }, () => lead))
+  signIn('estimator')
+  const toBackend = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
+    new Headers(init?.headers).get('prefer')?.includes('count')
+      ? Response.json({ message: 'The database is away' }, { status: 400 })
+      : toBackend(url, init),
+  )
+  expect(await crmApi.listLeads()).toHaveLength(1001)
+})
+
 test('the setup and the team never fail; each person has their own firm', async () => {
   await firm.backend.asService((sql) => sql.query('select private.add_first_pipeline($1)', [firm.id]))
   await firm.admin.from('profiles').update({ full_name: '' }).eq('id', firm.people.crew)

@@ -94,7 +94,7 @@ export async function listLeads(): Promise<LeadView[]> {
   const read = await readAll()
   const isLong = read.length > PGRST_PAGE_SIZE
   // A lead of a later page that was changed meanwhile has moved to the first, which was read before.
-  const leads = (isLong && (await withChanges(read))) || read
+  const leads = (isLong && (await withChanges(read).catch(() => null))) || read
   kept = userId && isLong ? { userId, leads, since: Date.now() } : null
   return leads
 }
