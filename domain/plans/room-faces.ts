@@ -244,11 +244,15 @@ interface Surface {
   length: number
 }
 
+/** The sine of an angle. At a sharper corner the surfaces meet close by, and that is the better outline. */
+const SLIGHT_BEND = 0.03
+
 /**
  * A thick wall that a thin one continues with a slight bend: their surfaces meet metres away, where there is neither
  * wall any more. Such walls count as straight.
  */
-const runsOn = (last: Surface, next: Surface): boolean => last.half !== next.half && dot(last.along, next.along) > 0
+const runsOn = (last: Surface, next: Surface): boolean =>
+  last.half !== next.half && dot(last.along, next.along) > 0 && Math.abs(cross(last.along, next.along)) < SLIGHT_BEND
 
 function isPastEnd(meeting: PlanPoint, last: Surface, next: Surface): boolean {
   const beyond = dot(sub(meeting, next.at), next.along)
