@@ -42,7 +42,7 @@ function certainWords(reply: string): string {
 }
 
 const MARK_ALONE = /^\s*(?:\d+\.?|[-*+]|#{1,6}|>)$/
-const OPEN_LINK_OR_TAG = /!$|!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.!?]\s)[^<>\n])*)?$/i
+const OPEN_LINK_OR_TAG = /(?<!\S)!$|!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.!?]\s)[^<>\n])*)?$/i
 
 /** Without the mark of a list, the link, the image or the tag that the text ends in. */
 function withoutOpenEnd(text: string): string {
