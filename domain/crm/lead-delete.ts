@@ -142,11 +142,11 @@ export function removeLead(db: Database, orgId: string, leadId: string, asOf?: s
   return surely(
     () => {
       const lead = ofLead().delete().eq('organisation_id', orgId).eq('id', leadId)
-      return (asOf === undefined ? lead : lead.eq('updated_at', asOf)).select('id')
+      return (asOf ? lead.eq('updated_at', asOf) : lead).select('id')
     },
     async () => {
-      const left = await ofLead().select('id').eq('organisation_id', orgId).eq('id', leadId)
-      return left.error ? left : { data: left.data.length === 0 ? [{ id: leadId }] : [], error: null }
+      const { data, error } = await ofLead().select('id').eq('organisation_id', orgId).eq('id', leadId)
+      return { data: data?.length === 0 ? [{ id: leadId }] : [], error }
     },
   )
 }

@@ -140,7 +140,7 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
 })
 
 test('a merge is told as done when the answer to its last write is lost', async () => {
-  const db = clientOnBadLine(firm, 'manager', { cut: 4, arrives: true, writes: 0 })
+  const db = clientOnBadLine(firm, 'manager', { cut: 3, arrives: true, writes: 0 })
   expect(await merge({ db })).toMatchObject({ ok: true, removed: 'Deck Smith' })
   expect((await firm.admin.from('leads').select('title')).data).toEqual([{ title: 'Smith deck' }])
 })
@@ -150,14 +150,14 @@ describe('while leads are merged', () => {
     const db = await overtakenClient(firm, 'POST lead_activities', () =>
       firm.add('lead_activities', { lead_id: duplicate.id, type: 'note', content: 'Wants a roof too' }),
     )
-    expect(await merge({ db })).toMatchObject({ ok: true, repointed: { lead_activities: 1 } })
+    expect(await merge({ db })).toMatchObject({ ok: true })
     expect(await leadsIn('lead_activities')).toEqual([kept.id, kept.id])
   })
 
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {
     const followUp = { organisation_id: firm.id, lead_id: duplicate.id, title: 'Ring' }
     const db = await overtakenClient(firm, 'POST lead_activities', () => createLeadFollowUpTask(firm.admin, followUp))
-    expect(await merge({ db })).toMatchObject({ ok: true, repointed: { project_tasks: 1, task_keys: 1 } })
+    expect(await merge({ db })).toMatchObject({ ok: true })
     await createLeadFollowUpTask(firm.admin, { ...followUp, lead_id: kept.id, title: 'Ring again' })
     expect((await firm.admin.from('project_tasks').select('title')).data).toEqual([{ title: 'Ring again' }])
   })

@@ -95,44 +95,43 @@ export async function mergeLeads(
 
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
-  const marked = await markKept(db, orgId, keepId)
-  if (marked.error) return stop(`leads: ${marked.error.message}`)
   const mainContact = await keepMainContact(admin, keepId, mergeId)
   if (mainContact.error) return stop(`lead_contacts: ${mainContact.error.message}`)
-  const moveAll = async (): Promise<string | null> => {
-    const { project_tasks: tasksBefore } = repointed
-    for (const table of [...MOVED_TABLES, 'task_plans'] as const) {
-      const { moved, error } = await moveRows(admin, table, keepId, mergeId)
-      if (moved > 0 || table !== 'task_plans') repointed[table] = (repointed[table] ?? 0) + moved
-      if (error) return `${table}: ${error.message}`
-    }
-    if (repointed.project_tasks === tasksBefore) return null // the second time, as a rule
-    const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
-    const counts = { task_keys: keys.renamed, duplicate_follow_ups_dismissed: keys.dismissed }
-    for (const [name, count] of Object.entries(counts)) {
-      if (count > 0) repointed[name] = (repointed[name] ?? 0) + count
-    }
-    return keys.error && `project_tasks: ${keys.error.message}`
+  for (const table of MOVED_TABLES) {
+    const { moved, error } = await moveRows(admin, table, keepId, mergeId)
+    repointed[table] = moved
+    if (error) return stop(`${table}: ${error.message}`)
   }
-  const failure = await moveAll()
-  if (failure) return stop(failure)
+  const plans = await moveRows(admin, 'task_plans', keepId, mergeId)
+  if (plans.error) return stop(`task_plans: ${plans.error.message}`)
+  if (plans.moved > 0) repointed.task_plans = plans.moved
+
+  const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
+  if (keys.renamed > 0) repointed.task_keys = keys.renamed
+  if (keys.dismissed > 0) repointed.duplicate_follow_ups_dismissed = keys.dismissed
+  if (keys.error) return stop(`project_tasks: ${keys.error.message}`)
 
   const filled = planFill(kept, duplicate)
   const columns = Object.keys(filled)
-  if (columns.length > 0) {
-    const { data, error } = await db
-      .from('leads')
-      .update(filled)
-      .eq('organisation_id', orgId)
-      .eq('id', keepId)
-      .select('id')
-    if (error) return stop(`leads: ${error.message}`)
-    if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
-  }
-  await tellOnce(db, keepId, duplicate)
+  // Two people may merge the same leads each the other way round, and both would be gone. So the lead that stays is
+  // touched in any case, and the other one deleted only when nobody has touched it since it was read.
+  const { data: touched, error } = await db
+    .from('leads')
+    .update(columns.length > 0 ? filled : { updated_at: new Date().toISOString() })
+    .eq('organisation_id', orgId)
+    .eq('id', keepId)
+    .select('id')
+  if (error && columns.length > 0) return stop(`leads: ${error.message}`)
+  if (touched?.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
+  await addToTimeline(db, {
+    id: keepId.slice(0, 18) + mergeId.slice(18), // the same one when the merge is done again
+    lead_id: keepId,
+    type: 'note',
+    content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,
+    metadata: { merged_lead_id: mergeId },
+  })
 
-  // What somebody has added to the duplicate since would go with it.
-  const lateFailure = await moveAll()
+  const lateFailure = await moveLateRows({ admin, closeTask }, orgId, keepId, mergeId)
   if (lateFailure) return stop(lateFailure)
   const deleted = await removeLead(db, orgId, mergeId, duplicate.updated_at)
   if (deleted.error || deleted.data.length === 0) {
@@ -152,27 +151,6 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
   return reason === null ? null : refuse(409, reason)
 }
 
-/**
- * Two people may merge the same leads each the other way round, and both leads would be gone. So each merge touches the
- * lead that it keeps, and deletes only one that nobody has touched since it was read.
- */
-const markKept = (db: Database, orgId: string, keepId: string) =>
-  db.from('leads').update({ updated_at: new Date().toISOString() }).eq('organisation_id', orgId).eq('id', keepId)
-
-/** An earlier try may have come this far. */
-async function tellOnce(db: Database, keepId: string, duplicate: Lead): Promise<void> {
-  const metadata = { merged_lead_id: duplicate.id }
-  const told = await db
-    .from('lead_activities')
-    .select('id')
-    .eq('lead_id', keepId)
-    .contains('metadata', metadata)
-    .limit(1)
-  if (told.data?.length) return
-  const content = `Merged duplicate lead "${titleOf(duplicate)}" into this one.`
-  await addToTimeline(db, { lead_id: keepId, type: 'note', content, metadata })
-}
-
 interface Moved {
   moved: number
   error: ReadError | null
@@ -188,6 +166,22 @@ async function moveRows(admin: Database, table: MovedTable, keepId: string, merg
   if (!error) return { moved: count ?? 0, error: null }
   if (isNotThere(error)) return { moved: 0, error: null }
   return isClash(error) ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
+}
+
+/** What somebody has added to the duplicate meanwhile would go with it. All at once, to leave no time for more. */
+async function moveLateRows(
+  clients: Pick<MergeContext, 'admin' | 'closeTask'>,
+  orgId: string,
+  keepId: string,
+  mergeId: string,
+): Promise<string | null> {
+  const move = async (table: MovedTable) => ({ table, ...(await moveRows(clients.admin, table, keepId, mergeId)) })
+  const late = await Promise.all([...MOVED_TABLES, 'task_plans' as const].map(move))
+  if (late.some(({ table, moved }) => table === 'project_tasks' && moved > 0)) {
+    await renameTaskKeys(clients, orgId, keepId, mergeId)
+  }
+  const failed = late.find(({ error }) => error)
+  return failed ? `${failed.table}: ${failed.error?.message}` : null
 }
 
 /** A lead has one main contact: the one of the lead that stays, if it has any. */
