@@ -201,6 +201,21 @@ test('a lead that could not be written has no line on its timeline', async () =>
   expect(await move({ new_stage: 'won', organisation_id: firm.other.id })).toMatchObject({ status: 404 })
 })
 
+test('a lead that can be read but not written is refused, also where only some stages may move', async () => {
+  const reader: typeof db = Object.create(db, {
+    from: {
+      value: (table: 'leads') => {
+        const rows = db.from(table)
+        const update = rows.update.bind(rows)
+        return Object.assign(rows, { update: (values: object) => update(values).is('id', null) })
+      },
+    },
+  })
+  const input = { lead_id: lead.id, new_stage: 'estimating', only_among: ['negotiation', 'estimating'] }
+  const refusal = { ok: false, status: 404, error: 'Lead not found' }
+  expect(await applyLeadStageChange({ ...context, db: reader }, input)).toEqual(refusal)
+})
+
 describe('a job that is won', () => {
   let job: Row<'projects'>
   beforeEach(async () => {

@@ -191,9 +191,9 @@ export async function applyLeadStageChange(
   )
   const written = await writeLead(db, lead, plan, input.only_among)
   if (written.error) return refuse(500, written.error.message)
-  // It has just moved, or it is gone: the next look tells.
-  if (written.data.length === 0 && input.only_among) return applyLeadStageChange(context, input)
-  if (written.data.length === 0) return refuse(404, 'Lead not found')
+  if (written.data.length === 0) {
+    return (await hasLeft(db, lead, input.only_among)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
+  }
   await writeTimeline(db, lead, plan, input, skipped !== null)
   if (!isChange) return result
 
@@ -215,6 +215,18 @@ function isThere(lead: Lead, newStage: string, target: TargetStage | null, input
   if (lead.stage !== newStage) return false
   if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage
+}
+
+/** Whether it has come into another stage since it was read. */
+async function hasLeft(db: Database, lead: Lead, stages: readonly string[] | undefined): Promise<boolean> {
+  if (!stages) return false
+  const { data } = await db
+    .from('leads')
+    .select('stage')
+    .eq('organisation_id', lead.organisation_id)
+    .eq('id', lead.id)
+    .maybeSingle()
+  return data !== null && !stages.includes(data.stage)
 }
 
 function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
