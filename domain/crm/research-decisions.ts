@@ -70,7 +70,10 @@ async function readSuggested(db: Database, orgId: string, companyIds: readonly s
   })
 }
 
-type Decided = Pick<ResearchRecord, 'status' | 'decided_at'> & { decided_by?: string }
+interface Decided extends Pick<ResearchRecord, 'status'> {
+  decided_at: string
+  decided_by?: string
+}
 
 /** Only while it is still suggested: false when somebody else was first. */
 async function decideOn(
@@ -89,7 +92,17 @@ async function decideOn(
         .eq('organisation_id', orgId)
         .eq('research->>status', 'suggested')
         .select('id'),
-    () => db.from('companies').select('id').eq('id', id).eq('organisation_id', orgId).contains('research', decided),
+    () => {
+      const { status, decided_at, decided_by } = decided
+      const ours = db
+        .from('companies')
+        .select('id')
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+        .eq('research->>status', status)
+        .eq('research->>decided_at', decided_at)
+      return decided_by ? ours.eq('research->>decided_by', decided_by) : ours
+    },
   )
   if (error) throw new Error(error.message)
   return data.length > 0
@@ -193,11 +206,11 @@ async function addLead(
     source: 'cold_outreach',
     ...(userId && { assigned_to: userId }),
   }
-  const { error } = await surely(
-    () => db.from('leads').insert(lead).select('id'),
-    () => db.from('leads').select('id').eq('id', lead.id),
+  const { data, error } = await surely(
+    () => db.from('leads').insert(lead).select('id').single(),
+    () => db.from('leads').select('id').eq('id', lead.id).maybeSingle(),
   )
-  if (!error) return lead.id
+  if (!error) return data.id
   await suggestAgain(db, orgId, company)
   throw new Error(`Could not add ${company.name} to the pipeline: ${error.message}`)
 }
