@@ -9,6 +9,7 @@ import { DAY_MS } from '@/domain/shared/days'
 import type { SendMail } from '@/domain/shared/mail-facilities'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey, primaryRecipient } from '@/domain/shared/recipients'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 import { isId, newToken } from '@/domain/shared/tokens'
@@ -184,7 +185,7 @@ export async function requestCompliance(
       recipient_email: recipient,
       expires_at,
     })
-    .select('id')
+    .select('id, created_at')
     .maybeSingle()
   if (!stored) {
     const why = error ? `: ${error.message}` : ''
@@ -201,35 +202,31 @@ export async function requestCompliance(
     token_id: stored.id,
     recipient_email: recipient,
     expires_at,
-    prior_tokens_expired: await endOlderLinks(context, engagement.id, stored.id, now),
+    prior_tokens_expired: await endOlderLinks(context, engagement.id, { ...stored, expires_at }, now),
     ...(await putOnSiteList(db, engagement, recipient, now)),
     ...(await sendLink(context, { engagement, company, recipient, link })),
   }
 }
 
-/** Not simply all others: two people who ask at once would end each other's link. Both leave the one that came last. */
+/** Two people who ask at once end each other's link. Whoever finds that theirs came first gives the other's back. */
 async function endOlderLinks(
   { db, orgId }: ComplianceContext,
   engagementId: string,
-  ownId: string,
+  own: Pick<Row<'subcontractor_compliance_tokens'>, 'id' | 'created_at' | 'expires_at'>,
   now: Date,
 ): Promise<number> {
   const links = () => db.from('subcontractor_compliance_tokens')
-  const last = await links()
-    .select('id')
-    .eq('organisation_id', orgId)
-    .eq('engagement_id', engagementId)
-    .order('created_at', { ascending: false })
-    .order('id')
-    .limit(1)
   const { data } = await links()
     .update({ expires_at: now.toISOString() })
     .eq('organisation_id', orgId)
     .eq('engagement_id', engagementId)
-    .neq('id', last.data?.[0]?.id ?? ownId)
+    .neq('id', own.id)
     .gte('expires_at', now.toISOString())
-    .select('id')
-  return data?.filter(({ id }) => id !== ownId).length ?? 0
+    .select('id, created_at')
+  const ended = data ?? []
+  const later = ended.filter((link) => link.created_at > own.created_at).map((link) => link.id)
+  if (later.length > 0) await surely(() => links().update({ expires_at: own.expires_at }).in('id', later))
+  return ended.length - later.length
 }
 
 async function putOnSiteList(
