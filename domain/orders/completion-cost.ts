@@ -50,6 +50,7 @@ interface Step {
 
 const MOST_STEPS = 6
 const UNIQUE_VIOLATION = '23505'
+const FOREIGN_KEY_VIOLATION = '23503'
 
 const skipped = (reason: string): CompletionCost => ({ action: 'skipped', amount: 0, already_posted: 0, reason })
 
@@ -198,23 +199,28 @@ async function changeEntry(
 
   const costs = () => moneyClient(context).from('cost_entries')
   if (target === 0) {
-    // A bill that is held as a copy of it stays held, but doesn't keep it here.
-    await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
-    const { data } = await surely(
-      () =>
-        costs()
-          .delete()
-          .eq('id', entry.id)
-          .eq('project_id', order.project_id)
-          .is('paid_at', null)
-          .is('voided_at', null)
-          .is('xero_bill_id', null)
-          .select('id'),
-      async () => {
-        const left = await costs().select('id').eq('id', entry.id)
-        return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
-      },
-    )
+    const remove = () =>
+      surely(
+        () =>
+          costs()
+            .delete()
+            .eq('id', entry.id)
+            .eq('project_id', order.project_id)
+            .is('paid_at', null)
+            .is('voided_at', null)
+            .is('xero_bill_id', null)
+            .select('id'),
+        async () => {
+          const left = await costs().select('id').eq('id', entry.id)
+          return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
+        },
+      )
+    let { data, error } = await remove()
+    if (error?.code === FOREIGN_KEY_VIOLATION) {
+      // A bill that is held as a copy of it stays held, but doesn't keep it here.
+      await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
+      ;({ data, error } = await remove())
+    }
     if (!data?.length) return failed('completion cost could not be removed', true)
   } else {
     const update = (values: Partial<CostEntry>) =>
