@@ -243,13 +243,6 @@ describe('the licence register', () => {
     expect(brief(evaluate(rows, subject, options))).toEqual([status, headline])
   })
 
-  it('a licence is missed also when the register could not be reached in between', () => {
-    const once = onLookupError('qbcc', '12345', 'timed out', found, NOW)
-    const twice = onLookupError('qbcc', '12345', 'timed out', once, NOW)
-    expect(twice.status).toBe('error')
-    expect(evaluate([], {}, { previous: twice }).headline).toContain("is no longer on QBCC's register")
-  })
-
   it.each<[string, object, object, Partial<QbccOptions>, boolean]>([
     ['another ABN, though the name agrees', {}, { abn: SOLE_TRADER, name: 'Harbour Tiling' }, {}, false],
     [

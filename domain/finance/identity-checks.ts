@@ -180,19 +180,12 @@ export function onLookupError(
     const detail = { ...asRecord(known.detail), ...failure }
     return { ...base, status: known.status, headline, detail }
   }
-  // However often the register fails, it stays known that the licence was on it: only so can it be missed later.
-  const { ever_found, found_on_register } = asRecord(known?.detail)
-  const wasFound = kind === 'qbcc' && (ever_found === true || found_on_register === true)
   const wasVerified = known?.status === 'verified'
   const lastGood = wasVerified && known.headline ? ` Last good result: ${known.headline}` : ''
   return {
     ...base,
     status: 'error',
     headline: `Couldn't check with ${IDENTITY_SOURCE_NAMES[source]} just now (${reason}). It will be tried again.${lastGood}`,
-    detail: {
-      ...failure,
-      ...(wasVerified && { last_verified_headline: known.headline || null }),
-      ...(wasFound && { ever_found: true }),
-    },
+    detail: wasVerified ? { ...failure, last_verified_headline: known.headline || null } : failure,
   }
 }
