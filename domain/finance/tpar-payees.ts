@@ -54,8 +54,7 @@ export type TparExclusion = 'override' | 'materials'
 /** Where the GST of a payment comes from: the claim, the ABN register, or a guess. */
 export type TparGstBasis = 'claim' | 'assumed' | 'abr' | 'not_registered'
 
-/** Shown where nobody wrote a name down, never told to the ATO as one. */
-const UNKNOWN_SUBCONTRACTOR = 'Unknown subcontractor'
+/** Shown where nobody wrote a name down. */
 const NO_SUPPLIER_NAME = '(no supplier name)'
 
 interface PayeeSum {
@@ -242,7 +241,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
     if (!inYear(claimPaidDay(claim, bill))) continue
     const company = byId.get(claim.subcontractor_id ?? '')
     const key = `company:${company?.id ?? (claim.subcontractor_id || `claim-${claim.id}`)}`
-    const name = company?.name || UNKNOWN_SUBCONTRACTOR
+    const name = company?.name || 'Unknown subcontractor'
     const net = claimNet(claim)
     if (company?.tpar_reportable === false) {
       excludedOf(key, company, name, 'override').paid += net
@@ -330,9 +329,9 @@ export interface TparReportPayee {
 
 export const ASSUMED_GST_WARNING = 'GST is assumed from their ABN — not checked against the ABN register.'
 
-/** The file has Latin letters only: a name in another alphabet leaves nothing to write. */
-const hasWritableName = ({ company, name }: PayeeSum): boolean =>
-  Boolean(tparText(company?.name) || (tparText(name) && name !== UNKNOWN_SUBCONTRACTOR && name !== NO_SUPPLIER_NAME))
+/** The file has Latin letters only: of a name in another alphabet nothing is left, and the file is refused. */
+const isUnwritable = ({ company, name }: PayeeSum): boolean =>
+  !!company?.name && !tparText(company.name) && (!tparText(name) || name === NO_SUPPLIER_NAME)
 
 function payeeProblems(payee: PayeeSum, name: string, { address_text, problem }: TparAddressReading) {
   const fixes: string[] = []
@@ -345,7 +344,7 @@ function payeeProblems(payee: PayeeSum, name: string, { address_text, problem }:
         : 'The subcontractor on these claims is no longer in Contacts.',
     )
   } else {
-    if (!hasWritableName(payee)) fixes.push('Business name is blank.')
+    if (isUnwritable(payee)) fixes.push('Business name is blank.')
     if (company.abn?.trim()) {
       if (!abnChecksumValid(company.abn)) fixes.push(`ABN "${company.abn}" fails the ATO check digit — correct it.`)
     } else if (payee.withheld > 0) {

@@ -221,6 +221,12 @@ describe('what has to be mended first', () => {
     expect(ready).toBe(true)
   })
 
+  it('a company without a name is lodged as unknown', () => {
+    const { payees, ready } = report({ companies: [company({ name: '' })], claims: [claim()] })
+    expect(payees).toMatchObject([{ name: 'Unknown subcontractor', fixes: [] }])
+    expect(ready).toBe(true)
+  })
+
   it('whoever runs the report stands in for the contact', () => {
     const org = { ...FIRM, phone: '0412345678', settings: { profile: { email: 'office@harbour.test' } } }
     const { payer, warnings, ready } = report({ org, claims: [claim()], contact_fallback: { name: 'Bo Ek' } })
