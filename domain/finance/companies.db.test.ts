@@ -182,7 +182,8 @@ describe('finding or creating', () => {
   test.each([
     ['companies', { code: 'PGRST204', message: "Could not find the 'kind' column" }, { company: { kind: null } }],
     ['contacts', { code: '23505', message: 'taken' }, { contact: { is_primary: false } }],
-  ])('an older database, or a colleague who was faster: %s', async (table, error, outcome) => {
+    ['contacts', { message: 'duplicate key value' }, { contact: { is_primary: false } }],
+  ])('an older database, or a colleague who was faster: %s, %j', async (table, error, outcome) => {
     let refusals = 1
     const refusing = createClient<Schema>('http://local.test', firm.publicKey, {
       accessToken: async () => firm.token('manager'),

@@ -220,7 +220,7 @@ function planCompanyUpdate(company: Company, name: string, input: CompanyInput, 
     if (isBlank(stored) && mayWrite) Object.assign(patch, { [column]: value })
     else if (JSON.stringify(stored) !== JSON.stringify(value)) skipped.push(column)
   }
-  return { patch, skipped, rolesAdded }
+  return { patch, skipped, rolesAdded, changes: keyDetailChanges('companies', company, patch) }
 }
 
 async function isXeroContactTaken(db: Database, organisationId: string, xeroId: string, companyId?: string) {
@@ -235,7 +235,7 @@ async function insertCompany(db: Database, row: Tables['companies']['Insert'], k
     surely(
       () => db.from('companies').insert(values).select().maybeSingle(),
       // There was none before, so one that is there now is this one.
-      async () => ({ data: (await findCompanyMatch(db, row))?.company ?? null, error: null }),
+      async () => ({ data: (await findCompanyMatch(db, row).catch(() => null))?.company ?? null, error: null }),
     )
   let { data, error } = await insert(kind === 'individual' ? { ...row, kind } : row)
   if (isMissingColumnError(error, 'kind')) ({ data, error } = await insert(row))
@@ -268,11 +268,10 @@ export async function findOrCreateCompany(db: Database, input: CompanyInput): Pr
     ).catch((failure: unknown) => {
       throw new Error(`Could not update ${match.company.name}: ${failureText(failure)}`)
     })
-    const { plan, before } = changed
     company = changed.company
-    rolesAdded = plan.rolesAdded
-    skipped.push(...plan.skipped)
-    changes = keyDetailChanges('companies', before, plan.patch)
+    rolesAdded = changed.plan.rolesAdded
+    skipped.push(...changed.plan.skipped)
+    changes = changed.plan.changes
   } else {
     const isGuarded = (column: string) => input.may_write_bank_details !== true && BANK_COLUMNS.includes(column)
     skipped.push(...fill.map(([column]) => column).filter(isGuarded))
@@ -344,10 +343,10 @@ async function findOrAddContact(
           .insert({ ...row, is_primary })
           .select()
           .maybeSingle(),
-      async () => ({
-        data: (await loadContacts(db, company.organisation_id, company.id)).find(isSame) ?? null,
-        error: null,
-      }),
+      async () => {
+        const now = await loadContacts(db, company.organisation_id, company.id).catch(() => [])
+        return { data: now.find(isSame) ?? null, error: null }
+      },
     )
   const isFirst = !contacts.some((contact) => contact.is_primary)
   let { data, error } = await insert(isFirst)

@@ -79,10 +79,10 @@ export async function setPrimaryContactEmail(
         .insert({ organisation_id, company_id, name: name ?? email, email, is_primary: true })
         .select()
         .maybeSingle(),
-    async () => ({
-      data: (await loadContacts(db, organisation_id, company_id)).find((one) => isSameText(one.email, email)) ?? null,
-      error: null,
-    }),
+    async () => {
+      const now = await loadContacts(db, organisation_id, company_id).catch(() => [])
+      return { data: now.find((one) => isSameText(one.email, email)) ?? null, error: null }
+    },
   )
   if (!data) throw new Error(`Could not add the contact: ${error?.message ?? 'insert failed'}`)
   return { contact: data, created: true }
