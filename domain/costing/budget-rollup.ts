@@ -32,13 +32,14 @@ export const LINE_SHAPES: readonly string[] = [
 ]
 
 export const COST_ENTRY_SHAPES: readonly string[] = [
-  'amount, type, source, approved, voided_at, work_order_id, hold_reason, duplicate_of',
   'amount, type, source, approved, voided_at, work_order_id, hold_reason',
   'amount, type, source, approved, voided_at, work_order_id',
   'amount, type, source, approved, voided_at',
   'amount, type, source, approved',
   'amount, type',
 ]
+
+const READ_ENTRY_SHAPES = [`${COST_ENTRY_SHAPES[0]}, duplicate_of`, ...COST_ENTRY_SHAPES]
 
 type Log = (text: string) => void
 
@@ -65,7 +66,7 @@ async function loadLineWithEntries(db: Database, budgetLineId: string, log: Log)
   logFailure('budget_line', lines.error)
   const line = lines.data?.[0]
   if (!line) return null
-  const entries = await tryShapes<FinanceCostEntry>(COST_ENTRY_SHAPES, (columns) =>
+  const entries = await tryShapes<FinanceCostEntry>(READ_ENTRY_SHAPES, (columns) =>
     pagedById(() => db.from('cost_entries').select(`id, ${columns}`).eq('budget_line_id', budgetLineId)),
   )
   logFailure('cost_entries', entries.error)
@@ -222,12 +223,11 @@ export async function rollupBudgetLine(
 
 /** All lines of a job, for when what they share has changed, such as its estimate. */
 export async function rollupJobBudget(db: Database, projectId: string): Promise<void> {
-  const [lines, context] = await Promise.all([
-    pagedById(() => db.from('budget_lines').select('id').eq('project_id', projectId)),
-    loadProjectCostContext(db, projectId),
-  ])
-  if (lines.error) throw new Error(lines.error.message)
-  for (const { id } of lines.data) await rollupBudgetLine(db, id, undefined, context)
+  const { data, error } = await pagedById(() => db.from('budget_lines').select('id').eq('project_id', projectId))
+  if (error) throw new Error(error.message)
+  if (data.length === 0) return
+  const context = await loadProjectCostContext(db, projectId)
+  for (const { id } of data) await rollupBudgetLine(db, id, undefined, context)
 }
 
 const holds = (line: ReadBudgetLine, { exposure, forecast }: LineOutlook, written: LineOutlook): boolean =>
