@@ -242,7 +242,7 @@ async function removeLines(
     let isLost = false
     const { data, error } = await surely(async () => {
       const answer = await db.from('estimate_items').delete().in('id', ids).select('*')
-      isLost ||= isUnanswered(answer.error)
+      isLost ||= isUnanswered(answer)
       return answer
     })
     if (data?.length) removed.push(...data)

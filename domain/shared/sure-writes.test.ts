@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { surely } from '@/domain/shared/sure-writes'
 
 const LOST = { data: null, error: { message: 'TypeError: fetch failed', code: '' } }
+const GATEWAY = { data: null, error: { message: '<h1>502 Bad Gateway</h1>' }, status: 502 }
 const REFUSED = { data: null, error: { message: 'duplicate key', code: '23505' } }
+const BARE = { data: null, error: { message: 'not now' } }
 const ROW = { data: [{ id: 'a' }], error: null }
 const NONE = { data: [], error: null }
 const DONE = { data: null, error: null }
@@ -10,6 +12,7 @@ const DONE = { data: null, error: null }
 test.each([
   ['answered', [ROW], [], ROW],
   ['refused', [REFUSED], [], REFUSED],
+  ['refused without a code', [BARE], [], BARE],
   ['went through unheard', [LOST], [ROW], ROW],
   ['never arrived', [LOST, ROW], [NONE], ROW],
   ['came in late', [LOST, REFUSED], [NONE, ROW], ROW],
@@ -29,6 +32,7 @@ test.each([
 
 test.each([
   [[LOST, DONE], DONE],
+  [[GATEWAY, DONE], DONE],
   [[LOST, LOST, LOST], LOST],
 ])('one that can be done twice is only repeated: %j', async (answers, last) => {
   const left = [...answers]

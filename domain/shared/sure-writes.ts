@@ -17,12 +17,14 @@ import type { ReadError } from '@/domain/shared/paged-reads'
 interface Answer {
   data: unknown
   error: ReadError | null
+  status?: number
 }
 
 const MOST_TRIES = 3
 
-/** What the database refuses has a code. */
-export const isUnanswered = (error: ReadError | null | undefined): boolean => !!error && !error.code
+/** The client gives an empty code where the line was cut, and none where a gateway answered in the database's place. */
+export const isUnanswered = ({ error, status = 0 }: Answer): boolean =>
+  !!error && !error.code && (error.code === '' || status >= 500)
 
 const brings = (answer: Answer | null | undefined): boolean =>
   !!answer && !answer.error && (Array.isArray(answer.data) ? answer.data.length > 0 : !!answer.data)
@@ -33,12 +35,12 @@ export async function surely<Given extends Answer>(
   find?: () => PromiseLike<Pick<Given, 'data'> & { error: ReadError | null }>,
 ): Promise<Given> {
   let answer = await write()
-  if (!isUnanswered(answer.error)) return answer
+  if (!isUnanswered(answer)) return answer
   for (let tries = 1; ; tries++) {
     // Also after a second write: the first may have come in late, and then it is the one that counts.
     const found = await find?.()
     if (found && brings(found)) return found as unknown as Given
-    if (tries === MOST_TRIES || (tries > 1 && !isUnanswered(answer.error))) return answer
+    if (tries === MOST_TRIES || (tries > 1 && !isUnanswered(answer))) return answer
     answer = await write()
     if (brings(answer)) return answer
   }
