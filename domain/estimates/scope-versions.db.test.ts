@@ -144,6 +144,24 @@ test('two restores of a scope at once leave one whole draft', async () => {
   ])
 })
 
+test('a database without the function for it takes a version back step by step', async () => {
+  const { ctx, lines } = await job('Roofing')
+  await writeTrade(ctx, 'Roofing', lines[0])
+  await saveSection(ctx, { key: 'preliminaries', body: 'Site fence', source: 'user' })
+  const version = await approveScopeVersion(ctx)
+  const { draft } = await loadScope(ctx)
+  await saveTrade(ctx, { section_name: 'Roofing', items: [], source: 'user' })
+  const db = { from: (table: 'projects') => ctx.db.from(table) } as ScopeContext['db']
+  await restoreScopeVersion({ ...ctx, db }, version.ok ? version.versionId : '')
+  const { draft: restored } = await loadScope(ctx)
+  const textsOf = ({ trades, sections }: typeof draft) => [
+    ...trades.map(({ status, items }) => [status, ...items.map(({ text, decision }) => [text, decision])]),
+    ...sections.map(({ key, body }) => [key, body]),
+  ]
+  expect(textsOf(restored)).toEqual(textsOf(draft))
+  expect(restored.trades[0]?.id).not.toBe(draft.trades[0]?.id)
+})
+
 test('a restore that fails half way leaves the draft as it was', async () => {
   const { ctx, lines } = await job('Roofing')
   await writeTrade(ctx, 'Roofing', lines[0])

@@ -23,6 +23,7 @@ import {
 } from '@/domain/estimates/scope-store'
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
+import { callIfKnown } from '@/domain/shared/missing-schema'
 import { surely } from '@/domain/shared/sure-writes'
 import { newId } from '@/domain/shared/tokens'
 
@@ -167,13 +168,40 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
     .maybeSingle()
   const stored = checked('find version', found)?.snapshot
   if (!stored) throw new ScopeError('That version was not found on this project.', 'not_found')
-  const p_draft = await draftRows(ctx, await readSnapshot(ctx, stored))
-  const { error } = await surely(() =>
-    ctx.db.rpc('restore_scope_draft', { p_org: ctx.orgId, p_scope: scope.id, p_draft }),
+  const draft = await draftRows(ctx, await readSnapshot(ctx, stored))
+  const answer = await callIfKnown(ctx.db, () =>
+    surely(() => ctx.db.rpc('restore_scope_draft', { p_org: ctx.orgId, p_scope: scope.id, p_draft: draft })),
   )
   // The message begins with the step that failed.
-  if (error) throw new ScopeError(error.message, 'db')
+  if (answer?.error) throw new ScopeError(answer.error.message, 'db')
+  if (!answer) await writeDraft(ctx, scope.id, draft)
   await touchScope(ctx, scope)
+}
+
+/** On an older database, which may have no place for the notes on gaps either. */
+async function writeDraft(
+  { db, orgId, projectId }: ScopeContext,
+  scopeId: string,
+  { trades, items, sections }: Awaited<ReturnType<typeof draftRows>>,
+): Promise<void> {
+  const owner = { organisation_id: orgId, project_id: projectId }
+  const clear = (table: 'project_scope_trades' | 'project_scope_sections') =>
+    db.from(table).delete().eq('organisation_id', orgId).eq('scope_id', scopeId)
+  // The items go with their trades.
+  checked('clear trades', await clear('project_scope_trades'))
+  checked('clear sections', await clear('project_scope_sections'))
+  for (const trade of trades) {
+    const row = { ...owner, scope_id: scopeId, ...trade }
+    checked('restore trade', await db.from('project_scope_trades').insert(row))
+    const rows = items
+      .filter((item) => item.trade_id === trade.id)
+      .map(({ decision_note: _, ...item }) => ({ ...owner, ...item }))
+    if (rows.length > 0) checked('restore items', await db.from('project_scope_items').insert(rows))
+  }
+  for (const section of sections) {
+    const row = { ...owner, scope_id: scopeId, ...section }
+    checked('restore section', await db.from('project_scope_sections').insert(row))
+  }
 }
 
 async function draftRows({ db, projectId }: ScopeContext, snapshot: ScopeSnapshot) {

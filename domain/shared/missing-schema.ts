@@ -38,3 +38,23 @@ export const saysMissing = (error: BackendError | null | undefined): boolean =>
 
 export const isMissingFunctionError = (error: BackendError | null | undefined): boolean =>
   MISSING_FUNCTION.includes(error?.code)
+
+interface Answer {
+  data: unknown
+  error: BackendError | null
+  status?: number
+}
+
+/**
+ * What a function of the database answers. Null where there is none, and the caller goes step by step: an older database
+ * says so, and a client that only knows tables answers nothing, not even with a status.
+ */
+export async function callIfKnown<Given extends Answer>(
+  db: { rpc: unknown },
+  call: () => PromiseLike<Given>,
+): Promise<Given | null> {
+  if (typeof db.rpc !== 'function') return null
+  const answer = await call()
+  const isAnswered = Boolean(answer.data) || answer.status !== undefined
+  return isAnswered && !isMissingFunctionError(answer.error) ? answer : null
+}

@@ -26,7 +26,7 @@ import { quoteKindOf, WIN_PAPERWORK_CODE, type WinEvidence, winPaperworkRefusal 
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { isOneOf } from '@/domain/shared/lists'
-import { isMissingFunctionError } from '@/domain/shared/missing-schema'
+import { callIfKnown } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
@@ -172,20 +172,22 @@ async function writeAcceptance(
   stamps: Partial<LeadQuoteVersion>,
   { from, known }: { from: readonly string[]; known: string[] | null },
 ): Promise<Written> {
-  const { data, error } = await surely(
-    () =>
-      db.rpc('accept_quote_version', {
-        p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
-        p_from: [...from],
-        p_known: known,
-      }),
-    async () => {
-      const versions = db.from('lead_quote_versions').select('id').eq('id', id).eq('status', 'accepted')
-      const found = await versions.eq('accepted_at', stamps.accepted_at ?? '')
-      return { data: Boolean(found.data?.length), error: found.error }
-    },
+  const answer = await callIfKnown(db, () =>
+    surely(
+      () =>
+        db.rpc('accept_quote_version', {
+          p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
+          p_from: [...from],
+          p_known: known,
+        }),
+      async () => {
+        const versions = db.from('lead_quote_versions').select('id').eq('id', id).eq('status', 'accepted')
+        const found = await versions.eq('accepted_at', stamps.accepted_at ?? '')
+        return { data: Boolean(found.data?.length), error: found.error }
+      },
+    ),
   )
-  if (!isMissingFunctionError(error)) return { is_accepted: data === true, error, stamps_stored: true }
+  if (answer) return { is_accepted: answer.data === true, error: answer.error, stamps_stored: true }
 
   // An older database takes one version at a time, and some have no place for the stamps.
   const accept = (values: Partial<LeadQuoteVersion>) =>
