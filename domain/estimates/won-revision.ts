@@ -153,7 +153,7 @@ const isPreliminary = (version: { kind?: string | null }): boolean =>
 
 /**
  * The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. A preliminary
- * quote is no price that the job is built for, so it never counts.
+ * one stays accepted beside the contract quote, and counts only where there is no other.
  */
 export async function acceptedQuote(
   db: Database,
@@ -171,7 +171,7 @@ export async function acceptedQuote(
       )
       .eq('status', 'accepted')
       .order('id')
-    return data?.find((version) => !isPreliminary(version)) ?? null
+    return data?.find((version) => !isPreliminary(version)) ?? data?.[0] ?? null
   } catch {
     return null
   }
