@@ -62,9 +62,9 @@ export async function markQuoteVersionSent(
         .from('lead_quote_versions')
         .update({ status: 'submitted', sent_at: sentAt })
         .eq('id', version.id)
-      // Only as it was read: of two taps one sends it.
-      const unchanged = update.eq('status', version.status)
-      return (version.sent_at ? unchanged : unchanged.is('sent_at', null)).select('id')
+        // Only as it was read: of two taps one sends it.
+        .eq('status', version.status)
+      return (version.status === 'submitted' ? update.is('sent_at', null) : update).select('id')
     },
     () =>
       db.from('lead_quote_versions').select('id').eq('id', version.id).eq('status', 'submitted').eq('sent_at', sentAt),
@@ -163,12 +163,16 @@ async function moveEarlyLead(
   { events, notes }: { events: string[]; notes: string[] },
 ): Promise<boolean> {
   if (!isOneOf(QUOTE_SENT_STAGES, stage)) return false
-  // The client may have accepted just now, and a won lead stays won.
-  const { data: lead } = await context.db.from('leads').select('stage').eq('id', id).maybeSingle()
-  if (!isOneOf(QUOTE_SENT_STAGES, lead?.stage)) return false
   const change = await applyLeadStageChange(
     { db: context.db, emit: emitOnce(context, orgId, `quote_sent_stage:${version.id}`, events, notes) },
-    { lead_id: id, organisation_id: orgId, new_stage: 'quote_submitted', old_stage: stage },
+    {
+      lead_id: id,
+      organisation_id: orgId,
+      new_stage: 'quote_submitted',
+      old_stage: stage,
+      // The client may have accepted just now, and a won lead stays won.
+      only_among: QUOTE_SENT_STAGES,
+    },
   )
   if (change.ok) return !change.unchanged
   notes.push(`Lead not moved to Quote submitted: ${change.error}`)
