@@ -181,9 +181,14 @@ test('a loss books the check-in and tells of it; a better reason is kept later',
   expect(await stored()).toMatchObject({ lost_reason: 'timing', follow_up_date: '2026-09-01' })
 })
 
-test.each([true, false])('a move stands on the timeline once, also when the line is cut: %s', async (arrives) => {
-  const line = { cut: 2, arrives, writes: 0 }
-  const input = { lead_id: lead.id, new_stage: 'estimating' }
+test.each([
+  [1, true],
+  [1, false],
+  [2, true],
+  [2, false],
+])('a move stands on the timeline once, also when the line is cut: write %i, it arrives: %s', async (cut, arrives) => {
+  const line = { cut, arrives, writes: 0 }
+  const input = { lead_id: lead.id, new_stage: 'estimating', only_among: ['negotiation'] }
   expect(await applyLeadStageChange({ ...context, db: clientOnBadLine(firm, 'manager', line) }, input)).toMatchObject({
     ok: true,
   })

@@ -189,7 +189,8 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  const written = await writeLead(db, lead, plan, input.only_among)
+  // With the new stage: when the answer was lost, the lead is there already.
+  const written = await writeLead(db, lead, plan, input.only_among && [...input.only_among, newStage])
   if (written.error) return refuse(500, written.error.message)
   if (written.data.length === 0) {
     return (await hasLeft(db, lead, input.only_among)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')

@@ -40,7 +40,7 @@ export interface LeadStageChangeInput {
   job_quote?: JobQuote | null
   /** What brought the change about, for the timeline. */
   because?: string | null
-  /** A lead that has come into another stage than these stays there. The new stage is one of them. */
+  /** A lead that has come into another stage than these stays there. */
   only_among?: readonly string[]
 }
 
