@@ -53,6 +53,12 @@ test('rows that move to the next page because others are added meanwhile come on
   expect(data).toEqual(numbers(1500).map((id) => ({ id })))
 })
 
+test('a list that repeats its rows comes with all of them', async () => {
+  const rows = numbers(1000).map((id) => ({ id }))
+  const { data } = await pageAll(async (first) => ({ data: first < 2000 ? rows : rows.slice(0, 500), error: null }))
+  expect(data).toHaveLength(2500)
+})
+
 test('a page that fails is the answer, without the pages before it', async () => {
   const read = pageAll(async (first) =>
     first < 2000 ? { data: numbers(1000), error: null } : { data: null, error: timeout },

@@ -53,14 +53,17 @@ export async function pageAll<T>(
   readPage: (first: number, last: number) => PromiseLike<ReadResult<T>>,
 ): Promise<ReadRows<T>> {
   const rows: T[] = []
-  let before = new Set<unknown>()
+  let before: unknown[] = []
   for (let first = 0; ; first += PGRST_PAGE_SIZE) {
     const { data, error } = await readPage(first, first + PGRST_PAGE_SIZE - 1)
     if (error) return { data, error }
     const page = data ?? []
-    for (const row of page) if (!before.has(idOf(row))) rows.push(row)
+    const ids = page.map(idOf)
+    // The last rows of a page are pushed on, never its first: a list that holds that one again repeats rows by itself.
+    const taken = new Set<unknown>(ids.includes(before[0]) ? [] : before)
+    for (const row of page) if (!taken.has(idOf(row))) rows.push(row)
     if (page.length < PGRST_PAGE_SIZE) return { data: rows, error: null }
-    before = new Set(page.map(idOf).filter((id) => id !== undefined))
+    before = ids
   }
 }
 
