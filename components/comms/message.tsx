@@ -35,9 +35,8 @@ export function MessageView({ message, projectName, suggestion, onFile }: Messag
         </View>
       )}
       <View style={styles.foot}>
-        <Text style={[styles.small, isOurs && { textAlign: 'right' }]}>
-          {[footOf(message, isOurs), projectName].filter(Boolean).join(' · ')}
-        </Text>
+        <Text style={styles.small}>{footOf(message, isOurs)}</Text>
+        {projectName !== undefined && <Text style={styles.small}>{`· ${projectName}`}</Text>}
         {suggestion !== undefined && <FilePill project={suggestion} onFile={onFile} />}
       </View>
     </View>

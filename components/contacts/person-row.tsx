@@ -4,7 +4,6 @@ import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { RoundButton } from '@/components/contacts/round-button'
 import { Icon } from '@/components/ui/icon'
 import { colors, fonts, type } from '@/components/ui/theme'
-import { unbroken } from '@/domain/shared/texts'
 
 export const PersonRow = ({ person: { name, is_primary, job_title, phone, email } }: { person: ContactPerson }) => (
   <View style={styles.row}>
@@ -25,9 +24,7 @@ export const PersonRow = ({ person: { name, is_primary, job_title, phone, email 
       ) : null}
       {email ? <RoundButton icon="mail" label={`Email ${name}`} onPress={() => sendMail(email)} /> : null}
     </View>
-    <Text style={type.caption}>
-      {[job_title, phone && unbroken(phone), email].filter(Boolean).join(' · ') || 'No contact details'}
-    </Text>
+    <Text style={type.caption}>{[job_title, phone, email].filter(Boolean).join(' · ') || 'No contact details'}</Text>
   </View>
 )
 

@@ -1,7 +1,7 @@
 import type { Tone } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import { groupBy } from '@/domain/shared/lists'
-import { counted, unbroken } from '@/domain/shared/texts'
+import { counted } from '@/domain/shared/texts'
 import { STAGE_WORDS, wordOf } from '@/domain/workshop/label-words'
 import { isMakingStage, MAKING_STAGE_LABELS, MAKING_STAGES } from '@/domain/workshop/making-stages'
 import { CLOSED_STATUSES, currentStage, isOverdue, type WorkshopUnit } from '@/domain/workshop/station-rules'
@@ -28,9 +28,7 @@ export function reasons(unit: WorkshopUnit, today: string): Reason[] {
   if (isOverdue(unit, today)) found.push({ text: `Due ${shortDate(due_date)} — late`, tone: 'red' })
   if (open_issues) found.push({ text: `${counted(open_issues, 'problem')} reported`, tone: 'red' })
   for (const { kind, message } of stage_warnings ?? []) {
-    // Hours stand on the line of their number.
-    const text = message.replaceAll(/(\d) h\b/g, '$1\u00a0h')
-    found.push({ text, tone: kind === 'blocked' || kind === 'late' ? 'red' : 'amber' })
+    found.push({ text: message, tone: kind === 'blocked' || kind === 'late' ? 'red' : 'amber' })
   }
   return found
 }
@@ -81,5 +79,5 @@ export const unitFacts = (unit: WorkshopUnit, section: string): string =>
     unit.project_name,
     unit.crew_name || unit.joiner_name,
     section === WAITING && wordOf(STAGE_WORDS, unit.production_status),
-    unit.due_date && unbroken(`due ${shortDate(unit.due_date)}`),
+    unit.due_date && `due ${shortDate(unit.due_date)}`,
   ])

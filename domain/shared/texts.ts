@@ -30,6 +30,3 @@ export const cutWithEllipsis = (text: string, most: number): string =>
 
 /** "1 day", "2 days". */
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
-
-/** A day or a phone number that moves to the next line as a whole. */
-export const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0')
