@@ -39,11 +39,7 @@ async function loadMaySend(): Promise<boolean> {
 export default function ConversationScreen() {
   const { key, projectId = '' } = useLocalSearchParams<{ key: string; projectId?: string }>()
   const comms = useComms(projectId || null, { once: true })
-  const found = comms.data?.conversations.find((one) => one.key === key)
-  // One that is only a draft so far ends with it, but whoever throws the draft away may write to them instead.
-  const [opened, setOpened] = useState(found)
-  if (found && found !== opened) setOpened(found)
-  const conversation = found ?? (opened?.messageIds.length === 0 ? opened : undefined)
+  const conversation = comms.data?.conversations.find((one) => one.key === key)
   if (comms.data && conversation) {
     return (
       <OpenConversation
