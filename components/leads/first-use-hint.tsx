@@ -5,15 +5,16 @@ import { Button, GlassPane } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
-export interface Hint {
-  isShown: boolean
-  dismiss: () => void
+export interface FirstUseHintProps {
+  id: string
+  title: string
+  children: ReactNode
 }
 
 const keyOf = (id: string) => `tarnel.hint.${id}`
 
-/** For the screen, not for what it shows once it has loaded: a hint that came after that would push it down. */
-export function useHint(id: string): Hint {
+/** Explains a screen until somebody has said "Got it" on this phone. */
+export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
   const [isShown, setShown] = useState(false)
   useEffect(() => {
     let isHere = true
@@ -23,23 +24,12 @@ export function useHint(id: string): Hint {
       isHere = false
     }
   }, [id])
+  if (!isShown) return null
 
   const dismiss = () => {
     setShown(false)
     keyValueStore.setItem(keyOf(id), new Date().toISOString()).catch(() => undefined)
   }
-  return { isShown, dismiss }
-}
-
-export interface FirstUseHintProps {
-  hint: Hint
-  title: string
-  children: ReactNode
-}
-
-/** Explains a screen until somebody has said "Got it" on this phone. */
-export function FirstUseHint({ hint, title, children }: FirstUseHintProps) {
-  if (!hint.isShown) return null
   return (
     <GlassPane style={styles.card}>
       <View style={styles.head}>
@@ -47,7 +37,7 @@ export function FirstUseHint({ hint, title, children }: FirstUseHintProps) {
         <Text style={[type.title, styles.title]}>{title}</Text>
       </View>
       <Text style={type.bodySmall}>{children}</Text>
-      <Button compact variant="secondary" label="Got it" onPress={hint.dismiss} style={styles.button} />
+      <Button compact variant="secondary" label="Got it" onPress={dismiss} style={styles.button} />
     </GlassPane>
   )
 }

@@ -5,7 +5,7 @@ import { errorMessage } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
 import { newSaveId } from '@/client/save-id'
 import { EditLeadSheet } from '@/components/leads/edit-lead-sheet'
-import { FirstUseHint, type Hint, useHint } from '@/components/leads/first-use-hint'
+import { FirstUseHint } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
 import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
 import { LogSheet } from '@/components/leads/log-sheet'
@@ -48,7 +48,6 @@ function LeadDetail({ id }: { id?: string }) {
   const loaded = useLoad(id ? () => loadLead(id) : null, [id])
   const [sheet, setSheet] = useState<{ name: SheetName } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
-  const hint = useHint('lead-edit-v1')
 
   const finish = (told: Told) => {
     // On a slow connection that sheet may have been closed before, and another opened.
@@ -84,7 +83,7 @@ function LeadDetail({ id }: { id?: string }) {
         <Screen>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
-            {(shown) => <LeadPage {...shown} hint={hint} onOpen={(name) => setSheet({ name })} />}
+            {(shown) => <LeadPage {...shown} onOpen={(name) => setSheet({ name })} />}
           </LoadedScroll>
         </Screen>
       </View>
@@ -107,18 +106,13 @@ function LeadDetail({ id }: { id?: string }) {
   )
 }
 
-interface LeadPageProps extends LoadedLead {
-  hint: Hint
-  onOpen: (sheet: SheetName) => void
-}
-
-function LeadPage({ lead, setup, hint, onOpen }: LeadPageProps) {
+function LeadPage({ lead, setup, onOpen }: LoadedLead & { onOpen: (sheet: SheetName) => void }) {
   const place = viewOf(lead, setup)
   const { pipeline } = place
   const { project_id: projectId } = lead
   return (
     <>
-      <FirstUseHint hint={hint} title="Work this lead from here">
+      <FirstUseHint id="lead-edit-v1" title="Work this lead from here">
         {HOW_TO}
       </FirstUseHint>
       <Standing lead={lead} place={place} namesPipeline={livePipelines(setup.pipelines).length > 1} />
