@@ -2,12 +2,10 @@ import { supabase } from '@/client/supabase'
 import {
   type EstimateItem,
   type EstimateSection,
-  estimateCost,
   normaliseItem,
   normaliseSection,
 } from '@/domain/estimates/estimate-ledger'
-import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
-import { pageAll, pagedById } from '@/domain/shared/paged-reads'
+import { pageAll } from '@/domain/shared/paged-reads'
 
 export interface Estimate {
   items: EstimateItem[]
@@ -41,22 +39,6 @@ export const estimateApi = {
     return {
       items: items.data.map(normaliseItem),
       sections: sections.error ? [] : sections.data.map(normaliseSection),
-    }
-  },
-
-  /**
-   * What it costs, from the few columns that this takes: thousands of whole lines are megabytes. Null without lines, and
-   * when they can't be read.
-   */
-  async cost(projectId: string): Promise<number | null> {
-    try {
-      const { data, error } = await withLineKind(
-        (columns) => pagedById(() => supabase.from('estimate_items').select(columns).eq('project_id', projectId)),
-        'id, total, total_direct_cost, is_excluded',
-      )
-      return error ? null : estimateCost(data ?? [])
-    } catch {
-      return null
     }
   },
 

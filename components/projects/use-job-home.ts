@@ -6,13 +6,18 @@ import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
 import { useMoves } from '@/components/ui/settled'
 import { useLoad } from '@/components/ui/use-load'
+import { estimateCost } from '@/domain/estimates/estimate-ledger'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { localDay } from '@/domain/shared/days'
 
 async function loadJob(id: string) {
-  const [project, cost, counts] = await Promise.all([projectsApi.get(id), estimateApi.cost(id), projectsApi.counts(id)])
-  return { project, counts, cost }
+  const [project, estimate, counts] = await Promise.all([
+    projectsApi.get(id),
+    estimateApi.load(id).catch(() => null),
+    projectsApi.counts(id),
+  ])
+  return { project, counts, cost: estimateCost(estimate?.items ?? []) }
 }
 
 /**

@@ -127,7 +127,7 @@ export const lineCost = (line: CostedLine): number =>
  * What the job's estimate costs, as its totals have it: without the excluded lines, which the ledger counts. An estimate
  * without lines costs nothing yet, which is not the same as $0: null then.
  */
-export const estimateCost = (items: readonly (CostedLine & { is_excluded?: unknown })[]): number | null =>
+export const estimateCost = (items: readonly EstimateItem[]): number | null =>
   items.length > 0 ? sum(items.filter((item) => !item.is_excluded).map(lineCost)) : null
 
 export const isProvisional = (line: { is_provisional?: unknown; ps_status?: unknown }): boolean =>
