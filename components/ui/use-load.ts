@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { errorMessage } from '@/client/api-error'
-import { isInFront, onFrontChange } from '@/client/platform/app-state'
+import { onFrontChange } from '@/client/platform/app-state'
 import { localDay } from '@/domain/shared/days'
 
 /**
@@ -10,9 +10,9 @@ import { localDay } from '@/domain/shared/days'
  *   const job = useLoad(() => projectsApi.get(id), [id])
  *   return <LoadedScroll from={job}>{(project) => …}</LoadedScroll>
  *
- * It loads whenever the screen comes into focus, on a pull, after `reload()`, and once an hour has ended while the app is in
- * front or was away. What was shown stays shown while it loads, and when that fails. Loads may overlap: an answer is dropped
- * when one that was asked for later is on screen.
+ * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back in another hour.
+ * What was shown stays shown while it loads, and when that fails. Loads may overlap: an answer is dropped when one that was
+ * asked for later is on screen.
  */
 export interface Load<T> {
   /** Undefined until the first load succeeds. */
@@ -35,8 +35,6 @@ export interface LoadOptions<T> {
   /** Neither coming back to the screen nor another hour loads anything once there is something to show. */
   once?: boolean
 }
-
-const MINUTE_MS = 60_000
 
 /** In the evening the figures of the morning, and its greeting, are no longer true. */
 const thisHour = (): string => `${localDay()} ${new Date().getHours()}`
@@ -115,16 +113,9 @@ export function useLoad<T>(
     useCallback(() => {
       const isAskedFor = () => !latest.current.once || latest.current.current.data === undefined
       if (isAskedFor()) run(false)
-      const followClock = (inFront: boolean) => {
+      return onFrontChange((inFront) => {
         if (inFront && isAskedFor() && loads.current.hour !== thisHour()) run(false)
-      }
-      const leaveFront = onFrontChange(followClock)
-      // On a night shift the day changes while the app is open.
-      const clock = setInterval(() => followClock(isInFront()), MINUTE_MS)
-      return () => {
-        leaveFront()
-        clearInterval(clock)
-      }
+      })
     }, [run]),
   )
 

@@ -143,8 +143,7 @@ test.each([
   expect(screen.getByText('job: 12 tasks')).toBeTruthy()
 })
 
-test('the app reads again when it comes back in another hour, and when midnight passes while it is open', async () => {
-  const repeat = vi.spyOn(globalThis, 'setInterval')
+test('the app reads again when it comes back in another hour or on another day, and at once it does not', async () => {
   openScreen()
   await (await request(1)).answer('Monday')
   const comeBack = () => act(async () => void document.dispatchEvent(new Event('visibilitychange')))
@@ -153,12 +152,8 @@ test('the app reads again when it comes back in another hour, and when midnight 
   vi.setSystemTime(Date.now() + 3_600_000)
   await comeBack()
   await (await request(2)).answer('Monday noon')
-  const everyMinute = repeat.mock.calls.flatMap(([look, ms]) => (ms === 60_000 ? [look as () => void] : []))
-  const minutePasses = () => act(async () => everyMinute.forEach((look) => void look()))
-  await minutePasses()
-  expect(job.requests).toHaveLength(2)
   vi.setSystemTime(Date.now() + 86_400_000)
-  await minutePasses()
+  await comeBack()
   await (await request(3)).answer('Tuesday')
   await screen.findByText('job: Tuesday')
 })
