@@ -43,14 +43,11 @@ async function loadDecisions(): Promise<Decisions> {
   try {
     const proposals = await moneyApi.open()
     if (proposals.length < PROPOSALS_LISTED) return { ...NO_DECISIONS, proposals }
-    const { waiting, amount } = await moneyApi.pending()
+    const all = await moneyApi.pending().catch(() => null)
     const listed = waitingIn(proposals)
-    const isAll = waiting <= listed.length
-    return {
-      proposals,
-      gate: null,
-      more: isAll ? NO_DECISIONS.more : { waiting: waiting - listed.length, amount: amount - totalOf(listed) },
-    }
+    if (!all || all.waiting <= listed.length) return { ...NO_DECISIONS, proposals }
+    const more = { waiting: all.waiting - listed.length, amount: all.amount - totalOf(listed) }
+    return { proposals, gate: null, more }
   } catch (failure) {
     if (!(failure instanceof ApiError && failure.status === 403)) throw failure
     return { ...NO_DECISIONS, gate: 'Decide is part of the Cashflow module, which is off for your account.' }
