@@ -12,6 +12,7 @@ import {
   checked,
   ensureScope,
   estimateForScope,
+  lacksNotes,
   loadScope,
   raiseScopeEvent,
   readSnapshot,
@@ -178,7 +179,7 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
   await touchScope(ctx, scope)
 }
 
-/** On an older database, which may have no place for the notes on gaps either. */
+/** On an older database. */
 async function writeDraft(
   { db, orgId, projectId }: ScopeContext,
   scopeId: string,
@@ -193,10 +194,13 @@ async function writeDraft(
   for (const trade of trades) {
     const row = { ...owner, scope_id: scopeId, ...trade }
     checked('restore trade', await db.from('project_scope_trades').insert(row))
-    const rows = items
-      .filter((item) => item.trade_id === trade.id)
-      .map(({ decision_note: _, ...item }) => ({ ...owner, ...item }))
-    if (rows.length > 0) checked('restore items', await db.from('project_scope_items').insert(rows))
+    const rows = items.filter((item) => item.trade_id === trade.id).map((item) => ({ ...owner, ...item }))
+    if (rows.length === 0) continue
+    let written = await db.from('project_scope_items').insert(rows)
+    if (lacksNotes(written.error)) {
+      written = await db.from('project_scope_items').insert(rows.map(({ decision_note: _, ...row }) => row))
+    }
+    checked('restore items', written)
   }
   for (const section of sections) {
     const row = { ...owner, scope_id: scopeId, ...section }
