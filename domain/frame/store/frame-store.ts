@@ -6,6 +6,7 @@ import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/
 import { loadOrgFraming } from '@/domain/frame/store/framing-settings'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 import type { Database } from '@/domain/shared/context'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
@@ -187,9 +188,10 @@ async function updateFrame(
     .maybeSingle()
   if (readError) return refuse(500, readError.message)
   if (!stored) return refuse(404, NOT_FOUND)
-  if (stored.revision !== (loaded ?? stored.revision)) return refuse(409, SAVED_MEANWHILE)
+  const latest = numberOrZero(stored.revision)
+  if (latest !== (loaded ?? latest)) return refuse(409, SAVED_MEANWHILE)
 
-  const revision = stored.revision + 1
+  const revision = latest + 1
   const updated_at = new Date().toISOString()
   const { data, error } = await surely(
     () =>
@@ -198,7 +200,7 @@ async function updateFrame(
         .update({ ...values, revision, updated_at })
         .eq('id', frameId)
         .eq('organisation_id', orgId)
-        .eq('revision', stored.revision)
+        .eq('revision', latest)
         .is('deleted_at', null)
         .select('id'),
     // The time tells this save from another one that made the same revision.
@@ -215,11 +217,11 @@ async function insertFrame(
 ): Promise<FrameRevision | Refusal> {
   const revision = 1
   const frame = { id: newId(), organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId }
-  const { error } = await surely(
-    () => db.from('house_frames').insert(frame).select('id'),
-    () => db.from('house_frames').select('id').eq('id', frame.id),
+  const { data, error } = await surely(
+    () => db.from('house_frames').insert(frame).select('id').maybeSingle(),
+    () => db.from('house_frames').select('id').eq('id', frame.id).maybeSingle(),
   )
-  return error ? refuse(500, error.message) : { frameId: frame.id, revision }
+  return error ? refuse(500, error.message) : { frameId: data?.id ?? frame.id, revision }
 }
 
 export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promise<SavedFrame | Refusal> {
