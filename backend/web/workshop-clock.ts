@@ -93,10 +93,6 @@ interface ClockOut {
 }
 
 async function clockOut(sql: Sql, { orgId, worker, open, parts, now }: ClockOut) {
-  if (parts && (!open || open.project_id)) {
-    // Somebody was faster while they chose. The phone shows this as it is; the words below it has sentences for.
-    return refuse(409, `${worker.name} ${open ? 'has signed in on site' : 'was clocked off already'}.`)
-  }
   if (!open) return refuse(409, 'not_in')
   if (open.project_id) return { ...refuse(409, 'open_on_site'), project_name: open.project_name }
   const minutes = minutesOf(open.start_time, now)

@@ -90,7 +90,7 @@ test('a shift is clocked at a workshop, and shared out over the jobs when it end
   ]
   await expect(workshopApi.clock('out', pass, { splits: splits.slice(1) })).rejects.toThrow('100 percent')
   expect(await workshopApi.clock('out', pass, { splits })).toEqual({ shift: { payable_minutes: 120 } })
-  await expect(workshopApi.clock('out', pass, { splits })).rejects.toThrow('Hannah Weiss was clocked off already.')
+  await expect(workshopApi.clock('out', pass, { splits })).rejects.toMatchObject({ body: { error: 'not_in' } })
   const { data: shifts } = await firm.admin
     .from('shifts')
     .select('project_id, start_time, end_time')
