@@ -65,7 +65,8 @@ export async function isLeftOnSite(
 function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
   if (thing.part) return ['cut', 'edged', 'machined', 'issue']
   if (thing.cabinet) return ['assembled', 'sprayed', 'issue']
-  if (thing.equipment) return ['delivered', 'installed', 'issue']
+  // The foreman finds problems on the unit, and not all equipment belongs to one.
+  if (thing.equipment) return unit_id ? ['delivered', 'installed', 'issue'] : ['delivered', 'installed']
   return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed', 'issue'] : []
 }
 

@@ -151,6 +151,16 @@ test('a stage on which something is recorded has not stalled, and a second tick 
   expect(await measured()).toBeNull()
 })
 
+test('equipment offers to report a problem where it belongs to a unit, on which the foreman sees it', async () => {
+  const { unit } = await addUnit()
+  const thing = { equipment: { description: 'Oven' } }
+  await addLabel(token('oven'), { unit_id: unit.id, thing })
+  await addLabel(token('loose'), { thing })
+  const offers = async (name: string) => (await labelsApi.read<LabelTag>(token(name))).actions.includes('issue')
+  expect([await offers('oven'), await offers('loose')]).toEqual([true, false])
+  await labelsApi.scan(token('oven'), 'issue', { note: 'Dented' })
+})
+
 test('a crate goes out once, names what is not on its way, and is delivered with a proof', async () => {
   const { project, unit } = await addUnit({ production_status: 'ready_to_dispatch' })
   const late = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-2', production_status: 'qa' })
