@@ -110,19 +110,17 @@ interface FiledPaperwork {
   /** The job that it wins, with all its leads. */
   projectId?: string | null
   leadId?: string | null
-  /** The client has signed the quote only: the contract is still to be sent. */
-  isQuote?: boolean
   actorUserId?: string | null
 }
 
 /** The signed copy is on file: nobody needs to ask for it any more. */
 export async function closePaperworkChases(
   db: Database,
-  { orgId, projectId, leadId, isQuote = false, actorUserId = null }: FiledPaperwork,
+  { orgId, projectId, leadId, actorUserId = null }: FiledPaperwork,
 ): Promise<{ closed: number; error: string | null }> {
   const leads = projectId ? await leadsOfJob(db, orgId, projectId) : { data: [], error: null }
   if (leads.error) return { closed: 0, error: leads.error.message }
-  const contractStep = projectId && !isQuote ? `${projectId}:${CONTRACT_STEP}` : null
+  const contractStep = projectId ? `${projectId}:${CONTRACT_STEP}` : null
   const sources = distinctIds([projectId, contractStep, leadId, ...leads.data.map(({ id }) => id)])
   const open = await inIdBatches(sources, (ids) =>
     db

@@ -1,4 +1,3 @@
-import { closePaperworkChases } from '@/domain/crm/job-paperwork-skip'
 import { acceptQuoteVersion } from '@/domain/crm/quotes/accept-quote'
 import type { AcceptContext, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
 import { declineQuoteVersion, type QuoteDeclined, REASON_MAX } from '@/domain/crm/quotes/decline-quote'
@@ -10,7 +9,6 @@ import {
   NAME_MAX,
   STAMP_MIGRATION,
 } from '@/domain/crm/quotes/quote-versions'
-import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import type { Database } from '@/domain/shared/context'
 import { compareCodes } from '@/domain/shared/lists'
 import type { Refusal } from '@/domain/shared/refusals'
@@ -53,17 +51,7 @@ export async function acceptQuoteForSignedDocument(
     acceptedByName: [...names].join(' & ') || NO_NAME,
     signatureRequestId,
   })
-  if (result.ok) await endChase(context, orgId, version.lead_id)
   return { matched: true, version_id: version.id, result }
-}
-
-/** Won without its paperwork, the job has been asking for it: what the client has signed now is that paperwork. */
-async function endChase({ db }: AcceptContext, orgId: string, leadId: string): Promise<void> {
-  const { evidence, project } = await loadWinEvidence(db, { orgId, leadId })
-  if (!evidence.allowed) return
-  const isQuote = evidence.basis !== 'paper'
-  const { error } = await closePaperworkChases(db, { orgId, projectId: project?.id, leadId, isQuote })
-  if (error) console.warn(`[crm] the signed-contract chase of lead ${leadId} stays open: ${error}`)
 }
 
 export async function declineQuoteForDeclinedSignature(

@@ -220,25 +220,6 @@ describe('a document comes back from signing', () => {
     expect(await declined(document_id)).toEqual({ matched: false, reason: 'the quote is already accepted' })
   })
 
-  test('signed after a win without paper: nobody is asked for the paper any more', async () => {
-    const document_id = await documentOf()
-    const quote = await addQuote({ document_id })
-    const office = {
-      orgId: firm.id,
-      versionId: quote.id,
-      method: 'office',
-      acceptedByName: 'Robin',
-      skipPaperwork: true,
-    }
-    expect(await acceptQuoteVersion(context, office)).toMatchObject({ paperwork_skipped: true })
-    const chases = async () =>
-      (await firm.admin.from('project_tasks').select('status').eq('title', 'Get the signed contract')).data
-    expect(await chases()).toEqual([{ status: 'todo' }])
-    await firm.add('signature_requests', { document_id, status: 'completed', completed_at: '2026-03-10T00:00:00Z' })
-    expect(await signed(document_id)).toMatchObject({ result: { already_accepted: true } })
-    expect(await chases()).toEqual([{ status: 'done' }])
-  })
-
   test('declined: the version is, also without a word', async () => {
     const document_id = await documentOf()
     const quote = await addQuote({ document_id, status: 'draft' })

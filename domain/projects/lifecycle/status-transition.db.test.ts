@@ -115,14 +115,13 @@ test('nobody is asked to have a contract signed that is on file', async () => {
   expect(kickoff.map(({ title }) => title)).toEqual(['Prepare the first progress claim'])
 })
 
-test('the task to send the contract ends once the signed one is filed, not with a signed quote', async () => {
+test('the task to send the contract ends once the signed one is filed', async () => {
   await move('quoting', 'pre-construction')
   const openSteps = async () =>
     (await rows('project_tasks')).filter((task) => task.source_kind === 'kickoff' && task.status === 'todo').length
   const filed = { orgId: firm.id, projectId: job.id }
-  expect(await closePaperworkChases(context.db, { ...filed, isQuote: true })).toEqual({ closed: 1, error: null })
   expect(await openSteps()).toBe(2)
-  expect(await closePaperworkChases(context.db, filed)).toEqual({ closed: 1, error: null })
+  expect(await closePaperworkChases(context.db, filed)).toEqual({ closed: 2, error: null })
   expect(await openSteps()).toBe(1)
 })
 
