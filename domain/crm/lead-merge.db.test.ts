@@ -54,9 +54,8 @@ async function fillDuplicate() {
     await firm.add('contacts', { name: 'Al', company_id: company.id }),
     await firm.add('contacts', { name: 'Bo', company_id: company.id }),
   ]
-  await firm.add('lead_contacts', { lead_id: kept.id, contact_id: both.id, primary: true })
-  await firm.add('lead_contacts', { lead_id, contact_id: both.id })
-  await firm.add('lead_contacts', { lead_id, contact_id: one.id, primary: true })
+  await firm.add('lead_contacts', { lead_id: kept.id, contact_id: both.id })
+  for (const contact of [both, one]) await firm.add('lead_contacts', { lead_id, contact_id: contact.id })
   await firm.add('lead_activities', { lead_id, type: 'note', content: 'Rang' })
   await firm.add('lead_quote_versions', { lead_id, status: 'draft' })
   await firm.add('follow_up_tasks', { lead_id })
@@ -78,8 +77,7 @@ test('all that hangs on the duplicate moves, and a contact of both stays one', a
     fields_backfilled: ['contract_value_estimate', 'first_responded_at'],
   })
   for (const table of TABLES) expect(new Set(await leadsIn(table)), table).toEqual(new Set([kept.id]))
-  const contacts = await firm.admin.from('lead_contacts').select('primary').order('primary')
-  expect(contacts.data).toEqual([{ primary: false }, { primary: true }])
+  expect(await leadsIn('lead_contacts')).toHaveLength(2)
   const { data } = await firm.admin.from('leads').select('id, contract_value_estimate, notes')
   expect(data).toEqual([{ id: kept.id, contract_value_estimate: 900, notes: 'Call after 5' }])
   const activities = await firm.admin.from('lead_activities').select('content').order('created_at')

@@ -95,8 +95,6 @@ export async function mergeLeads(
 
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
-  const mainContact = await keepMainContact(admin, keepId, mergeId)
-  if (mainContact.error) return stop(`lead_contacts: ${mainContact.error.message}`)
   for (const table of MOVED_TABLES) {
     const { moved, error } = await moveRows(admin, table, keepId, mergeId)
     repointed[table] = moved
@@ -182,14 +180,6 @@ async function moveLateRows(
   }
   const failed = late.find(({ error }) => error)
   return failed ? `${failed.table}: ${failed.error?.message}` : null
-}
-
-/** A lead has one main contact: the one of the lead that stays, if it has any. */
-async function keepMainContact(admin: Database, keepId: string, mergeId: string): Promise<{ error: ReadError | null }> {
-  const main = await admin.from('lead_contacts').select('id').eq('lead_id', keepId).eq('primary', true).limit(1)
-  if (main.error) return { error: isNotThere(main.error) ? null : main.error }
-  if (main.data.length === 0) return { error: null }
-  return admin.from('lead_contacts').update({ primary: false }).eq('lead_id', mergeId).eq('primary', true)
 }
 
 /** Leaves behind what the lead that stays has already, as a contact of both. */
