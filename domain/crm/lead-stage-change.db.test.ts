@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { closePaperworkChases, recordJobPaperworkSkip } from '@/domain/crm/job-paperwork-skip'
 import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
 import type { LeadStageChangeInput } from '@/domain/crm/lead-stage-plan'
-import { archivePipeline } from '@/domain/crm/pipeline-save'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import { winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
 import type { DomainEvent } from '@/domain/shared/events'
@@ -152,16 +151,6 @@ describe('a named stage', () => {
       status: 404,
       error: expect.stringMatching(/^That stage/),
     })
-  })
-
-  test('is gone with its pipeline, also for a screen that still shows it', async () => {
-    const { pipeline, talks, terms } = await addPipeline()
-    await change({ pipeline_id: pipeline.id, pipeline_stage_id: talks.id })
-    await firm.add('crm_pipelines', { name: 'Main', is_default: true })
-    expect(await archivePipeline(db, { orgId: firm.id }, pipeline.id)).toMatchObject({ ok: true, leads_moved: 1 })
-    const before = await stored()
-    expect(await move({ pipeline_stage_id: terms.id })).toMatchObject({ status: 404 })
-    expect(await stored()).toEqual(before)
   })
 })
 

@@ -82,8 +82,7 @@ export async function findTarget(
     const { data, error } = await tryShapes<StageRow>(STAGE_SHAPES, (shape) => stages(shape).eq('id', stageId))
     if (lacksStageTable(error)) return refuse(404, NO_OWN_STAGES)
     const stage = data?.[0]
-    const isLive = stage && !stage.archived_at && !(await isPipelineArchived(db, lead, stage.pipeline_id))
-    return isLive ? stage : refuse(404, UNKNOWN_STAGE)
+    return stage && !stage.archived_at ? stage : refuse(404, UNKNOWN_STAGE)
   }
   const { pipeline_id: pipelineId } = lead
   if (!pipelineId || !behaviour) return null
@@ -91,17 +90,6 @@ export async function findTarget(
     stages(shape).eq('pipeline_id', pipelineId).eq('behaves_like', behaviour).is('archived_at', null).order('position'),
   )
   return data?.find(({ phase }) => phase !== 'before') ?? data?.[0] ?? null
-}
-
-/** Its stages are gone with it, though none of them says so: on an old screen they can still be tapped. */
-async function isPipelineArchived(db: Database, lead: Lead, pipelineId: string): Promise<boolean> {
-  const { data } = await db
-    .from('crm_pipelines')
-    .select('archived_at')
-    .eq('organisation_id', lead.organisation_id)
-    .eq('id', pipelineId)
-    .maybeSingle()
-  return Boolean(data?.archived_at)
 }
 
 async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {

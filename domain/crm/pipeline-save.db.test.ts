@@ -245,22 +245,14 @@ describe('with the first pipeline', () => {
     })
   })
 
-  test('no lead of an archived pipeline ends up in no column', async () => {
-    await savePipeline(db, context, asInput(sales, 'Site visit', 'Quote submitted', 'Negotiation'))
+  test('a lead of an archived pipeline keeps its built-in stage alone, also where no stage is like it', async () => {
+    await savePipeline(db, context, asInput(sales, 'Site visit'))
     const installed = await installPipelineTemplate(db, context, { key: 'commercial_fitout' })
-    const pipeline_id = (installed.ok && installed.pipeline_id) || ''
-    for (const stage of ['enquiry', 'site_visit', 'negotiation', 'lost'])
-      await firm.add('leads', { stage, pipeline_id })
-    expect(await archivePipeline(db, context, pipeline_id)).toMatchObject({ ok: true, leads_moved: 4 })
-    const { data } = await db.from('leads').select('stage, pipeline_id, pipeline_stage_id').order('created_at')
-    const { pipelines } = await setup()
-    const places = data?.map((lead) => [lead.stage, stageOfLead(lead, pipelineOfLead(lead, pipelines))?.name])
-    expect(places).toEqual([
-      ['enquiry', 'Enquiry'],
-      ['site_visit', 'Estimating'],
-      ['negotiation', 'Estimating'],
-      ['lost', 'Lost'],
-    ])
+    const shops = (installed.ok && installed.pipeline_id) || ''
+    await firm.add('leads', { stage: 'site_visit', pipeline_id: shops })
+    expect(await archivePipeline(db, context, shops)).toMatchObject({ ok: true, leads_moved: 1 })
+    const { data } = await db.from('leads').select('stage, pipeline_id, pipeline_stage_id')
+    expect(data).toEqual([{ stage: 'site_visit', pipeline_id: sales.id, pipeline_stage_id: null }])
   })
 
   test('a field keeps its key, and its type as long as leads use it', async () => {

@@ -8,14 +8,7 @@ import {
   refuseChange,
   type SetupRefusal,
 } from '@/domain/crm/pipeline-setup'
-import {
-  defaultPipeline,
-  livePipelines,
-  liveStages,
-  matchPipeline,
-  nearestStageFor,
-  type Pipeline,
-} from '@/domain/crm/pipeline-stages'
+import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
 import { countLeadsOn, moveLeadsOff, type PipelinePlace } from '@/domain/crm/stage-leads'
@@ -27,10 +20,8 @@ import {
   stageOrderWarnings,
   validateStages,
 } from '@/domain/crm/stage-list'
-import { OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
-import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
@@ -388,10 +379,7 @@ export interface PipelineArchived {
   dry_run: boolean
 }
 
-/**
- * Its leads go to another pipeline, where each stands on the stage that behaves like its own. Those that are worked on
- * and find none there stand on the nearest one, or they would be in no column.
- */
+/** Its leads go to another pipeline, where each stands on the stage that behaves like its own. */
 export async function archivePipeline(
   db: Database,
   context: Context,
@@ -418,8 +406,14 @@ export async function archivePipeline(
   if (dry_run) return archived
 
   if (archived.leads_moved > 0) {
-    const failed = await moveLeadsOver(db, context.orgId, pipelineId, receiver)
-    if (failed) return reject(`The leads did not move: ${failed.message}. Nothing was archived.`)
+    const moved = await surely(() =>
+      db
+        .from('leads')
+        .update({ pipeline_id: receiver.id, pipeline_stage_id: null })
+        .eq('organisation_id', context.orgId)
+        .eq('pipeline_id', pipelineId),
+    )
+    if (moved.error) return reject(`The leads did not move: ${moved.error.message}. Nothing was archived.`)
   }
   const { error: failure } = await surely(() =>
     db
@@ -429,27 +423,6 @@ export async function archivePipeline(
       .eq('id', pipelineId),
   )
   return failure ? reject(failure.message) : archived
-}
-
-async function moveLeadsOver(
-  db: Database,
-  orgId: string,
-  pipelineId: string,
-  receiver: Pipeline,
-): Promise<ReadError | null> {
-  const move = (values: Tables['leads']['Update']) =>
-    db
-      .from('leads')
-      .update({ pipeline_id: receiver.id, ...values })
-      .eq('organisation_id', orgId)
-      .eq('pipeline_id', pipelineId)
-  for (const behaviour of OPEN_BEHAVIOURS) {
-    const near = nearestStageFor(receiver, behaviour)
-    if (!near || near.behaves_like === behaviour) continue
-    const { error } = await surely(() => move({ pipeline_stage_id: near.id }).eq('stage', behaviour))
-    if (error) return error
-  }
-  return (await surely(() => move({ pipeline_stage_id: null }))).error
 }
 
 // Templates
