@@ -118,6 +118,7 @@ export async function acceptQuoteVersion(
     skipReason: input.paperworkSkipReason,
     stampsStored: written.stamps_stored,
     unfinished: null,
+    isResumable: written.is_resumable,
   }
   return finish(context, acceptance, notes)
 }
@@ -164,6 +165,7 @@ interface Written {
   is_accepted: boolean
   error: ReadError | null
   stamps_stored: boolean
+  is_resumable: boolean
 }
 
 async function writeAcceptance(
@@ -187,7 +189,7 @@ async function writeAcceptance(
       },
     ),
   )
-  if (answer) return { is_accepted: answer.data === true, error: answer.error, stamps_stored: true }
+  if (answer) return { is_accepted: answer.data === true, error: answer.error, stamps_stored: true, is_resumable: true }
 
   // An older database takes one version at a time, and some have no place for the stamps.
   const accept = (values: Partial<LeadQuoteVersion>) =>
@@ -200,7 +202,12 @@ async function writeAcceptance(
   const stamped = await accept(stamps)
   const isStamped = !isMissingQuoteStampColumn(stamped.error)
   const written = isStamped ? stamped : await accept({})
-  return { is_accepted: Boolean(written.data?.length), error: written.error, stamps_stored: isStamped }
+  return {
+    is_accepted: Boolean(written.data?.length),
+    error: written.error,
+    stamps_stored: isStamped,
+    is_resumable: false,
+  }
 }
 
 const alreadyAccepted = (version: LeadQuoteVersion): QuoteAccepted => ({
@@ -247,6 +254,7 @@ async function acceptAgain(
     skipReason: input.paperworkSkipReason ?? (earlierReason ? asText(earlierReason) : null),
     stampsStored: true,
     unfinished,
+    isResumable: true,
   }
   return finish(context, acceptance, [])
 }

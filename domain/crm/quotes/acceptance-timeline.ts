@@ -7,7 +7,6 @@ import {
 } from '@/domain/crm/quotes/quote-versions'
 import type { WinEvidence } from '@/domain/crm/win-paperwork'
 import type { Database, DomainContext } from '@/domain/shared/context'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { asRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
@@ -49,6 +48,8 @@ export interface Acceptance {
   stampsStored: boolean
   /** Null the first time. */
   unfinished: Unfinished | null
+  /** Whether the version names the steps that are left: an older database has no place for them. */
+  isResumable: boolean
 }
 
 export const isToDo = ({ unfinished }: Pick<Acceptance, 'unfinished'>, step: AcceptanceStep): boolean =>
@@ -149,7 +150,7 @@ export async function endAcceptance(
     if (!isRaised && context.emit) left.add('event')
   }
   // The next attempt finds out once more what there is to say.
-  if (logged !== 'failed') await keepLeft(context.db, version, left)
+  if (acceptance.isResumable && logged !== 'failed') await keepLeft(context.db, version, left)
   return logged !== 'there' && !(unfinished?.entry && brokeOff(acceptance) && content === said)
 }
 
@@ -169,5 +170,5 @@ async function changeEntry(
 async function keepLeft(db: Database, { id }: LeadQuoteVersion, left: ReadonlySet<AcceptanceStep>): Promise<void> {
   const acceptance_left = left.size > 0 ? [...left] : null
   const { error } = await surely(() => db.from('lead_quote_versions').update({ acceptance_left }).eq('id', id))
-  if (error && !isMissingColumnError(error)) console.error(`[crm] what is left of acceptance ${id}: ${error.message}`)
+  if (error) console.error(`[crm] what is left of acceptance ${id}: ${error.message}`)
 }
