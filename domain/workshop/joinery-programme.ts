@@ -199,15 +199,15 @@ async function addTask(
   { key, column, row }: ProgrammeTaskPlan,
   previous: string | null,
 ): Promise<{ id: string | null; isOwn: boolean } | { error: string }> {
-  const id = newId()
-  const task = { ...row, id, predecessor_ids: previous ? [previous] : [] }
+  const task = { ...row, id: newId(), predecessor_ids: previous ? [previous] : [] }
   const inserted = await writeTask(task, 'joinery job programme', (values) =>
     surely(
       () => db.from('programme_tasks').insert(values).select('id').maybeSingle(),
-      () => db.from('programme_tasks').select('id').eq('id', id).maybeSingle(),
+      () => db.from('programme_tasks').select('id').eq('id', task.id).maybeSingle(),
     ),
   )
-  if (!inserted.data) return { error: `${key} task insert failed: ${inserted.error?.message || 'unknown'}` }
+  const id = inserted.data?.id
+  if (!id) return { error: `${key} task insert failed: ${inserted.error?.message || 'unknown'}` }
 
   const claim: Partial<Row<'joinery_jobs'>> = { [column]: id, updated_at: new Date().toISOString() }
   const { data, error } = await surely(
