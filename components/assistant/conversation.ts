@@ -68,7 +68,7 @@ interface Send {
   /** What it took from the composer, and gives back if it never leaves the phone. */
   taken?: Taken
   isSent: boolean
-  /** The service has it. */
+  /** The service has it: it said so, or answers already. */
   isTaken: boolean
   /** Nothing more comes, but its last words may not wait to be spoken yet. */
   isOver: boolean
@@ -360,6 +360,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
           else mine.abort()
         },
         onText: (text) => {
+          mine.isTaken = true
           mine.reply += text
           drawing.soon()
         },

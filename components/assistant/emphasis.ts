@@ -1,13 +1,18 @@
-import { PlusJakartaSans_400Regular_Italic } from '@expo-google-fonts/plus-jakarta-sans/400Regular_Italic'
-import { PlusJakartaSans_700Bold_Italic } from '@expo-google-fonts/plus-jakarta-sans/700Bold_Italic'
 import { loadAsync } from 'expo-font'
 import type { TextStyle } from 'react-native'
 
 /**
  * Phones slant no letters of a font that is loaded by name: Android would set the words in its own typeface, an iPhone
- * upright. So these are fonts of their own.
+ * upright. So these are fonts of their own, and no screen waits for them or fails without them.
  */
-loadAsync({ PlusJakartaSans_400Regular_Italic, PlusJakartaSans_700Bold_Italic }).catch(() => undefined)
+async function loadItalics(): Promise<void> {
+  const [{ PlusJakartaSans_400Regular_Italic }, { PlusJakartaSans_700Bold_Italic }] = await Promise.all([
+    import('@expo-google-fonts/plus-jakarta-sans/400Regular_Italic'),
+    import('@expo-google-fonts/plus-jakarta-sans/700Bold_Italic'),
+  ])
+  await loadAsync({ PlusJakartaSans_400Regular_Italic, PlusJakartaSans_700Bold_Italic })
+}
+loadItalics().catch(() => undefined)
 
 export const italic: TextStyle = { fontFamily: 'PlusJakartaSans_400Regular_Italic' }
 export const boldItalic: TextStyle = { fontFamily: 'PlusJakartaSans_700Bold_Italic' }

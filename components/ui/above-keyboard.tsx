@@ -3,10 +3,11 @@ import { Keyboard, KeyboardAvoidingView, Platform, View, type ViewProps } from '
 
 /** Where the keyboard begins, counted from the top of the window. Null while there is none. */
 function useKeyboardTop(): number | null {
-  const [top, setTop] = useState(() => (Keyboard.isVisible() ? (Keyboard.metrics()?.screenY ?? null) : null))
+  // Not every platform has these figures.
+  const [top, setTop] = useState(() => Keyboard.metrics?.()?.screenY ?? null)
   useEffect(() => {
     const listeners = [
-      Keyboard.addListener('keyboardDidShow', ({ endCoordinates }) => setTop(endCoordinates.screenY)),
+      Keyboard.addListener('keyboardDidShow', (event) => setTop(event?.endCoordinates?.screenY ?? 0)),
       Keyboard.addListener('keyboardDidHide', () => setTop(null)),
     ]
     return () => {

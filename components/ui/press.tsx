@@ -40,10 +40,11 @@ function isStrayTap(
   name: string,
   age: number,
   steady: boolean,
-  { timeStamp: at, nativeEvent }: GestureResponderEvent,
+  event: GestureResponderEvent | undefined,
 ): boolean {
-  const { pageX: x, pageY: y } = nativeEvent
   // Keyboards and screen readers press at no place.
+  const { pageX: x = 0, pageY: y = 0 } = event?.nativeEvent ?? {}
+  const at = event?.timeStamp ?? 0
   const hasPlace = Boolean(x || y)
   if (hasPlace && steady && hasJustMoved()) return true
   const isSamePlace = hasPlace && Math.hypot(x - last.x, y - last.y) < SAME_PLACE

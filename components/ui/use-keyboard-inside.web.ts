@@ -11,7 +11,8 @@ export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => 
   close.current = onClose
 
   useLayoutEffect(() => {
-    const element = sheet.current as unknown as HTMLElement
+    const element = sheet.current as unknown as HTMLElement | null
+    if (!element) return
     const before = document.activeElement
     const covered = [...(element.parentElement?.children ?? [])].filter((other) => other !== element)
     for (const other of covered) other.toggleAttribute('inert', true)
@@ -34,7 +35,7 @@ export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => 
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a step is only told by its name
   useLayoutEffect(() => {
-    const element = sheet.current as unknown as HTMLElement
-    if (document.activeElement === document.body) element.focus({ preventScroll: true })
+    const element = sheet.current as unknown as HTMLElement | null
+    if (element && document.activeElement === document.body) element.focus({ preventScroll: true })
   }, [sheet, step])
 }
