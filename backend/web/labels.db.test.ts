@@ -156,7 +156,7 @@ test('equipment offers to report a problem where it belongs to a unit, on which 
   const thing = { equipment: { description: 'Oven' } }
   await addLabel(token('oven'), { unit_id: unit.id, thing })
   await addLabel(token('loose'), { thing })
-  const offers = async (name: string) => (await labelsApi.read<LabelTag>(token(name))).actions.includes('issue')
+  const offers = async (name: string) => (await labelsApi.read<LabelTag>(token(name))).actions?.includes('issue')
   expect([await offers('oven'), await offers('loose')]).toEqual([true, false])
   await labelsApi.scan(token('oven'), 'issue', { note: 'Dented' })
 })
