@@ -306,10 +306,13 @@ describe('a tender', () => {
     expect(await invite({ recipients: [{ email: 'live@x.test' }], allow_duplicates: true })).toMatchObject({ sent: 1 })
   })
 
-  test('reaches somebody who is in the list twice once', async () => {
-    const recipients = [{ email: 'jo@acme.test' }, { email: ' JO@acme.test' }, { id: acme.id }, { email: 'al@x.test' }]
-    expect(await invite({ recipients, section: null })).toMatchObject({ sent: 2, total: 2 })
-    expect(outbox.sent.map(({ to }) => to)).toEqual(['jo@acme.test', 'al@x.test'])
+  test('reaches everybody in the list, also two people of one company', async () => {
+    const recipients = [
+      { id: acme.id, email: 'jo@acme.test' },
+      { id: acme.id, email: 'al@acme.test' },
+    ]
+    expect(await invite({ recipients })).toMatchObject({ sent: 2, total: 2 })
+    expect(outbox.sent.map(({ to }) => to)).toEqual(['jo@acme.test', 'al@acme.test'])
   })
 
   test('that is held goes to nobody yet', async () => {

@@ -24,7 +24,6 @@ import { issueDeliveredOrder, type StatusEffectsContext } from '@/domain/orders/
 import {
   describeTenderDuplicate,
   findTenderDuplicates,
-  sameTenderRecipient,
   type TenderDuplicate,
   tenderSectionKey,
 } from '@/domain/orders/tender-rounds'
@@ -149,11 +148,6 @@ export async function issueWorkOrderOrTender(context: IssueContext, input: Issue
   const { sendPackage, duplicates } = await preparePackage(context, input, recipients)
   const results: RecipientResult[] = []
   for (const [index, recipient] of recipients.entries()) {
-    // Picked from the directory and typed in as well, somebody is still invited once.
-    const isRepeated = results.some(
-      ({ ok, email, partner_id: id }) => ok && sameTenderRecipient({ id, email }, recipient),
-    )
-    if (isRepeated && input.allow_duplicates !== true) continue
     const duplicate = duplicates.find(({ recipient_index }) => recipient_index === index)
     results.push(
       duplicate
