@@ -142,17 +142,21 @@ describe('an order', () => {
     expect(data).toEqual([{ company_id: company.id }])
   })
 
-  test('that changed since its e-mail failed goes out as it is issued, and to nobody but its company', async () => {
-    const { order, send, now } = await addOrder({ value: 1200, scope: 'New roof and gutters', due_date: '2026-05-01' })
+  test('that changed since its e-mail failed goes out as it is issued', async () => {
+    const { send, now } = await addOrder({ value: 1200, scope: 'New roof and gutters', due_date: '2026-05-01' })
     expect(await resend(send)).toMatchObject({ ok: true })
     expect(outbox.sent[0]?.text).toMatch(/Value: \$1,200\nDue: 2026-05-01\n.*New roof and gutters/s)
     expect(await stored(send)).toMatchObject({ status: 'sent', value: 1200, scope: 'New roof and gutters' })
     expect(await now()).toEqual({ order: 'issued', committed: 1200 })
+  })
 
-    const other = await firm.add('companies', { name: 'Other' })
-    await firm.admin.from('work_orders').update({ assignee_id: other.id }).eq('id', order.id)
-    await expect(resend(send)).rejects.toThrow('Purchase order PO-7 is for a different company now.')
-    expect(outbox.sent).toHaveLength(1)
+  test('that is for another company now is issued to nobody else; one that is issued can be sent again', async () => {
+    const { id: assignee_id } = await firm.add('companies', { name: 'Other' })
+    const draft = await addOrder({ assignee_id })
+    await expect(resend(draft.send)).rejects.toThrow('Purchase order PO-7 is for a different company now.')
+    expect(outbox.sent).toEqual([])
+    const issued = await addOrder({ assignee_id, status: 'issued' })
+    expect(await resend(issued.send)).toMatchObject({ ok: true })
   })
 
   test('that was accepted stays so', async () => {

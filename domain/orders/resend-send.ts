@@ -70,13 +70,13 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
   ])
   if (!project) throw new Error('Project not found in your organisation.')
   if (!isTender && order?.status === 'cancelled') throw settled('cancelled')
-  if (!isTender && order?.assignee_id && send.assignee_id && order.assignee_id !== send.assignee_id) {
-    throw new Error(`Purchase order ${order.po_number || order.id} is for a different company now. Issue it to them.`)
-  }
   // The e-mail will commit its value, so it is asked for the same as any order that is issued.
   const isDraft = !isTender && order?.status === 'draft'
   const terms = isDraft ? termsNow(send, order) : send
   if (isDraft) {
+    if (order.assignee_id && send.assignee_id && order.assignee_id !== send.assignee_id) {
+      throw new Error(`Purchase order ${order.po_number || order.id} is for a different company now. Issue it to them.`)
+    }
     await assertMayCommit(context, order)
     await linksBeforeCommit(context, order.project_id, order)
   }
