@@ -86,17 +86,16 @@ export async function activateEngagementOnGate(
   }
 }
 
-/** When a job is won: every company that holds an awarded tender on it. */
+/** When a job is won: every company that holds an awarded tender on it. `tell` hears of each read that fails. */
 export async function activateAwardedEngagements(
   context: EngagementContext,
   projectId: string,
-): Promise<{ project_won: boolean; activated: ActivatedEngagement[]; errors?: string[] }> {
+  tell = (problem: string) => console.error(`[engagements] ${problem}`),
+): Promise<{ project_won: boolean; activated: ActivatedEngagement[] }> {
   const { db, orgId } = context
-  const errors: string[] = []
   const note = (what: string, error: { message: string } | null) => {
-    if (error) errors.push(`${what} read failed: ${error.message}`)
+    if (error) tell(`${what} read failed: ${error.message}`)
   }
-  const told = () => errors.length > 0 && { errors }
   const project = await db
     .from('projects')
     .select('id, status')
@@ -104,7 +103,7 @@ export async function activateAwardedEngagements(
     .eq('organisation_id', orgId)
     .maybeSingle()
   note('project', project.error)
-  if (!isWonProjectStatus(project.data?.status)) return { project_won: false, activated: [], ...told() }
+  if (!isWonProjectStatus(project.data?.status)) return { project_won: false, activated: [] }
 
   const sends = await pagedById(() =>
     db
@@ -124,5 +123,5 @@ export async function activateAwardedEngagements(
     if (!engagement || engagement.awarded_at || (engagement.status || 'engaged') !== 'engaged') continue
     activated.push(await activateEngagementOnGate(context, engagement))
   }
-  return { project_won: true, activated, ...told() }
+  return { project_won: true, activated }
 }

@@ -150,9 +150,8 @@ async function setUpWonJob(
     if (issue_ask && askToIssue) await step('askToIssue', () => askToIssue(issue_ask))
   }
   await step('activateAwardedEngagements', async () => {
-    const { activated, errors = [] } = await activateAwardedEngagements(context, projectId)
-    summary.engagements = activated
-    for (const problem of errors) tell('activateAwardedEngagements', problem)
+    const tellProblem = (problem: string) => tell('activateAwardedEngagements', problem)
+    summary.engagements = (await activateAwardedEngagements(context, projectId, tellProblem)).activated
     for (const { engagement_id, error, compliance } of summary.engagements) {
       const problem = error ?? compliance?.error
       if (problem) tell('activateAwardedEngagements', `engagement ${engagement_id}: ${problem}`)
