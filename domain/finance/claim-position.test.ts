@@ -29,6 +29,8 @@ it('counts issued work as claimed before, never drafts and retention releases', 
   expect(previouslyClaimedWorkValue(job)).toBe(1000)
   expect(previouslyClaimedWorkValue(job, 'b')).toBe(600)
   expect(retentionHeldToDate(job)).toBe(50)
+  const release = { kind: 'retention_release_pc', status: 'paid', retention_held_to_date: 55 }
+  expect(retentionHeldToDate([...job, release])).toBe(55)
   expect(retentionHeldToDate([])).toBe(0)
 })
 

@@ -72,12 +72,13 @@ export function claimDocumentFigures(
 }
 
 /**
- * The retention held after the last issued claim, in the caller's order: oldest first. A release holds none back, so its
- * own figure would say that nothing is left to ask for.
+ * The retention held after the last issued claim, in the caller's order: oldest first. A release keeps none back itself,
+ * and may say 0 for that: it doesn't mean that nothing is left to ask for.
  */
 export function retentionHeldToDate(claims: readonly ProgressClaimRow[]): number {
   const last = claims.findLast(
-    (claim) => isIssuedProgressClaim(claim) && (claim.retention_held_to_date ?? null) !== null,
+    ({ kind, status, retention_held_to_date: held = null }) =>
+      isReleased(status) && held !== null && (numberOrZero(held) !== 0 || (kind || 'progress') === 'progress'),
   )
   return cents(numberOrZero(last?.retention_held_to_date))
 }
