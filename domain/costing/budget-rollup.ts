@@ -168,7 +168,8 @@ export const MOST_LOOKS = 8
  * `budgetOverrunEvents` tells from the result what to raise.
  *
  * Bills, orders and the rest of the job may change while the figures are worked out, and whoever changed them may be done
- * already. So all of it is looked at again after the write, until it holds.
+ * already. So all of it is looked at again after the write, until it comes to what was written. Whoever writes last has
+ * then seen the rest. When that look fails, what was written stands.
  */
 export async function rollupBudgetLine(
   db: Database,
@@ -197,13 +198,16 @@ export async function rollupBudgetLine(
     const latest = given ?? (await loadProjectCostContext(db, line.project_id).catch(() => before))
     return latest.notes ? before : latest
   }
-  for (let looks = 1; looks < MOST_LOOKS; looks++) {
+  const lookAgain = async () => {
     const [now, latest] = await Promise.all([loadLineWithEntries(db, budgetLineId, quietly), latestContext(context)])
     const ordersNow = now && (await loadOrders(db, now.line))
-    if (!ordersNow || ordersNow.error) break
+    if (!ordersNow || ordersNow.error) return null
     context = latest
-    const outlook = await outlookOf(db, now.line, now.entries, ordersNow.data, context, quietly)
-    if (!outlook || holds(now.line, outlook, written)) break
+    return outlookOf(db, now.line, now.entries, ordersNow.data, context, quietly)
+  }
+  for (let looks = 1; looks < MOST_LOOKS; looks++) {
+    const outlook = await lookAgain().catch(() => null)
+    if (!outlook || isSame(outlook, written)) break
     if (!(await writeFigures(db, budgetLineId, outlook, log))) break
     written = outlook
   }
@@ -230,10 +234,10 @@ export async function rollupJobBudget(db: Database, projectId: string): Promise<
   for (const { id } of data) await rollupBudgetLine(db, id, undefined, context)
 }
 
-const holds = (line: ReadBudgetLine, { exposure, forecast }: LineOutlook, written: LineOutlook): boolean =>
-  numberOrZero(line.actual_cost) === exposure.actual &&
-  numberOrZero(line.forecast_cost) === forecast.forecast &&
-  written.forecast.floor === forecast.floor
+const isSame = (one: LineOutlook, other: LineOutlook): boolean =>
+  one.exposure.actual === other.exposure.actual &&
+  one.forecast.forecast === other.forecast.forecast &&
+  one.forecast.floor === other.forecast.floor
 
 /** The forecast that the line would have with some columns changed, such as a cost to complete; writes nothing. */
 export async function previewLineForecast(

@@ -66,15 +66,17 @@ async function loadCommitments(db: Database, projectId: string) {
 
 /** Others may write orders meanwhile, so who has written the sum looks at them once more. False: they can't be read. */
 async function writeCommittedCost(db: Database, projectId: string, lineId: string): Promise<boolean> {
+  let written: number | null = null
   for (let looks = 0; looks < MOST_LOOKS; looks++) {
     const line = await db.from('budget_lines').select('committed_cost').eq('id', lineId).maybeSingle()
     const commitments = await loadCommitments(db, projectId)
     if (!commitments) return false
     const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
-    if (line.data?.committed_cost === committed_cost) return true
+    if (committed_cost === written || committed_cost === line.data?.committed_cost) return true
     const { error } = await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', lineId))
     if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
     if (error || !line.data) return true
+    written = committed_cost
   }
   return true
 }
@@ -155,8 +157,10 @@ async function loadUnlinkedOrders(db: Database, projectId: string): Promise<Unli
 /** The orders that got the line. One that a person has put on a line meanwhile keeps theirs. */
 async function linkOrders(db: Database, lineId: string, orderIds: readonly string[]): Promise<string[]> {
   const { data } = await inIdBatches(orderIds, async (ids) => {
-    const written = await surely(() =>
-      db.from('work_orders').update({ budget_line_id: lineId }).in('id', ids).is('budget_line_id', null).select('id'),
+    const written = await surely(
+      () =>
+        db.from('work_orders').update({ budget_line_id: lineId }).in('id', ids).is('budget_line_id', null).select('id'),
+      () => db.from('work_orders').select('id').in('id', ids).eq('budget_line_id', lineId),
     )
     // A batch that fails leaves its own orders unlinked, not those after it.
     return { data: written.data, error: null }
@@ -189,8 +193,7 @@ export async function linkUnlinkedOrders(db: Database, projectId: string | null 
     for (const id of await linkOrders(db, lineId, orderIds)) linked.add(id)
   }
   result.linked = found.filter((order) => linked.has(order.work_order_id))
-  // Also lines that got none as far as we know: the answer that says so may have been lost.
-  for (const lineId of new Set(found.map((order) => order.budget_line_id))) {
+  for (const lineId of new Set(result.linked.map((order) => order.budget_line_id))) {
     await recomputeCommittedCost(db, projectId, lineId)
   }
   return result
