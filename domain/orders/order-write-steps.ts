@@ -223,7 +223,8 @@ const worth = (order: WorkOrder | null): number | null =>
 
 /**
  * Brings the committed cost of all budget lines of the order up to date, and its completion cost where that may have
- * moved. `row` is null once the order is deleted. The lines are read last: when that fails, the order's own figures stand.
+ * moved. `row` is null once the order is deleted. When its lines can't be read, its own figures are brought up to date
+ * all the same, and then it throws.
  */
 export async function afterWrite(
   context: WorkOrderContext,
@@ -234,8 +235,14 @@ export async function afterWrite(
   const order = row ?? prior
   if (!order) return undefined
   if (prior && order.origin === 'award' && worth(prior) !== worth(row)) await followAwards(context, order)
-  const own = distinctIds([prior?.budget_line_id, row?.budget_line_id, ...extraBudgetLineIds])
-  for (const id of own) await recomputeCommittedCost(context.db, order.project_id, id)
+  const [lines] = await Promise.allSettled([lineRefs(context, order.id)])
+  const budgetLineIds = distinctIds([
+    prior?.budget_line_id,
+    row?.budget_line_id,
+    ...extraBudgetLineIds,
+    ...(lines.status === 'fulfilled' ? lines.value.map((line) => line.budget_line_id) : []),
+  ])
+  for (const id of budgetLineIds) await recomputeCommittedCost(context.db, order.project_id, id)
 
   const wasCompleted = prior?.status === 'completed'
   const isTouched =
@@ -245,8 +252,6 @@ export async function afterWrite(
     numberOrZero(prior.value) !== numberOrZero(row?.value) ||
     (prior.budget_line_id ?? null) !== (row?.budget_line_id ?? null)
   const completion = row && isTouched ? await syncWorkOrderCompletionCost(context, row, { wasCompleted }) : undefined
-
-  const ofLines = distinctIds((await lineRefs(context, order.id)).map((line) => line.budget_line_id))
-  for (const id of ofLines) if (!own.includes(id)) await recomputeCommittedCost(context.db, order.project_id, id)
+  if (lines.status === 'rejected') throw lines.reason
   return completion
 }

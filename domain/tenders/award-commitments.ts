@@ -169,15 +169,6 @@ async function takeUpOrder(
       scope_version_id: send.scope_version_id ?? null,
     }),
   }
-  // Costing takes only awarded orders off what the company's engagement still owes, so it must know before the value moves.
-  if (order.origin !== 'award') {
-    await orAwardError('re-homed', async () => {
-      const { error } = await surely(() =>
-        db.from('work_orders').update({ origin: 'award' }).eq('id', id).eq('organisation_id', orgId),
-      )
-      if (error && !isMissingColumnError(error)) throw new Error(error.message)
-    })
-  }
   const agreed = async () => cents(price + (await appliedVariations(db, id)))
   const value = await orAwardError('updated', async () => {
     const options = { projectId, ...(isDraft && issued.status && { fromStatuses: ['draft'] }) }
@@ -189,6 +180,15 @@ async function takeUpOrder(
     const valueChange = { kind: 'award', send_id: send.id } as const
     return (await updateWorkOrder(context, id, patch, { ...options, valueChange, newValue: agreed })).row.value
   })
+  // Costing takes only awarded orders off what the company's engagement still owes.
+  if (order.origin !== 'award') {
+    await orAwardError('re-homed', async () => {
+      const { error } = await surely(() =>
+        db.from('work_orders').update({ origin: 'award' }).eq('id', id).eq('organisation_id', orgId),
+      )
+      if (error && !isMissingColumnError(error)) throw new Error(error.message)
+    })
+  }
   const status = isDraft ? (issued.status ?? 'draft') : order.status
   return { id, po_number, value: numberOrZero(value), created: false, budget_line_id, status }
 }

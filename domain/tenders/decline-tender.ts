@@ -89,7 +89,7 @@ export async function assertStillAwarded(
 async function markDeclined(context: AwardContext, send: AwardableSend, reason: string): Promise<AwardableSend> {
   const extra = { declined_at: instantNow(context), ...(reason && { decline_reason: reason }) }
   const { moved, error } = await moveSendStatus(context, send, 'declined', extra)
-  if (moved) return moved
+  if (moved) return { ...send, ...moved }
   throw new AwardError('write_failed', `The tender could not be declined${error ? `: ${error.message}` : ''}.`)
 }
 
@@ -170,7 +170,7 @@ async function leaveTeam(context: AwardContext, send: CompanySend, notes: string
   const company = { project_id: send.project_id, company_id: send.assignee_id }
   let packages = 0
   try {
-    packages = (await awardsHeldBy(context, company)).packages
+    packages = (await awardsHeldBy(context, company, send.id)).packages
     await bringEngagementToAwards(context, company)
   } catch (failure) {
     notes.push(`Their amount on the project team still includes this package: ${failureText(failure)}`)
