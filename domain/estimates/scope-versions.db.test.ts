@@ -155,7 +155,10 @@ test('a database without the function for it takes a version back step by step',
   await restoreScopeVersion({ ...ctx, db }, version.ok ? version.versionId : '')
   const { draft: restored } = await loadScope(ctx)
   const textsOf = ({ trades, sections }: typeof draft) => [
-    ...trades.map(({ status, items }) => [status, ...items.map(({ text, decision, decision_note }) => [text, decision, decision_note])]),
+    ...trades.map(({ status, items }) => [
+      status,
+      ...items.map(({ text, decision, decision_note }) => [text, decision, decision_note]),
+    ]),
     ...sections.map(({ key, body }) => [key, body]),
   ]
   expect(textsOf(restored)).toEqual(textsOf(draft))
