@@ -3,7 +3,7 @@ import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import { distinctIds } from '@/domain/shared/lists'
-import { inIdBatches, pageAll, pagedById } from '@/domain/shared/paged-reads'
+import { inIdBatches, pageAll, pagedById, shapesWithoutOptional, tryShapes } from '@/domain/shared/paged-reads'
 import { type BoardEntry, type BoardSend, boardEntries } from '@/domain/tenders/board-entries'
 
 export {
@@ -48,16 +48,19 @@ const orNone = <T>(read: PromiseLike<Read<T>>): PromiseLike<T[]> =>
     () => [],
   )
 
+/** An older database doesn't know what was agreed on an award: the price that was offered stands in. */
 const readSends = (projectId: string) =>
-  pageAll<BoardSend>((first, last) =>
-    supabase
-      .from('work_order_sends')
-      .select(SEND_COLUMNS)
-      .eq('project_id', projectId)
-      .eq('send_type', 'tender')
-      .order('created_at', { ascending: false })
-      .order('id')
-      .range(first, last),
+  tryShapes<BoardSend>(shapesWithoutOptional([SEND_COLUMNS], 'awarded_amount'), (columns) =>
+    pageAll((first, last) =>
+      supabase
+        .from('work_order_sends')
+        .select(columns)
+        .eq('project_id', projectId)
+        .eq('send_type', 'tender')
+        .order('created_at', { ascending: false })
+        .order('id')
+        .range(first, last),
+    ),
   )
 
 const readSubmissions = (sendIds: string[]) =>
