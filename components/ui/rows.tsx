@@ -49,8 +49,7 @@ export function Header({
       )}
       <View style={styles.headerTexts}>
         {brand && <TarnelWordmark variant="type" size="xs" subtext={null} />}
-        {/* Opened by a link, a screen may have no job's name, and only its own to say. */}
-        {eyebrow && eyebrow.toLowerCase() !== title.toLowerCase() ? <Eyebrow>{eyebrow}</Eyebrow> : null}
+        {eyebrow ? <Eyebrow>{eyebrow}</Eyebrow> : null}
         <Text
           role="heading"
           numberOfLines={Math.max(titleLines, Math.ceil(textScale))}

@@ -31,6 +31,7 @@ test('a job without tenders says where they begin; a failure can be tried again'
   failNext('/rest/v1/work_order_sends', 400)
   await openApp(`/project/${job.id}/tenders`, { as: 'owner' })
   await screen.findByText("Couldn't load this")
+  for (const text of ['tenders', 'Tenders']) screen.getByText(text)
   press('Retry')
   await screen.findByText('Nothing out to tender')
   screen.getByText('Hill Street')
