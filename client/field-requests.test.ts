@@ -188,3 +188,15 @@ test('an answer without items is an empty list, and a kind without a spec shows 
     'pay supplier bill',
   ])
 })
+
+test('the figures of the decisions are asked for once by those who ask together, and anew by whoever asks later', async () => {
+  vi.useFakeTimers()
+  await Promise.all([moneyApi.pending(), moneyApi.pending()])
+  await moneyApi.pending()
+  expect(sent).toHaveLength(2)
+})
+
+test('a decision that is refused says so in the words of the service, also when they stand alone', async () => {
+  vi.stubGlobal('fetch', async () => new Response('Closed for the night.', { status: 503 }))
+  await expect(moneyApi.approve('m')).rejects.toMatchObject({ message: 'Closed for the night.', status: 503 })
+})

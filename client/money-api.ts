@@ -1,20 +1,22 @@
-import { api, apiClient, unwrap } from '@/client/api'
+import { apiClient, unwrap } from '@/client/api'
 import { stepOf } from '@/client/save-id'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 import { isRecord } from '@/domain/shared/schema'
 
 let justAsked: Promise<PendingSummary> | null = null
+const forget = () => {
+  justAsked = null
+}
 
 /** The tab bar and Today ask in the same moment, and one answer serves both. A moment later it could be an old one. */
 function askPending(): Promise<PendingSummary> {
-  if (!justAsked) {
-    justAsked = unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending'))
-    setTimeout(() => {
-      justAsked = null
-    }, 0)
-  }
-  return justAsked
+  if (justAsked) return justAsked
+  const answer = unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending'))
+  justAsked = answer
+  setTimeout(forget, 0)
+  answer.then(forget, forget)
+  return answer
 }
 
 /** The most that one list brings. */
@@ -40,11 +42,17 @@ export const moneyApi = {
 
 /** A proposal is decided once, so its own id says what is sent again. */
 const decide = (id: string, decision: 'approve' | 'reject', body: object): Promise<unknown> =>
-  api(`/money/proposals/${encodeURIComponent(id)}/${decision}`, { method: 'POST', body, saveId: stepOf(id, decision) })
+  unwrap(
+    apiClient.POST(`/money/proposals/{id}/${decision}`, {
+      params: { path: { id } },
+      body,
+      saveId: stepOf(id, decision),
+    }),
+  )
 
 /** What could not be done after it was approved, as it stands now; null for what is done or on its way. */
-export function failedProposal(answer: unknown): MoneyProposal | null {
-  return isRecord(answer) && answer.status === 'failed' ? (answer as unknown as MoneyProposal) : null
+export function failedProposal(answer: unknown): Partial<MoneyProposal> | null {
+  return isRecord(answer) && answer.status === 'failed' ? answer : null
 }
 
 /** A newer server may send kinds that this app doesn't know. */

@@ -20,8 +20,8 @@ const PHONE_REASON = 'Rejected on mobile'
 export interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
-  /** Called once it has been approved or rejected. What could not be done after that comes as it stands now. */
-  onDecided: (id: string, failed: MoneyProposal | null) => void
+  /** Called once it has been approved or rejected. Only what could not be done after that comes too, as it stands now. */
+  onDecided: (id: string, failed?: MoneyProposal) => void
 }
 
 /** One money proposal, decided on the spot. It draws no frame of its own: it stands in a group. */
@@ -34,12 +34,12 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
     try {
       if (decision === 'approve') {
         const failed = failedProposal(await moneyApi.approve(p.id))
-        if (!failed) haptics.success()
-        onDecided(p.id, failed)
+        if (failed) return onDecided(p.id, { ...p, ...failed })
+        haptics.success()
       } else {
         await moneyApi.reject(p.id, PHONE_REASON)
-        onDecided(p.id, null)
       }
+      onDecided(p.id)
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
     } finally {

@@ -69,9 +69,10 @@ export function useJobHome(id: string | undefined) {
     proposals,
     glance,
     diaryStatus,
-    onDecided: (proposalId: string) => {
-      decided.current.add(proposalId)
-      setProposals((open) => open.filter(({ id }) => id !== proposalId))
+    /** What could not be done after it was approved stays, and says why. */
+    onDecided: (id: string, failed?: MoneyProposal) => {
+      decided.current.add(id)
+      setProposals((open) => open.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
     },
   }
 }

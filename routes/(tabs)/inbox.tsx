@@ -112,7 +112,7 @@ export default function InboxScreen() {
     }
     follow(notice)
   }
-  const onDecided = (id: string, failed: MoneyProposal | null) => {
+  const onDecided = (id: string, failed?: MoneyProposal) => {
     decisions.show((shown = NO_DECISIONS) => ({
       ...shown,
       proposals: shown.proposals.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)),

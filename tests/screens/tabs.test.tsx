@@ -6,8 +6,8 @@ import { currentFirm } from '@/tests/screens/requests'
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const NOW = '2026-03-10T00:00:00Z'
 
-/** Bills that wait for a decision; each has the sentence that a person decides on. */
-async function propose(...summaries: string[]): Promise<void> {
+/** Bills of a job that wait for a decision; each has the sentence that a person decides on. Gives the job's id. */
+async function propose(...summaries: string[]): Promise<string> {
   const firm = currentFirm()
   const job = await firm.add('projects', { name: 'Pier' })
   const bills = await Promise.all(
@@ -19,13 +19,15 @@ async function propose(...summaries: string[]): Promise<void> {
     for (const [at, summary] of summaries.entries()) {
       await sql.query(
         `insert into platform.money_proposals
-           (organisation_id, kind, subject_id, amount, summary, reasoning, evidence, proposed_by, created_at, expires_at)
-         values ($1, 'approve_cost_entry', $5, $2, $3, 'It matches the order.',
+           (organisation_id, kind, project_id, subject_id, amount, summary, reasoning, evidence, proposed_by, created_at,
+            expires_at)
+         values ($1, 'approve_cost_entry', $6, $5, $2, $3, 'It matches the order.',
            '[{"label": "Order", "value": 17}]', 'agent', $4, '2026-03-16T00:00:00Z')`,
-        [firm.id, 100 * (at + 1), summary, NOW, bills[at]?.id],
+        [firm.id, 100 * (at + 1), summary, NOW, bills[at]?.id, job.id],
       )
     }
   })
+  return job.id
 }
 
 const notice = (title: string, more: object = {}) =>
@@ -95,14 +97,17 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   })
 })
 
-test('the inbox: what could not be done after it was approved says why, and waits for nobody', async () => {
-  await propose('Approve the bill of Marlin')
+test.each([
+  ['the inbox', () => '/inbox'],
+  ["a job's home", (job: string) => `/project/${job}`],
+])('%s: what could not be done after it was approved says why, and waits for nobody', async (_, addressOf) => {
+  const job = await propose('Approve the bill of Marlin')
   await currentFirm().admin.from('cost_entries').update({ voided_at: NOW }).gt('amount', 0)
-  await openApp('/inbox', { as: 'owner' })
-  await screen.findByText('decide · 1')
+  await openApp(addressOf(job), { as: 'owner' })
+  await screen.findByText('Approve the bill of Marlin')
   press('Approve')
   await screen.findByText('Approved by Olive Owner, but it could not be done: This bill is not here any more.')
-  screen.getByText('decide · 0')
+  expect(screen.queryByText('decide · 1')).toBeNull()
   expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
 })
 
