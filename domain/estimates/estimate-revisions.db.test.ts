@@ -239,6 +239,7 @@ test('a job that was won on an earlier revision, which kept no line totals, has 
 test('a job that is won while a restore takes its lines back is won on the estimate that stays', async () => {
   const projectId = await newJob()
   const { id } = await firm.add('estimate_items', { project_id: projectId, section: 'Framing', qty: 1, mat_rate: 700 })
+  await takeEstimateRevision(db, { orgId, projectId, source: 'restore_backup' })
   const meanwhile = await overtakenClient(firm, 'POST estimate_revisions', () =>
     firm.admin.from('estimate_items').delete().eq('id', id),
   )

@@ -37,10 +37,9 @@ export async function takeWonRevision(
   db: Database,
   scope: EstimateScope & { userId?: string | null },
 ): Promise<WonRevision> {
-  const first = await takeAfterLastWon(db, scope, true)
+  const result = await takeAfterLastWon(db, scope, true)
   // Somebody else has marked the job as won at the same moment: that revision is there now, and decides.
-  const result = !first.ok && first.code === 'taken' ? await takeAfterLastWon(db, scope, false) : first
-  return result.ok && result.taken ? takeAsItSettles(db, scope, result.taken, 3) : result
+  return !result.ok && result.code === 'taken' ? takeAfterLastWon(db, scope, false) : result
 }
 
 /**
@@ -77,6 +76,12 @@ async function takeAfterLastWon(
   const lastWon = newest('won')
   const [relockNumber, wonNumber] = [newest('relock')?.revision_number ?? 0, lastWon?.revision_number ?? 0]
   const isRelocked = relockNumber > wonNumber
+  // Only a restore has two estimates at once, and it begins with a backup.
+  const mayBeRestoring = (newest('restore_backup')?.revision_number ?? 0) > wonNumber
+  const takeIt = async (request: Parameters<typeof take>[1]) => {
+    const result = await take(db, request)
+    return mayBeRestoring && result.ok && result.taken ? takeAsItSettles(db, scope, result.taken, 3) : result
+  }
   const id = onlyOnce ? idOfPlace(projectId, Math.max(relockNumber, wonNumber)) : undefined
 
   const quote = await acceptedQuote(db, { orgId, projectId })
@@ -84,7 +89,7 @@ async function takeAfterLastWon(
     accepted_quote_version_id: quote?.id ?? null,
     quote_number: quote ? await numberOfQuote(db, orgId, quote.document_id) : null,
   }
-  if (!lastWon || isRelocked) return take(db, { ...scope, id, meta, contractBasis: true })
+  if (!lastWon || isRelocked) return takeIt({ ...scope, id, meta, contractBasis: true })
 
   const working = await loadWorkingSnapshot(db, { orgId, projectId })
   if (!working.ok) return working
@@ -95,7 +100,7 @@ async function takeAfterLastWon(
   ) {
     return { ok: true, taken: null, skipped: 'unchanged_since_won' }
   }
-  return take(db, { ...scope, id, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
+  return takeIt({ ...scope, id, meta: { ...meta, contract_basis: false, parent_revision_id: lastWon.id } })
 }
 
 async function take(
@@ -106,8 +111,8 @@ async function take(
   return result.ok ? { ok: true, taken: result.revision } : result
 }
 
-const isUnchanged = (stored: RevisionTotals | null, working: RevisionTotals): boolean =>
-  stored !== null &&
+const isUnchanged = (stored: RevisionTotals | null | undefined, working: RevisionTotals): boolean =>
+  !!stored &&
   stored.lines === working.lines &&
   Math.abs(stored.sell_ex_gst - working.sell_ex_gst) < HALF_CENT &&
   Math.abs(stored.cost_ex_gst - working.cost_ex_gst) < HALF_CENT
