@@ -158,9 +158,13 @@ test('an older revision keeps the mark-up of today; an empty one is refused befo
   const add = (revision_number: number, snapshot: object) =>
     firm.add('estimate_revisions', { project_id: projectId, revision_number, snapshot })
   const older = await add(1, {
-    items: [{ section: 'Roof', qty: 1, rate: 5 }],
+    items: [
+      { section: 'Roof', qty: 1, rate: 5 },
+      { section: 'Deck', qty: 1, rate: 5 },
+    ],
     sections: [{ name: 'Roof', margin_pct: 3 }],
   })
+  await firm.add('estimate_sections', { project_id: projectId, organisation_id: orgId, name: 'Deck', margin_pct: 20 })
   const empty = await add(2, { items: [{ section: ' ', qty: 1 }] })
   const restore = (revisionId: string) => restoreEstimateRevision(db, { orgId, projectId, revisionId })
   expect(await restore(empty.id)).toMatchObject({ status: 400, code: 'empty_revision' })
@@ -170,8 +174,11 @@ test('an older revision keeps the mark-up of today; an empty one is refused befo
   })
   expect(await working(projectId)).toMatchObject({
     project: { original_margin_pct: 15 },
-    sections: [{ name: 'Roof', margin_pct: 3 }],
-    items: [{ section: 'Roof', sort_order: 0, approval_status: 'pending' }],
+    sections: expect.arrayContaining([
+      expect.objectContaining({ name: 'Deck', margin_pct: 20 }),
+      expect.objectContaining({ name: 'Roof', margin_pct: 3 }),
+    ]),
+    items: [{ section: 'Roof', sort_order: 0, approval_status: 'pending' }, { section: 'Deck' }],
   })
 })
 

@@ -44,6 +44,12 @@ export async function restoreBlockedReason(db: Database, scope: EstimateScope): 
   return refuse(409, error, 'quote_accepted')
 }
 
+/** The same once the restore is under way. What can't be read then stops nothing. */
+async function blockedMeanwhile(db: Database, scope: EstimateScope): Promise<Refusal | null> {
+  const blocked = await restoreBlockedReason(db, scope)
+  return blocked?.status === 409 ? blocked : null
+}
+
 /** Lines in no section are left out. Approvals are of the estimate as it stood, so they don't come back. */
 export function planRestoreRows(snapshot: Pick<RevisionSnapshot, 'items'>, projectId: string): EstimateLine[] {
   const rows = snapshot.items
@@ -173,7 +179,7 @@ async function replaceLines(
 ): Promise<{ ok: true; removed: number; ids: string[]; dropped: string[] } | Refusal> {
   const { projectId } = scope
   // Somebody may have won the job while the backup was made, and again while the lines are written.
-  const wonBefore = await restoreBlockedReason(db, scope)
+  const wonBefore = await blockedMeanwhile(db, scope)
   if (wonBefore) return wonBefore
   const current = await pagedById(() => db.from('estimate_items').select('*').eq('project_id', projectId))
   if (current.error) {
@@ -200,7 +206,7 @@ async function replaceLines(
     return refuse(500, error, 'write_failed')
   }
 
-  const wonSince = await restoreBlockedReason(db, scope)
+  const wonSince = await blockedMeanwhile(db, scope)
   if (wonSince) {
     const undoing = await removeLines(db, written.ids)
     return undoing ? refuse(409, notUndone(wonSince.error, undoing.message), 'replace_failed') : wonSince
@@ -248,7 +254,8 @@ async function removeLines(
     if (data?.length) removed.push(...data)
     else if (isLost) removed.push(...(asRead ?? []).filter((line) => ids.includes(line.id)))
     if (error) return { message: error.message, notPutBack: await putBack(db, removed) }
-    if (asRead && removed.length === 0) return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
+    if (asRead && data && removed.length === 0)
+      return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
   }
   return null
 }
@@ -283,7 +290,7 @@ const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> =
 /**
  * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be restored
  * comes back in sentences. A section that had no row then, but has one now, would sell at other prices than it was saved
- * with: its row stays and says nothing.
+ * with: its row stays and says nothing. The oldest revisions don't tell which sections had one.
  */
 async function restoreSections(db: Database, scope: EstimateScope, snapshot: RevisionSnapshot): Promise<string[]> {
   const notes: string[] = []
@@ -294,6 +301,7 @@ async function restoreSections(db: Database, scope: EstimateScope, snapshot: Rev
     const note = await restoreSection(db, scope, section)
     if (note) notes.push(note)
   }
+  if (snapshot.meta.legacy) return notes
 
   const used = new Set(snapshot.items.map((line) => sectionTotalsKey(sectionOfLine(line))))
   const rows = await pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', scope.projectId))
