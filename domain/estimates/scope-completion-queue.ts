@@ -67,8 +67,8 @@ export async function queueScopeCompletion(
   const name = textOf(options.projectName)
   const threadId = await resolveScopeReviewThread(ctx, `Scope review — ${name || 'project'}`)
 
-  const tasks = db.from('agent_tasks')
-  const active = await tasks
+  const tasks = () => db.from('agent_tasks')
+  const active = await tasks()
     .select('id, tags, status')
     .eq('org_id', orgId)
     .eq('project_id', projectId)
@@ -87,7 +87,7 @@ export async function queueScopeCompletion(
     .update({ updated_at: stamp(ctx) })
     .eq('id', threadId)
 
-  const queued = await tasks
+  const queued = await tasks()
     .insert({
       org_id: orgId,
       project_id: projectId,

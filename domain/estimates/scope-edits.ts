@@ -51,10 +51,10 @@ export async function saveTrade(ctx: ScopeContext, trade: TradeToSave): Promise<
   if (!key) throw new ScopeError('A trade needs its estimate section name.', 'invalid')
   const scope = await ensureScope(ctx)
 
-  const trades = ctx.db.from('project_scope_trades')
+  const trades = () => ctx.db.from('project_scope_trades')
   const stored = checked(
     'find trade',
-    await trades
+    await trades()
       .select(TRADE_COLUMNS)
       .eq('organisation_id', ctx.orgId)
       .eq('scope_id', scope.id)
@@ -66,10 +66,12 @@ export async function saveTrade(ctx: ScopeContext, trade: TradeToSave): Promise<
   const values = { ...tradeValues(trade, stored), updated_at: stamp(ctx) }
   let tradeId = stored?.id
   if (tradeId) {
-    checked('update trade', await trades.update(values).eq('organisation_id', ctx.orgId).eq('id', tradeId))
+    checked('update trade', await trades().update(values).eq('organisation_id', ctx.orgId).eq('id', tradeId))
   } else {
     const owner = { organisation_id: ctx.orgId, project_id: ctx.projectId, scope_id: scope.id, section_key: key }
-    const inserted = await trades.insert({ ...values, ...owner }).select('id')
+    const inserted = await trades()
+      .insert({ ...values, ...owner })
+      .select('id')
     tradeId = checked('insert trade', inserted)?.[0]?.id ?? ''
   }
   await writeItems(ctx, tradeId, storedItems, trade)
@@ -172,10 +174,10 @@ export type SectionToSave = Partial<Omit<ScopeSection, 'edited'>> & { key: strin
 export async function saveSection(ctx: ScopeContext, section: SectionToSave): Promise<void> {
   refuseMoney({ trades: [], sections: [section] })
   const scope = await ensureScope(ctx)
-  const sections = ctx.db.from('project_scope_sections')
+  const sections = () => ctx.db.from('project_scope_sections')
   const stored = checked(
     'find section',
-    await sections
+    await sections()
       .select('id, edited')
       .eq('organisation_id', ctx.orgId)
       .eq('scope_id', scope.id)
@@ -194,10 +196,10 @@ export async function saveSection(ctx: ScopeContext, section: SectionToSave): Pr
     updated_at: stamp(ctx),
   }
   if (stored) {
-    checked('update section', await sections.update(values).eq('organisation_id', ctx.orgId).eq('id', stored.id))
+    checked('update section', await sections().update(values).eq('organisation_id', ctx.orgId).eq('id', stored.id))
   } else {
     const owner = { organisation_id: ctx.orgId, project_id: ctx.projectId, scope_id: scope.id, key: section.key }
-    checked('insert section', await sections.insert({ ...values, ...owner }))
+    checked('insert section', await sections().insert({ ...values, ...owner }))
   }
   await touchScope(ctx, scope)
 }
@@ -274,15 +276,15 @@ export async function confirmTrade(ctx: ScopeContext, sectionName: string): Prom
 /** The trades named come first, in the order given; the others follow in the order they had. */
 export async function reorderTrades(ctx: ScopeContext, ids: readonly string[]): Promise<{ moved: number }> {
   const scope = await ensureScope(ctx)
-  const trades = ctx.db.from('project_scope_trades')
-  const read = trades.select('id, sort_order').eq('organisation_id', ctx.orgId).eq('scope_id', scope.id)
+  const trades = () => ctx.db.from('project_scope_trades')
+  const read = trades().select('id, sort_order').eq('organisation_id', ctx.orgId).eq('scope_id', scope.id)
   const stored = new Map(inOrder(checked('trades to reorder', await read)).map((trade) => [trade.id, trade]))
   const order = new Set([...ids.map(String).filter((id) => stored.has(id)), ...stored.keys()])
 
   let moved = 0
   for (const [position, id] of [...order].entries()) {
     if (stored.get(id)?.sort_order === position) continue
-    const update = trades
+    const update = trades()
       .update({ sort_order: position, updated_at: stamp(ctx) })
       .eq('organisation_id', ctx.orgId)
       .eq('id', id)

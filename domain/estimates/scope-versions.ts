@@ -94,8 +94,8 @@ interface NewVersion {
 
 /** Of two approvals at once, the second finds its number taken and tries once more with the next. */
 async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = false) {
-  const versions = ctx.db.from('project_scope_versions')
-  const latest = await versions
+  const versions = () => ctx.db.from('project_scope_versions')
+  const latest = await versions()
     .select('version')
     .eq('organisation_id', ctx.orgId)
     .eq('project_id', ctx.projectId)
@@ -111,8 +111,8 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
     approved_by: ctx.userId ?? null,
   }
   const inserted = await surely(
-    () => versions.insert(row).select('id').single(),
-    () => versions.select('id').eq('id', row.id).single(),
+    () => versions().insert(row).select('id').single(),
+    () => versions().select('id').eq('id', row.id).single(),
   )
   if (inserted.error && !isRetry) return insertVersion(ctx, values, true)
   return { id: checked('approve', inserted)?.id ?? '', version }
@@ -192,9 +192,12 @@ async function writeDraft(
   checked('clear trades', await clear('project_scope_trades'))
   checked('clear sections', await clear('project_scope_sections'))
   for (const trade of trades) {
-    const row = { ...owner, scope_id: scopeId, ...trade }
-    checked('restore trade', await db.from('project_scope_trades').insert(row))
-    const rows = items.filter((item) => item.trade_id === trade.id).map((item) => ({ ...owner, ...item }))
+    const inserted = await db
+      .from('project_scope_trades')
+      .insert({ ...owner, scope_id: scopeId, ...trade })
+      .select('id')
+    const trade_id = checked('restore trade', inserted)?.[0]?.id ?? trade.id
+    const rows = items.filter((item) => item.trade_id === trade.id).map((item) => ({ ...owner, ...item, trade_id }))
     if (rows.length === 0) continue
     let written = await db.from('project_scope_items').insert(rows)
     if (lacksNotes(written.error)) {

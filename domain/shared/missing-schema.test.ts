@@ -43,6 +43,10 @@ test.each([
   expect(await callIfKnown({ rpc: () => {} }, async () => answer)).toBe(isKnown ? answer : null)
 })
 
+test('a client that throws at the name of a function has none', async () => {
+  expect(await callIfKnown({ rpc: () => {} }, () => Promise.reject(new Error('Not here')))).toBeNull()
+})
+
 test('a client without functions is not asked', async () => {
   expect(await callIfKnown({ rpc: undefined }, () => expect.fail('asked'))).toBeNull()
 })

@@ -47,14 +47,18 @@ interface Answer {
 
 /**
  * What a function of the database answers. Null where there is none, and the caller goes step by step: an older database
- * says so, and a client that only knows tables answers nothing, not even with a status.
+ * says so, and a client that only knows tables throws or answers nothing, not even with a status.
  */
 export async function callIfKnown<Given extends Answer>(
   db: { rpc: unknown },
   call: () => PromiseLike<Given>,
 ): Promise<Given | null> {
   if (typeof db.rpc !== 'function') return null
-  const answer = await call()
-  const isAnswered = Boolean(answer.data) || answer.status !== undefined
-  return isAnswered && !isMissingFunctionError(answer.error) ? answer : null
+  try {
+    const answer = await call()
+    const isAnswered = Boolean(answer.data) || answer.status !== undefined
+    return isAnswered && !isMissingFunctionError(answer.error) ? answer : null
+  } catch {
+    return null
+  }
 }
