@@ -64,7 +64,7 @@ type WrittenRow = ReturnType<typeof rowsToBuy>[number] & { id: string }
 
 /** An empty list is no request. */
 async function write(db: Database, { orgId, unitId }: UnitOfFrame, rows: readonly WrittenRow[]) {
-  if (rows.length === 0) return { error: null }
+  if (rows.length === 0) return { data: [], error: null }
   const materials = rows.map((row) => ({ unit_id: unitId, organisation_id: orgId, ...row, status: 'planned' }))
   return surely(
     () => db.from('joinery_unit_materials').insert(materials).select('id'),
@@ -76,11 +76,12 @@ async function write(db: Database, { orgId, unitId }: UnitOfFrame, rows: readonl
   )
 }
 
-/** Two publishings at once each see both lists, and must agree which one stays: the newest. */
-function overtakenRows(rows: readonly StoredMaterial[]): StoredMaterial[] {
+/** Two publishings at once each see both lists, and must agree which one stays: the newest. What was there before goes. */
+function overtakenRows(rows: readonly StoredMaterial[], before: readonly StoredMaterial[]): StoredMaterial[] {
+  const old = new Set(before.map(({ id }) => id))
   const times = rows.map(({ created_at }) => created_at).sort()
   const newest = times.at(-1) ?? ''
-  return rows.filter(({ created_at }) => created_at < newest)
+  return rows.filter(({ id, created_at }) => old.has(id) || created_at < newest)
 }
 
 async function retire(
@@ -119,7 +120,7 @@ async function retireOlder(
   const { data, error } = await unitMaterials(db, unit)
   return error
     ? { retired: [], error: error.message }
-    : retire(db, unit.orgId, overtakenRows(data.filter(isPlannedTakeoff)))
+    : retire(db, unit.orgId, overtakenRows(data.filter(isPlannedTakeoff), before))
 }
 
 export interface PublishedMaterials {
@@ -152,7 +153,7 @@ export async function publishMaterials(
     const rows = needed.slice(0, MOST_ROWS).map((row) => ({ id: newId(), ...row }))
     const written = await write(db, unit, rows)
     if (written.error) return refuse(500, `materials list: ${written.error.message}`)
-    for (const { id } of rows) own.add(id)
+    for (const { id } of written.data ?? []) own.add(id)
     if (needed.length > MOST_ROWS) {
       warnings.push(`only the first ${MOST_ROWS} of ${needed.length} materials rows were written`)
     }

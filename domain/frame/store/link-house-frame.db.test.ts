@@ -251,6 +251,12 @@ describe('when a step fails', () => {
     await publish()
     expect((await publish(await failingClient(firm, request))).warnings).toEqual([warning])
   })
+
+  test('a frame is published also when its deleted units cannot be read', async () => {
+    const { publish } = await storedFrame()
+    const client = await failingClient(firm, 'GET joinery_units', 'deleted_at=not.is.null')
+    expect(await publish(client)).toMatchObject({ createdUnit: true, warnings: [] })
+  })
 })
 
 test('long lists are cut, large sets of drawings are not filed', async () => {

@@ -90,24 +90,22 @@ async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
     notes: 'Wall frames, trusses and floors from the frame designer.',
     created_by: userId,
   }
-  const { error } = await surely(
-    () => db.from('joinery_jobs').insert(made).select('id'),
-    () => db.from('joinery_jobs').select('id').eq('id', made.id),
+  const { data, error } = await surely(
+    () => db.from('joinery_jobs').insert(made).select('id').maybeSingle(),
+    () => db.from('joinery_jobs').select('id').eq('id', made.id).maybeSingle(),
   )
   if (error) return refuse(500, `could not create the joinery job: ${error.message}`)
+  const jobId = data?.id ?? made.id
 
-  const first = await firstJob(publishing)
-  const oldest = first.data?.id ?? made.id
-  if (first.error || oldest !== made.id) {
-    // Also when it can't be seen: a job that stays without its tasks would never get them.
-    const removed = await surely(() => db.from('joinery_jobs').delete().eq('id', made.id).eq('organisation_id', orgId))
-    if (first.error) return refuse(500, `joinery jobs: ${first.error.message}`)
+  const { data: first } = await firstJob(publishing)
+  if (first && first.id !== jobId) {
+    const removed = await surely(() => db.from('joinery_jobs').delete().eq('id', jobId).eq('organisation_id', orgId))
     if (removed.error) warnings.push(`a second joinery job could not be removed: ${removed.error.message}`)
-    return oldest
+    return first.id
   }
-  const tasks = await ensureJoineryProgrammeTasks(db, { orgId, jobId: made.id })
+  const tasks = await ensureJoineryProgrammeTasks(db, { orgId, jobId })
   if (tasks.error) warnings.push(`programme tasks: ${tasks.error}`)
-  return made.id
+  return jobId
 }
 
 // The unit
@@ -148,10 +146,13 @@ const unitsOf = (publishing: Publishing) => unitsOfProject(publishing).is('delet
 
 const briefOf = ({ id }: StoredFrame) => ({ kind: 'house_frame', frame_id: id })
 
-const deletedUnitsOfFrame = (publishing: Publishing) =>
-  pagedById(() =>
+/** None where they can't be read: the frame's own unit is what counts. */
+async function deletedUnitsOfFrame(publishing: Publishing): Promise<string[]> {
+  const { data } = await pagedById(() =>
     unitsOfProject(publishing).not('deleted_at', 'is', null).contains('design_brief', briefOf(publishing.frame)),
   )
+  return (data ?? []).map(({ id }) => id)
+}
 
 const firstUnitOfFrame = (publishing: Publishing) =>
   unitsOf(publishing)
@@ -211,8 +212,6 @@ async function adoptUnit(publishing: Publishing, unit: Unit, values: UnitValues)
   }
 }
 
-const unreadable = ({ message }: ReadError): Refusal => refuse(500, `joinery unit: ${message}`)
-
 /** A unit that can't be read may well be there: making another would have the frame built and bought twice. */
 async function ensureUnit(
   publishing: Publishing,
@@ -220,6 +219,7 @@ async function ensureUnit(
   values: UnitValues,
 ): Promise<{ unit: Unit; created: boolean } | Refusal> {
   const { db, frame, warnings } = publishing
+  const unreadable = ({ message }: ReadError) => refuse(500, `joinery unit: ${message}`)
 
   if (frame.joinery_unit_id) {
     const { data: unit, error } = await unitsOf(publishing).eq('id', frame.joinery_unit_id).maybeSingle()
@@ -239,15 +239,14 @@ async function ensureUnit(
 
   const { data: made, error } = await insertUnit(publishing, jobId, values)
   if (error) return refuse(500, `could not create the joinery unit: ${error.message}`)
-  const first = await firstUnitOfFrame(publishing)
-  if (first.error) return unreadable(first.error)
-  if (first.data && first.data.id !== made.id) {
+  const { data: first } = await firstUnitOfFrame(publishing)
+  if (first && first.id !== made.id) {
     const removed = await surely(() =>
       db.from('joinery_units').delete().eq('id', made.id).eq('organisation_id', frame.organisation_id),
     )
     if (removed.error) warnings.push(`second unit ${made.unit_tag} could not be removed: ${removed.error.message}`)
-    await adoptUnit(publishing, first.data, values)
-    return { unit: first.data, created: false }
+    await adoptUnit(publishing, first, values)
+    return { unit: first, created: false }
   }
   const reason = failureOf(await pointFrameAt(publishing, made))
   if (reason) warnings.push(`the unit was made but not linked back to the frame: ${reason}`)
@@ -280,9 +279,7 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   const ensured = await ensureUnit(publishing, jobId, unitValues(frame, house, trusses))
   if ('error' in ensured) return ensured
   const { unit, created } = ensured
-  const deleted = await deletedUnitsOfFrame(publishing)
-  if (deleted.error) return unreadable(deleted.error)
-  const deletedUnitIds = deleted.data.map(({ id }) => id)
+  const deletedUnitIds = await deletedUnitsOfFrame(publishing)
   const bom = await publishMaterials(db, { orgId, unitId: unit.id, deletedUnitIds }, takeoff, warnings)
   if ('error' in bom) return bom
   if (await isSavedMeanwhile(publishing)) {
