@@ -107,7 +107,8 @@ describe('what is handed on', () => {
 
   test('a plan that does not agree with its modules', () => {
     const undrawn = designFoundation(standing(steelHouse(), REPORT, { subfloor: 'precast-module' }))
-    expect([undrawn.warnings[0], undrawn.itps.length]).toEqual([expect.stringContaining('no modules are drawn'), 3])
+    expect([undrawn.warnings, undrawn.itps.length]).toEqual([[expect.stringContaining('no modules are drawn')], 3])
+    expect(undrawn.assumptions).toEqual([...undrawn.loads.assumptions, ...undrawn.modules.assumptions])
     const undeclared = designFoundation(standing(moduleHouse(), REPORT, { subfloor: 'slab' }))
     expect(undeclared.warnings[0]).toBe(
       'Modules are drawn but the ground floor is not declared as precast modules — set the subfloor to "Factory modules on precast floors".',

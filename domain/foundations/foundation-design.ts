@@ -1,7 +1,6 @@
 import { type FootingSelection, type FoundationQuantity, selectFooting } from '@/domain/foundations/footing-selection'
 import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/foundations/foundation-handoff'
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
-import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
 import { footingGapsIn } from '@/domain/frame/design/design-gaps'
 import { type FoundationLoads, foundationLoads } from '@/domain/frame/foundation-loads'
@@ -152,7 +151,6 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
   const loads = foundationLoads(house)
   const modules = designModules(house, loads)
   const footing = selectFooting({ house, loads, ground, modules })
-  const withoutFooting = loadsWithoutFooting(loads, footing, modules)
 
   const subfloor = groundPlan?.level.subfloor ?? 'slab'
   const isModular = subfloor === 'precast-module'
@@ -184,9 +182,8 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...moduleWarnings(isModular, groundPlan?.structure?.modules?.length ?? 0, modules.modules.length),
       ...modules.warnings,
       ...ground.issues.filter(({ severity }) => severity === 'warn').map(({ text }) => text),
-      ...withoutFooting,
     ],
     // the sheets print these, and no warnings
-    assumptions: [...loads.assumptions, ...modules.assumptions, ...footingGapsIn(house.warnings), ...withoutFooting],
+    assumptions: [...loads.assumptions, ...modules.assumptions, ...footingGapsIn(house.warnings)],
   }
 }

@@ -1,4 +1,5 @@
 import type { FootingSelection } from '@/domain/foundations/footing-selection'
+import type { FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
 import { wallsOnModules } from '@/domain/foundations/walls-on-modules'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
@@ -51,7 +52,11 @@ function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { mo
   })
 }
 
-export const loadsWithoutFooting = (loads: Loads, footing: FootingSelection, modules: ModuleDesign): string[] =>
+export const loadsWithoutFooting = ({
+  loads,
+  footing,
+  modules,
+}: Pick<FoundationDesign, 'loads' | 'footing' | 'modules'>): string[] =>
   [
     ...pointsWithoutFooting(loads, footing).map(({ label, down }) => `${label} (${down} kN)`),
     ...wallsWithoutFooting(loads, footing, modules),

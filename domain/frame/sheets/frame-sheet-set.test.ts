@@ -64,6 +64,13 @@ test.each<[string, boolean, boolean, string | undefined, string | null]>([
   expect(stampOn('foundation')).toBe('NOT FOR CONSTRUCTION') // its own: the ground is not classified
 })
 
+test("the footings' engineer reads which loads have no footing", () => {
+  const house = steelHouse()
+  Object.assign(house.foundationInputs.groundPlan?.level ?? {}, { subfloor: 'bearers-on-stumps' })
+  const brief = frameSheetSet(house, META).find(({ key }) => key === 'foundation-brief')
+  expect(wordsOn(brief?.svg ?? '').join(' ')).toContain('no footing here is sized for the walls on the floor: w1, w2')
+})
+
 /** A hip roof over an L, a window or door in each wall, and a smaller storey on top. */
 function houseWithEverything(): HouseFrameDesign {
   const opening = (wall: string, offset: number, sill: number) =>

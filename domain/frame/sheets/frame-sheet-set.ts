@@ -1,7 +1,8 @@
 import type { SheetMeta } from '@/domain/drawing/title-strip'
 import { foundationBriefSvgs } from '@/domain/foundations/foundation-brief-sheets'
-import { designFoundation } from '@/domain/foundations/foundation-design'
+import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import { foundationPlanSvg } from '@/domain/foundations/foundation-plan-sheet'
+import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
 import type { FrameCompliance, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { bracingScheduleSvgs } from '@/domain/frame/sheets/bracing-schedule'
 import { connectionDetailSheetSvgs } from '@/domain/frame/sheets/connection-detail-sheets'
@@ -105,6 +106,14 @@ function connectionSheets(design: HouseFrameDesign, meta: SheetMeta): SheetGroup
   }
 }
 
+/** The footings' engineer also reads which loads no footing is sized for. */
+function foundationBrief(design: HouseFrameDesign, foundation: FoundationDesign, meta: SheetMeta): SheetGroup {
+  const assumptions = [...foundation.assumptions, ...loadsWithoutFooting(foundation)]
+  return paged('foundation-brief', 'Foundation brief', (numberOf) =>
+    foundationBriefSvgs(design, { ...foundation, assumptions }, meta, numberOf),
+  )
+}
+
 export function frameSheetSet(design: HouseFrameDesign, identity: SheetMeta): DrawingSheet[] {
   const meta = { ...identity, stamp: identity.stamp ?? stampOf(design.compliance) }
   const foundation = design.foundationInputs.groundPlan ? designFoundation(design) : null
@@ -118,13 +127,7 @@ export function frameSheetSet(design: HouseFrameDesign, identity: SheetMeta): Dr
     ...trussElevations(design, meta),
     paged('bracing', 'Bracing + tie-down', (numberOf) => bracingScheduleSvgs(design, meta, numberOf)),
     connectionSheets(design, meta),
-    ...(foundation
-      ? [
-          paged('foundation-brief', 'Foundation brief', (numberOf) =>
-            foundationBriefSvgs(design, foundation, meta, numberOf),
-          ),
-        ]
-      : []),
+    ...(foundation ? [foundationBrief(design, foundation, meta)] : []),
   ]
   const total = groups.reduce((count, { pages }) => count + pages, 0)
   let drawn = 0
