@@ -34,16 +34,6 @@ export interface JoistPiece {
   atOutlineB: boolean
 }
 
-/** A stretch of a joist and what is under it. */
-export interface HeldPiece {
-  /** Of the joist line, in the list that was asked for. */
-  index: number
-  v: number
-  piece: JoistPiece
-  /** Positions of the plate on the wall and the bearers, the plate first. */
-  supports: number[]
-}
-
 /** An opening as the joists see it: u along them, v across. */
 export interface OpeningAcross {
   key: string
@@ -56,7 +46,6 @@ export interface OpeningAcross {
 /** What framing a zone on bearers found out, for the stages that lay its members and boards. */
 export interface ZoneFramingAids {
   joistPieces: (v: number) => JoistPiece[]
-  heldPieces: (joistLines: readonly number[]) => HeldPiece[]
   /** Positions of the joists beside openings, to 0.1 mm. */
   trimmers: ReadonlySet<number>
   holeUV: OpeningAcross[]

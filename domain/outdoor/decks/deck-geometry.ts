@@ -242,6 +242,10 @@ export function arcZoneOutline(rect: ZoneRect, chamfers: Chamfers, { edge, point
   return [...kept, ...points]
 }
 
+/** Such an outline isn't convex: no line of joists, bearers, battens or boards can be laid across it. */
+export const isFolded = (outline: Polygon, { x, z, length, width }: ZoneRect): boolean =>
+  depthInside(outline, [x + length / 2, z + width / 2]) < 0
+
 // Clipping
 
 const PARALLEL = 1e-12

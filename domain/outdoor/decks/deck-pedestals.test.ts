@@ -38,14 +38,6 @@ test('the band of heights that a pedestal reaches', () => {
   expect(onPedestals({ height: 109 + 17 }).warnings).toEqual([])
 })
 
-test('a batten that hangs out beside an opening is the engineer’s', () => {
-  const beside = (z: number) =>
-    onPedestals({ zones: [{ cutOuts: [{ x: 1000, z, length: 900, width: 500 }] }] }).engineer
-  // Pedestals stand at 60, 1020, 1980 and 2940
-  expect(beside(1200)).toEqual([expect.any(String), expect.stringMatching(/ end up to 280 mm past the last pedestal/)])
-  expect(beside(1230)).toHaveLength(1)
-})
-
 test('keys run on over zones; nothing stands in an opening', () => {
   const hole = { x: 5500, z: 800, length: 1000, width: 700 }
   const { footings, pieces } = onPedestals({

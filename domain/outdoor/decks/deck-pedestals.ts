@@ -7,7 +7,6 @@ import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import type { ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import { placeOf, shapeOf } from '@/domain/outdoor/decks/deck-zone-ground'
 import { roundTo } from '@/domain/shared/rounding'
-import { counted } from '@/domain/shared/texts'
 
 /**
  * A deck on a slab or a roof that is there already: battens instead of joists, on adjustable pedestals instead of bearers
@@ -45,22 +44,6 @@ function pedestalsUnder(grid: readonly number[], from: number, to: number): numb
   if ((grid[0] as number) < from) addAt(from + inset)
   if ((grid.at(-1) as number) > to) addAt(to - inset)
   return positions.sort((one, other) => one - other)
-}
-
-/** How far a batten from one position to the other reaches past its pedestals; all of it when it has none. */
-function overhangOf(from: number, to: number, pedestals: readonly number[]): number {
-  const under = pedestals.filter((u) => u >= from && u <= to)
-  return Math.max((under[0] ?? to) - from, to - (under.at(-1) ?? from))
-}
-
-/** Battens end at openings wherever these are, and the pedestals stay on their grid. */
-function reportOverhangs(draft: DeckDraft, { settled }: ZoneGround, overhangs: readonly number[], s: number): void {
-  const long = overhangs.filter((overhang) => overhang > s / 4)
-  if (long.length === 0) return
-  addEngineer(
-    draft,
-    `Zone ${settled.key}: ${counted(long.length, 'batten')} with an end up to ${Math.round(Math.max(...long))} mm past the last pedestal — pedestals are missing from the design there; the engineer places them.`,
-  )
 }
 
 function warnOfHeights({ site, warnings }: DeckDraft, { settled, outline }: ZoneGround, head: number): void {
@@ -114,7 +97,7 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
   }
 
   const centre = ([x, z]: PlanPoint): SpacePoint => [x, top - batten.d / 2, z]
-  const overhangs: number[] = []
+  let pieces = 0
   for (const v of battenLines) {
     const chord = clipLine(outline, toXZ(0, v), jdir)
     if (!chord) continue
@@ -123,9 +106,9 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
       ...chord,
       openings.map(({ r }) => r),
     )) {
-      overhangs.push(overhangOf(uOf(a), uOf(b), pedestals))
+      pieces++
       draft.pieces.push({
-        key: `${key}-BT${overhangs.length}`,
+        key: `${key}-BT${pieces}`,
         kind: 'batten',
         zone: key,
         section: batten,
@@ -137,7 +120,6 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
     }
     for (const u of pedestals) draft.footings.push(pedestalAt(toXZ(u, v)))
   }
-  reportOverhangs(draft, zone, overhangs, s)
 
   const spacing = (L - 2 * END_INSET) / Math.max(1, grid.length - 1)
   draft.checks.push({

@@ -5,6 +5,7 @@ import {
   arcZoneOutline,
   clipToConvex,
   edgeCorners,
+  isFolded,
   stripPolygon,
   unit,
   zoneOutline,
@@ -58,7 +59,9 @@ function fieldInside({ draft, zone }: Decking, edges: readonly DeckEdge[]): Plan
   const chamfers = partsOf(draft, zone).settled.chamfer ?? {}
   const arc: ArcGeometry | null = zone.arc ? innerArc(rect, zone.arc, insetAt(zone.arc.edge)) : null
   if (!arc) return clipToConvex(zoneOutline(rect, chamfers), zone.outline)
-  // Arc and chamfers are cut one after the other: further in they may meet where the zone's own just don't
+  const inner = arcZoneOutline(rect, chamfers, arc)
+  if (!isFolded(inner, rect)) return clipToConvex(inner, zone.outline)
+  // Further in, arc and chamfers may meet where the zone's own just don't: they are cut one after the other
   const [from, to] = edgeCorners(arc.edge)
   const chamfered = zoneOutline(rect, { ...chamfers, [from]: null, [to]: null })
   return clipToConvex(clipToConvex(arcZoneOutline(rect, {}, arc), chamfered), zone.outline)

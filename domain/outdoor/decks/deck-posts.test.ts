@@ -3,7 +3,6 @@ import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { deckFooting } from '@/domain/outdoor/decks/deck-footings'
 import { layZoneMembers } from '@/domain/outdoor/decks/deck-members'
 import type { BearerLine, DeckZone } from '@/domain/outdoor/decks/deck-record'
-import { designDeck } from '@/domain/outdoor/decks/design-deck'
 import { unframedDeck } from '@/tests/decks'
 
 const load = { service: 10, areaM2: 5, postWidth: 90, siteClass: 'S' } as const
@@ -144,12 +143,4 @@ test('a post that would stand inside a lower deck is told', () => {
   expect(warnings.filter((text) => text.includes('stands inside'))).toEqual([
     expect.stringMatching(/^Zone A: post P1 stands inside zone B's deck — /),
   ])
-})
-
-test('by a wall the bearers reach further past their posts than the footings may be good for', () => {
-  const said = (brief: DeckBrief) =>
-    designDeck({ direction: 'away', height: 900, ...brief }).engineer.filter((text) => text.includes('reach further'))
-  expect(said({ length: 4800, width: 3000 })).toEqual([expect.stringContaining('P1 would get more than they hold')])
-  expect(said({ length: 3000, width: 3000 })).toEqual([])
-  expect(said({ length: 4800, width: 3000, mount: 'island' })).toEqual([])
 })

@@ -3,7 +3,7 @@ import { addEngineer, addMember, type DeckDraft } from '@/domain/outdoor/decks/d
 import { deckFooting } from '@/domain/outdoor/decks/deck-footings'
 import { clipLine, depthInside } from '@/domain/outdoor/decks/deck-geometry'
 import { checkDeckPost } from '@/domain/outdoor/decks/deck-member-checks'
-import type { BearerLine, DeckFooting, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import type { BearerLine, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 import { type DeckSection, deckSection, deckSectionsFor } from '@/domain/outdoor/decks/deck-sections'
 import { STUMP_MAX_UNBRACED, STUMP_RATIO } from '@/domain/outdoor/decks/deck-span-tables'
 import { groundAt, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
@@ -23,8 +23,6 @@ interface PostRun {
   heights: number[]
   /** The zone's one post check, as it stands in the deck's. */
   check: DesignCheck | null
-  /** Posts by the wall whose footings are too small for all of the bearer. */
-  short: string[]
 }
 
 const tallestOf = ({ heights }: PostRun): number => Math.max(0, ...heights)
@@ -126,23 +124,11 @@ function layPost(draft: DeckDraft, zone: DeckZone, run: PostRun, post: string, a
   }
 }
 
-/** From a bearer's end by the wall to its first post is further than the footing is sized for. */
-function checkWallPost(run: PostRun, { post, service, capacity, status }: DeckFooting, missing: number): void {
-  if (status === 'pass' && missing > 0 && service + missing > capacity) run.short.push(post)
-}
-
 /** Of the joists, kPa. */
 const FRAME_KPA = 0.15
 const ON_WALL = 1e-6
 
-function layPosts(
-  draft: DeckDraft,
-  zone: DeckZone,
-  { toXZ }: ZoneAxes,
-  line: BearerLine,
-  run: PostRun,
-  start: number,
-): void {
+function layPosts(draft: DeckDraft, zone: DeckZone, { toXZ }: ZoneAxes, line: BearerLine, run: PostRun): void {
   const G = draft.g + FRAME_KPA
   const Q = zone.liveKPa
   for (const [index, v] of line.posts.entries()) {
@@ -160,7 +146,7 @@ function layPosts(
     if (draft.foundation !== 'blocks' && height >= LEAST_POST) {
       layPost(draft, zone, run, post, at, { height, down: areaM2 * (1.2 * G + 1.5 * Q), areaM2 })
     }
-    const footing: DeckFooting = {
+    draft.footings.push({
       key: `F${draft.postCount}`,
       post,
       zone: zone.key,
@@ -171,9 +157,7 @@ function layPosts(
         postWidth: zone.postSection?.b ?? USUAL_POST_BREADTH,
         siteClass: draft.site.siteClass,
       }),
-    }
-    draft.footings.push(footing)
-    if (index === 0) checkWallPost(run, footing, ((v - start - BEARER_END) / 1000) * (line.flw / 1000) * (G + Q))
+    })
   }
 }
 
@@ -207,7 +191,7 @@ function layBearerLine(
       label: line.step ? BEARER_LABEL[line.step] : 'Bearer',
     })
   }
-  layPosts(draft, zone, axes, line, run, ranges[0]?.[0] ?? 0)
+  layPosts(draft, zone, axes, line, run)
 }
 
 // Height
@@ -245,14 +229,8 @@ function reportHeight(draft: DeckDraft, zone: DeckZone): void {
 export function layBearersAndPosts(draft: DeckDraft, zone: DeckZone, axes: ZoneAxes): void {
   const { level, flush, joistSection, bearerSection, bearerLines } = zone
   const top = level - draft.board.thickness - (flush ? 0 : joistSection.d)
-  const run: PostRun = { underside: top - (bearerSection?.d ?? 0), heights: [], check: null, short: [] }
+  const run: PostRun = { underside: top - (bearerSection?.d ?? 0), heights: [], check: null }
   for (const [index, line] of bearerLines.entries()) layBearerLine(draft, zone, axes, line, index + 1, run)
   zone.tallPost = tallestOf(run)
   reportHeight(draft, zone)
-  if (run.short.length > 0) {
-    addEngineer(
-      draft,
-      `Zone ${zone.key}: the bearers reach further past their posts by the wall than the footings there are sized for — ${run.short.join(', ')} would get more than they hold; the engineer sizes them.`,
-    )
-  }
 }

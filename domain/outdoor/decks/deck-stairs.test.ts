@@ -77,20 +77,6 @@ describe('edge', () => {
   })
 })
 
-test.each<[string, DeckBrief, RegExp[]]>([
-  ['a chamfer', { zones: [{ length: 4800, chamfer: { x1z1: 900 } }], stairs: [{ kind: 'box' }] }, [/^Stair 1: 900 of/]],
-  [
-    'a zone at the same height',
-    { zones: [{ length: 3000 }, { x: 3000, length: 3000 }], stairs: [{ edge: 'right' }] },
-    [/^Stair 1: 1000 of/],
-  ],
-  ['another stair', { stairs: [{ offset: 0 }, { offset: 1000 }, { offset: 1900 }] }, [/^Stair 3: .* way of stair 2/]],
-])('%s in its way is told', (_, brief, said) => {
-  expect(designDeck(brief).warnings.filter((text) => text.startsWith('Stair'))).toEqual(
-    said.map((text) => expect.stringMatching(text)),
-  )
-})
-
 test('too many risers in a flight fail, but with a landing', () => {
   const { checks, pieces, fasteners } = designDeck({ height: 3400, stairs: [{}, { kind: 'landing' }] })
   expect(checks.filter(({ role }) => role === 'stringer')).toEqual([

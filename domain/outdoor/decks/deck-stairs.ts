@@ -1,19 +1,11 @@
 import type { StairBrief } from '@/domain/outdoor/decks/deck-brief'
-import {
-  addFastener,
-  addMember,
-  addStair,
-  type DeckDraft,
-  partsOf,
-  type ZoneParts,
-} from '@/domain/outdoor/decks/deck-draft'
+import { addFastener, addMember, addStair, type DeckDraft, partsOf } from '@/domain/outdoor/decks/deck-draft'
 import { depthInside } from '@/domain/outdoor/decks/deck-geometry'
 import type { DeckStair, DeckZone, PlanPoint, SpacePoint, ZoneEdge, ZoneRect } from '@/domain/outdoor/decks/deck-record'
 import { deckSection } from '@/domain/outdoor/decks/deck-sections'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { isOneOf } from '@/domain/shared/lists'
-import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -160,33 +152,6 @@ function ruleChecks({ riser, going, risers }: Steps, kind: DeckStair['kind']): D
   ]
 }
 
-// Room
-
-type Line = Pick<DeckStair, 'p0' | 'p1'>
-
-/** How much of a stair's width lies on another line along the same side of the deck. */
-function shared({ p0, p1 }: Line, [a, b]: readonly [PlanPoint, PlanPoint]): number {
-  const axis = p0[0] === p1[0] ? 1 : 0
-  const [low, high] = [Math.min(a[axis], b[axis]), Math.max(a[axis], b[axis])]
-  return Math.max(0, Math.min(p1[axis], high) - Math.max(p0[axis], low))
-}
-
-/** Less is a joint, or a side so short that it is no edge. */
-const LEAST_IN_WAY = 50
-
-/** Its place goes by the zone's rectangle, where a chamfer, an opening, another zone or another stair may be. */
-function warnOfRoom({ warnings }: DeckDraft, { edges, stairs }: ZoneParts, stair: DeckStair, name: string): void {
-  const { zone, edge, width } = stair
-  const free = sum(edges.filter((one) => one.edge === edge).map(({ a, b }) => shared(stair, [a, b])))
-  if (width - free > LEAST_IN_WAY) {
-    warnings.push(
-      `${name}: ${Math.round(width - free)} of its ${width} mm have no edge of zone ${zone} to step off — a chamfer, an opening or another zone is in the way; move the stair.`,
-    )
-  }
-  const other = stairs.find((one) => one !== stair && one.edge === edge && shared(stair, [one.p0, one.p1]) > 1)
-  if (other) warnings.push(`${name}: it stands in the way of stair ${other.key.slice(1)} — move one of them.`)
-}
-
 // All
 
 const LEAST_RISE = 115
@@ -231,7 +196,7 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
     )
   }
   const solidTread = boardsPerTread === 0
-  const stair: DeckStair = {
+  addStair(draft, zone, {
     key: `S${index + 1}`,
     zone: zone.key,
     edge,
@@ -255,9 +220,7 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
     balustradeLm: stairBalustrade(steps),
     topY: zone.level,
     checks: ruleChecks(steps, kind),
-  }
-  addStair(draft, zone, stair)
-  warnOfRoom(draft, partsOf(draft, zone), stair, name)
+  })
 }
 
 /** A stringer's foot stands this much lower than its last tread asks. */

@@ -7,11 +7,10 @@ import {
   maxSpanFor,
   postsBetween,
 } from '@/domain/outdoor/decks/deck-bearer-layout'
-import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { FREE_OVERHANG, heldPieces, isHeldTwice } from '@/domain/outdoor/decks/deck-held-joists'
+import type { DeckDraft, JoistPiece } from '@/domain/outdoor/decks/deck-draft'
+import { ledgerRuns } from '@/domain/outdoor/decks/deck-ledgers'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
 import type { LaidOutZone } from '@/domain/outdoor/decks/deck-zone-frame'
-import { counted } from '@/domain/shared/texts'
 
 /**
  * An arc or an opening cuts joists short, and some ends then lie too far from the main bearer lines. Neighbouring ends
@@ -35,31 +34,69 @@ interface FreeEnd {
 
 // Ends without support
 
+const FREE_OVERHANG = 150
+
+interface Support {
+  u: number
+  covers: readonly Stretch[]
+}
+
+function mainSupports(zone: LaidOutZone): Support[] {
+  return zone.lines
+    .map(({ u, ranges }) => {
+      const chord = ranges ? null : bearerChord(zone, u)
+      return { u, covers: ranges ?? (chord ? [chord] : []) }
+    })
+    .sort((one, other) => one.u - other.u)
+}
+
+const reaches = ({ covers }: Support, v: number): boolean => covers.some(([s, e]) => v >= s - 1 && v <= e + 1)
+
+function supportsOf(
+  zone: LaidOutZone,
+  lines: readonly Support[],
+  ledger: Support | null,
+  v: number,
+  piece: JoistPiece,
+) {
+  const bearing = zone.bearer.b / 2 - 10
+  const under = lines.filter((line) => line.u >= piece.ua + bearing && line.u <= piece.ub - bearing && reaches(line, v))
+  const isOnLedger = ledger && Math.abs(piece.ua) <= 1 && reaches(ledger, v)
+  return [...(isOnLedger ? [0] : []), ...under.map(({ u }) => u)]
+}
+
 function freeEnds(zone: LaidOutZone): FreeEnd[] {
-  const { L, b0, bN, houseSupport } = zone
+  const { L, b0, bN, houseSupport, vOf } = zone
+  const isHung = houseSupport === 'ledger'
   const frontAllowance = Math.max(FREE_OVERHANG, L - bN) + 1
-  const backAllowance = houseSupport === 'ledger' ? FREE_OVERHANG : Math.max(FREE_OVERHANG, b0) + 1
-  return heldPieces(zone, zone.joistLines).flatMap((held): FreeEnd[] => {
-    const { index, v, piece, supports } = held
-    const { ua, ub, hA, hB, atOutlineA, atOutlineB } = piece
-    const [first, last] = [supports[0], supports.at(-1)]
-    const frontFree = hB ? 0 : ub - (last ?? Number.NEGATIVE_INFINITY)
-    const backFree = hA ? 0 : (first ?? Number.POSITIVE_INFINITY) - ua
-    let needsFront = frontFree > frontAllowance
-    let needsBack = backFree > backAllowance
-    if (!isHeldTwice(held, Number(needsFront) + Number(needsBack))) {
-      if (frontFree >= backFree) needsFront = true
-      else needsBack = true
-    }
-    return [
-      ...(needsFront
-        ? [{ index, v, end: ub, inner: last ?? ua, side: 'front', cause: atOutlineB ? 'arc' : 'cut-out' } as const]
-        : []),
-      ...(needsBack
-        ? [{ index, v, end: ua, inner: first ?? ub, side: 'back', cause: atOutlineA ? 'arc' : 'cut-out' } as const]
-        : []),
-    ]
-  })
+  const backAllowance = isHung ? FREE_OVERHANG : Math.max(FREE_OVERHANG, b0) + 1
+  const lines = mainSupports(zone)
+  const ledger = isHung ? { u: 0, covers: ledgerRuns(zone).map(({ a, b }): Stretch => [vOf(a), vOf(b)]) } : null
+
+  return zone.joistLines.flatMap((v, index) =>
+    zone.joistPieces(v).flatMap((piece): FreeEnd[] => {
+      const { ua, ub, hA, hB, atOutlineA, atOutlineB } = piece
+      const supports = supportsOf(zone, lines, ledger, v, piece)
+      const [first, last] = [supports[0], supports.at(-1)]
+      const frontFree = hB ? 0 : ub - (last ?? Number.NEGATIVE_INFINITY)
+      const backFree = hA ? 0 : (first ?? Number.POSITIVE_INFINITY) - ua
+      let needsFront = frontFree > frontAllowance
+      let needsBack = backFree > backAllowance
+      // On one support it would tip
+      if (supports.length + [hA, hB, needsFront, needsBack].filter(Boolean).length < 2) {
+        if (frontFree >= backFree) needsFront = true
+        else needsBack = true
+      }
+      return [
+        ...(needsFront
+          ? [{ index, v, end: ub, inner: last ?? ua, side: 'front', cause: atOutlineB ? 'arc' : 'cut-out' } as const]
+          : []),
+        ...(needsBack
+          ? [{ index, v, end: ua, inner: first ?? ub, side: 'back', cause: atOutlineA ? 'arc' : 'cut-out' } as const]
+          : []),
+      ]
+    }),
+  )
 }
 
 // Groups
@@ -153,31 +190,13 @@ function leftShortBy({ arc, openings }: LaidOutZone): string {
   return openings.length > 0 ? 'the arc and the opening leave' : 'the arc leaves'
 }
 
-/**
- * Ends for which no bearer was found, and joists that all the same rest on one support: a bearer between two openings
- * may end short of them.
- */
-function reportUnheld(draft: DeckDraft, zone: LaidOutZone, unplaced: readonly FreeEnd[]): void {
-  const tipping = heldPieces(zone, zone.joistLines).filter((held) => !isHeldTwice(held))
-  const count = new Set([...unplaced, ...tipping].map(({ index }) => index)).size
-  if (count === 0) return
-  addEngineer(
-    draft,
-    `Zone ${zone.settled.key}: no room for a stepped bearer under ${counted(count, 'joist')} that ${leftShortBy(zone)} short — the engineer details the support.`,
-  )
-}
-
 export function addSteppedBearers(draft: DeckDraft, zone: LaidOutZone): void {
   const { key } = zone.settled
   const terms = bearerTerms(draft, zone)
   const ends = freeEnds(zone)
-  const steps: BearerLine[] = []
-  const unplaced: FreeEnd[] = []
-  for (const group of [...groupEnds(ends, 'front'), ...groupEnds(ends, 'back')]) {
-    const line = layStep(terms, zone, group)
-    if (line) steps.push(line)
-    else unplaced.push(...group)
-  }
+  const steps = [...groupEnds(ends, 'front'), ...groupEnds(ends, 'back')].flatMap(
+    (group) => layStep(terms, zone, group) ?? [],
+  )
   for (const [index, line] of steps.entries()) {
     const number = index + 1
     const where = line.step === 'cut-out' ? 'at the opening' : 'to the arc'
@@ -192,9 +211,8 @@ export function addSteppedBearers(draft: DeckDraft, zone: LaidOutZone): void {
       }),
     )
   }
-  zone.lines.push(...steps)
-  reportUnheld(draft, zone, unplaced)
   if (steps.length === 0) return
+  zone.lines.push(...steps)
   draft.notes.push(
     `Zone ${key}: ${steps.length} stepped bearer${steps.length === 1 ? '' : 's'} under the joists ${leftShortBy(zone)} short of the main bearer lines — each on its own posts, sized from the same tables.`,
   )

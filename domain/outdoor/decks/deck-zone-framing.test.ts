@@ -172,16 +172,6 @@ describe('stepped bearers', () => {
   })
 })
 
-test('a strip beside an opening that is too narrow for a bearer is the engineer’s', () => {
-  const beside = (x: number) =>
-    framed({ zones: [{ length: 3000, width: 1200, cutOuts: [{ x, z: 700, length: 600, width: 500 }] }] }).engineer
-  expect(beside(400)).toEqual([])
-  // Without a bearer its joists only hang on the wall
-  expect(beside(320)).toEqual([
-    'Zone A: no room for a stepped bearer under 3 joists that the opening leaves short — the engineer details the support.',
-  ])
-})
-
 test('two zones of one key keep their own joists', () => {
   const draft = framedDeck({
     host: HOST,

@@ -2,7 +2,6 @@ import { checkJoist, type FramingArrangement, findArrangement } from '@/domain/o
 import { DECK_BLOCK_HEIGHT, type SettledZone, STIRRUP_CLEARANCE } from '@/domain/outdoor/decks/deck-brief'
 import { checkJoistCantilever } from '@/domain/outdoor/decks/deck-cantilever'
 import { addEngineer, addZone, type DeckDraft, type ZoneFramingAids } from '@/domain/outdoor/decks/deck-draft'
-import { heldPieces } from '@/domain/outdoor/decks/deck-held-joists'
 import { type JoistLines, joistPieces, layJoistLines } from '@/domain/outdoor/decks/deck-joist-lines'
 import { layCornerWrap, layLedger } from '@/domain/outdoor/decks/deck-ledgers'
 import { framePedestalZone } from '@/domain/outdoor/decks/deck-pedestals'
@@ -135,14 +134,13 @@ export function frameZone(draft: DeckDraft, settled: SettledZone): void {
   const lines = layJoistLines(frame, draft.joistSpacing)
   reportTrimmers(draft, frame, lines)
   const { joistLines, trimmers } = lines
-  const zone: LaidOutZone = { ...frame, flush, underside, joistLines, joistPieces: (v) => joistPieces(frame, v) }
   const aids: ZoneFramingAids = {
-    joistPieces: zone.joistPieces,
-    heldPieces: (lines) => heldPieces(zone, lines),
+    joistPieces: (v) => joistPieces(frame, v),
     trimmers,
     holeUV: frame.holeUV,
     holes: frame.openings,
   }
+  const zone: LaidOutZone = { ...frame, flush, underside, joistLines, joistPieces: aids.joistPieces }
   if (zone.arc || zone.openings.length > 0) addSteppedBearers(draft, zone)
   const ledger = layLedger(draft, zone)
   const ledger2 = layCornerWrap(draft, zone)

@@ -5,8 +5,8 @@ import {
   type ArcGeometry,
   arcGeometry,
   arcZoneOutline,
-  depthInside,
   edgeCorners,
+  isFolded,
   polygonArea,
   zoneOutline,
 } from '@/domain/outdoor/decks/deck-geometry'
@@ -62,12 +62,11 @@ function settleArc(draft: DeckDraft, settled: SettledZone): ArcGeometry | null {
   return geometry
 }
 
-/** No line of joists, bearers or battens crosses an outline that a chamfer folds over the end of the arc. */
-function reportFold(draft: DeckDraft, { key, x, z, length, width }: SettledZone, outline: readonly PlanPoint[]): void {
-  if (depthInside(outline, [x + length / 2, z + width / 2]) >= 0) return
+function reportFold(draft: DeckDraft, settled: SettledZone, outline: readonly PlanPoint[]): void {
+  if (!isFolded(outline, settled)) return
   addEngineer(
     draft,
-    `Zone ${key}: a chamfer reaches past the end of the arc, so nothing could be framed or boarded — make one of them smaller, or the engineer designs the zone.`,
+    `Zone ${settled.key}: a chamfer reaches past the end of the arc, so nothing could be framed or boarded — make one of them smaller, or the engineer designs the zone.`,
   )
 }
 

@@ -32,6 +32,17 @@ test('sizes, clearances and approval over all zones', () => {
   )
 })
 
+test.each<[string, DeckBrief]>([
+  ['a chamfer', { zones: [{ chamfer: { x1z1: 900 } }] }],
+  ['boards away from the house', { direction: 'away', length: 4800, width: 3000 }],
+  [
+    'a strip too narrow for a bearer',
+    { zones: [{ length: 3000, width: 1200, cutOuts: [{ x: 320, z: 700, length: 600, width: 500 }] }] },
+  ],
+])('%s needs no engineer by itself', (_, brief) => {
+  expect(designDeck({ height: 900, ...brief }).engineer).toEqual([])
+})
+
 describe('balustrade', () => {
   test.each<[DeckBrief, string]>([
     [{ height: 999 }, 'none'],

@@ -16,7 +16,6 @@ import {
 import { deckDurability } from '@/domain/outdoor/decks/deck-durability'
 import { findEdges } from '@/domain/outdoor/decks/deck-edges'
 import { polygonBounds } from '@/domain/outdoor/decks/deck-geometry'
-import { reportLooseJoists } from '@/domain/outdoor/decks/deck-held-joists'
 import { layZoneMembers } from '@/domain/outdoor/decks/deck-members'
 import { addBoardFixings, deckQuantities, exposedLength } from '@/domain/outdoor/decks/deck-quantities'
 import type { DeckBracing, DeckDesign, DeckFooting } from '@/domain/outdoor/decks/deck-record'
@@ -174,7 +173,6 @@ export function completeDeck(draft: DeckDraft): DeckDesign {
   for (const zone of zones) layZoneBoards(draft, zone)
   warnOfButtJoins(draft)
   for (const zone of onBearers) layButtJoins(draft, zone)
-  for (const zone of onBearers) reportLooseJoists(draft, zone)
   addBoardFixings(draft, perimeterExposed)
   for (const zone of onBearers) countConnectors(draft, zone)
   addBoughtFootings(draft)
