@@ -199,7 +199,7 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
     ...marriageLines.flatMap(({ from, to }) => lineBoxes(toSheet(from), toSheet(to), W.cutHeavy)),
     ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT + W.object)),
     ...marks(placesOf(loads.points), POINT + W.cut),
-    ...marks(placesOf(loads.holdDowns), 2 * HOLD_DOWN),
+    ...marks(placesOf(loads.holdDowns), HOLD_DOWN * Math.sqrt(Math.PI)), // its area: a text above the wall is clear of it
     ...marks(placesOf(loads.anchors), 2 * ANCHOR),
   ]
 }

@@ -50,6 +50,13 @@ describe('the foundation plan', () => {
     expect(svg).toContain('<line x1="44" y1="54" x2="164" y2="54" stroke="#1c1c1e" stroke-width="0.5"/>')
   })
 
+  test('the loads of a wall stand over its middle, also where it is held down', () => {
+    const svg = planOf(steelHouse(), ({ loads }) => {
+      loads.holdDowns = [{ ...loads.holdDowns[0], at: [3000, 0] } as (typeof loads.holdDowns)[0]]
+    })
+    expect(textsOf(svg).find(({ text }) => text.startsWith('w1 '))).toMatchObject({ x: 104, y: 52.8 })
+  })
+
   test.each([
     [0, '#ffffff', /^m1\/S1 [\d.]+$/],
     [0.1, '#c81e1e', /^m1\/S1 [\d.]+ ↑0.1$/],
