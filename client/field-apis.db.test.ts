@@ -74,10 +74,11 @@ test('a job is counted, and a count that failed is not 0', async () => {
     await firm.add('defect_items', { project_id: job.id, status, description: 'Chip' })
   }
   await firm.add('documents', { project_id: job.id, name: 'Old', deleted_at: NOW.toISOString() })
+  await firm.add('estimate_items', { project_id: job.id, description: 'Fence by others', is_excluded: true })
   answer = (path) => (path.includes('variations') ? Response.json({ message: 'no' }, { status: 500 }) : undefined)
   expect(await projectsApi.counts(job.id)).toEqual({
     tasks: 0,
-    lines: 0,
+    lines: 1,
     documents: 0,
     orders: 0,
     variations: null,

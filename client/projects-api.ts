@@ -111,14 +111,7 @@ export const projectsApi = {
   async counts(projectId: string) {
     const [tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
       countOf(openTasksToCount().eq('project_id', projectId)),
-      // Those that the job's total counts.
-      countOf(
-        supabase
-          .from('estimate_items')
-          .select('id', COUNT_ONLY)
-          .eq('project_id', projectId)
-          .not('is_excluded', 'is', true),
-      ),
+      countOf(supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
       countOf(supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null)),
       countOf(supabase.from('work_orders').select('id', COUNT_ONLY).eq('project_id', projectId)),
       countOf(supabase.from('variations').select('id', COUNT_ONLY).eq('project_id', projectId)),
