@@ -40,6 +40,7 @@ test.each([
 
 test('sentences are taken as soon as they are whole', () => {
   expect(takeSentences(speakableText('- Slab is poured!!', true), 0, false).sentences).toEqual(['Slab is poured!!'])
+  expect(takeSentences(speakableText('Slab\n\n', true), 0, false)).toEqual({ sentences: ['Slab'], next: 5 })
   expect(takeSentences('Pour at 7. Bring the', 0, false)).toEqual({ sentences: ['Pour at 7.'], next: 10 })
   expect(takeSentences('Pour at 7. Bring the pump', 10, true)).toEqual({ sentences: ['Bring the pump'], next: 25 })
   expect(takeSentences('He said "Now!" Go\n\nA\n . It is 3.5 m', 0, false)).toEqual({

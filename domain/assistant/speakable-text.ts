@@ -23,7 +23,13 @@ export function speakableText(reply: string, isGrowing = false): string {
     .replaceAll('|', ', ')
     .replace(/[*_~]/g, '')
     .replace(/[ \t]+/g, ' ')
-  return isGrowing ? spoken.trimEnd() : spoken
+  return isGrowing ? withoutOpenLines(spoken) : spoken
+}
+
+/** One line break ends a sentence. Those after it, and white space, may yet go with the mark of a list. */
+function withoutOpenLines(spoken: string): string {
+  const end = spoken.trimEnd().length
+  return end > 0 ? spoken.slice(0, Math.max(end, spoken.indexOf('\n', end) + 1)) : ''
 }
 
 const wordsOf = (reply: string, isGrowing = false): string =>
@@ -49,7 +55,7 @@ function withoutOpenEnd(text: string): string {
   const whole = text.trimEnd()
   const lineStart = whole.lastIndexOf('\n') + 1
   if (MARK_ALONE.test(whole.slice(lineStart))) return whole.slice(0, lineStart)
-  if (text.includes('\n', whole.length)) return whole
+  if (text.includes('\n', whole.length)) return text
   return whole.slice(0, lineStart) + text.slice(lineStart).replace(OPEN_LINK_OR_TAG, '')
 }
 
