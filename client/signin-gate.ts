@@ -20,8 +20,6 @@ export const signinGateOf = (): Promise<SigninGate> =>
   )
 
 async function checkGate(): Promise<SigninGate> {
-  // An old token that can't be renewed now is checked once it has been.
-  if ((await supabase.auth.getSession()).error) return 'open'
   const { data: level, error } = await supabase.auth.mfa.getAuthenticatorAssuranceLevel()
   if (error || level.currentLevel === 'aal2') return 'open'
   if (!(await isStaffSession())) {
