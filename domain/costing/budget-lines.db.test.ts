@@ -24,21 +24,11 @@ test('finds the line of an order by its section, else by name', async () => {
   const wanted = { estimateSectionId: section.id, sectionText: 'Painting' }
   expect(await resolveBudgetLine(db, job.id, wanted)).toMatchObject({ budget_line_id: power.id, match: 'section' })
   expect(await findBudgetLineForSection(db, job.id, 'painting')).toBe(painting.id)
-  expect(await findBudgetLineForSection(db, job.id, 'Landscaping')).toBeNull()
+  expect(await findBudgetLineForSection(db, job.id, 'Power')).toBe(power.id)
+  await firm.add('estimate_sections', { project_id: job.id, name: 'Switchboard' })
+  expect(await findBudgetLineForSection(db, job.id, 'Switchboard')).toBe(power.id)
   expect(await resolveBudgetLine(db, null, { sectionText: 'Painting' })).toEqual(NONE)
   expect(await resolveBudgetLine(firm.as('outsider').db, job.id, { sectionText: 'Painting' })).toEqual(NONE)
-})
-
-test('the line of one section is not found for another that has its name', async () => {
-  const { db } = firm.as('manager')
-  const { id: project_id } = await firm.add('projects', { name: 'Harbour house' })
-  const carpentry = await firm.add('estimate_sections', { project_id, name: 'Carpentry' })
-  const framing = await firm.add('estimate_sections', { project_id, name: '3. Framing' })
-  const line = await firm.add('budget_lines', { project_id, trade: 'Framing', estimate_section_id: carpentry.id })
-  const find = (name: string) => findBudgetLineForSection(db, project_id, name)
-  expect([await find('carpentry'), await find('Framing')]).toEqual([line.id, null])
-  const own = await firm.add('budget_lines', { project_id, trade: 'Framing', estimate_section_id: framing.id })
-  expect([await find('carpentry'), await find('Framing')]).toEqual([line.id, own.id])
 })
 
 test('looks through a budget of more than 1000 lines', async () => {

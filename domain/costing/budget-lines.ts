@@ -36,24 +36,23 @@ export async function resolveBudgetLine(
 }
 
 /**
- * The id of the line that fits the name of a section; null when none does, or several. A section of the estimate has the
- * line that points at it; one that points at another section is not its, whatever that line is called.
+ * The id of the line that fits the name of a section; null when none does, or several. A section that was renamed since
+ * the budget was made still has the line that points at it, unless its new name is that of another line.
  */
 export async function findBudgetLineForSection(
   db: Database,
   projectId: string | null | undefined,
   sectionText: string | null | undefined,
 ): Promise<string | null> {
+  if (!projectId) return null
+  const lines = await loadBudgetLineCandidates(db, projectId)
+  const { budget_line_id, candidates } = pickBudgetLine(lines, { sectionText })
   const key = decodedSectionKey(sectionText)
-  if (!projectId || !key) return null
-  const [lines, sections] = await Promise.all([
-    loadBudgetLineCandidates(db, projectId),
-    pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
-  ])
-  // Unread, the sections decide nothing, and the name alone does.
-  const section = sections.data?.find(({ name }) => decodedSectionKey(name) === key)
-  if (!section) return pickBudgetLine(lines, { sectionText }).budget_line_id
-  const others = new Set(sections.data?.flatMap(({ id }) => (id === section.id ? [] : id)))
-  const free = lines.filter((line) => !others.has(line.estimate_section_id ?? ''))
-  return pickBudgetLine(free, { estimateSectionId: section.id, sectionText }).budget_line_id
+  const isDecided = budget_line_id || candidates.length > 0 || !key
+  if (isDecided || !lines.some((line) => line.estimate_section_id)) return budget_line_id
+
+  const sections = () => db.from('estimate_sections').select('id, name').eq('project_id', projectId)
+  const { data } = await pagedById(sections).catch(() => ({ data: null }))
+  const section = data?.find(({ name }) => decodedSectionKey(name) === key)
+  return pickBudgetLine(lines, { estimateSectionId: section?.id }).budget_line_id
 }
