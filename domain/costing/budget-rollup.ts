@@ -4,12 +4,18 @@ import { loadOrderItemIds, loadProjectCostContext, type ProjectCostContext } fro
 import { budgetByTypeForLine } from '@/domain/costing/estimate-split'
 import type { Forecast } from '@/domain/costing/line-forecast'
 import { type LineOutlook, lineOutlook, type ReadBudgetLine } from '@/domain/costing/line-outlook'
-import { type AwardedOrder, type ExposureOrder, engagementsOnLines } from '@/domain/costing/order-exposure'
+import {
+  type AwardedOrder,
+  type ExposureOrder,
+  engagementsOnLines,
+  tradeMatches,
+} from '@/domain/costing/order-exposure'
 import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
+import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, type ReadError, type ReadRows, shapeCarries, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, pagedByIdIn, type ReadError, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 
@@ -73,34 +79,51 @@ async function loadLineWithEntries(db: Database, budgetLineId: string, log: Log)
   return entries.data && { line, entries: entries.data }
 }
 
-type ReadOrder = ExposureOrder & AwardedOrder
-
-const ORDER_COLUMNS = 'id, value, status, order_type, assignee_id, budget_line_id'
-const ORDER_SHAPES = [`${ORDER_COLUMNS}, origin`, ORDER_COLUMNS]
-
-/** The line's orders, with the estimate lines that they name, and what was awarded on the job's other lines. */
-async function loadOrders(db: Database, { id, project_id }: ReadBudgetLine): Promise<ReadRows<ReadOrder>> {
-  const { data, error } = await tryShapes<ReadOrder>(ORDER_SHAPES, (columns) =>
-    pagedById(() => {
-      const orders = db.from('work_orders').select(columns).eq('project_id', project_id)
-      return shapeCarries(columns, 'origin')
-        ? orders.or(`budget_line_id.eq.${id},origin.eq.award`)
-        : orders.eq('budget_line_id', id)
-    }),
+/** The line's orders, with the estimate lines that they name. */
+async function loadOrders(db: Database, budgetLineId: string): Promise<ReadRows<ExposureOrder>> {
+  const orders = await pagedById(() =>
+    db.from('work_orders').select('id, value, status, order_type, assignee_id').eq('budget_line_id', budgetLineId),
   )
-  if (error) return { data, error }
-  const ofLine = data.filter((order) => order.budget_line_id === id).map((order) => order.id)
-  const itemIds = await loadOrderItemIds(db, ofLine)
-  return { data: data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null })), error: null }
+  if (orders.error) return orders
+  const itemIds = await loadOrderItemIds(
+    db,
+    orders.data.map((order) => order.id),
+  )
+  const data = orders.data.map((order) => ({ ...order, estimate_item_ids: itemIds.get(order.id) ?? null }))
+  return { data, error: null }
+}
+
+/** What the companies that are engaged in the line's trade were awarded on the job; null when it can't be read. */
+async function loadAwards(
+  db: Database,
+  line: ReadBudgetLine,
+  { engagements }: ProjectCostContext,
+): Promise<AwardedOrder[] | null> {
+  const inTrade = engagements.filter((engagement) => tradeMatches(engagement.trade, line.trade))
+  const companyIds = distinctIds(inTrade.map((engagement) => engagement.company_id))
+  if (companyIds.length === 0) return []
+  try {
+    const { data, error } = await pagedByIdIn(companyIds, (ids) =>
+      db
+        .from('work_orders')
+        .select('id, value, status, assignee_id, budget_line_id, origin')
+        .eq('project_id', line.project_id)
+        .eq('origin', 'award')
+        .in('assignee_id', ids),
+    )
+    if (!error) return data
+    return isMissingColumnError(error) ? [] : null
+  } catch {
+    return null
+  }
 }
 
 /** When the orders can't be read, what the line had committed stands in for them. */
-const committedBefore = (line: ReadBudgetLine): ReadOrder => ({
+const committedBefore = (line: ReadBudgetLine): ExposureOrder => ({
   id: '__committed__',
   value: numberOrZero(line.committed_cost),
   status: 'issued',
   order_type: 'work_order',
-  budget_line_id: line.id,
 })
 
 async function contextOr(
@@ -127,7 +150,8 @@ async function outlookOf(
   db: Database,
   line: ReadBudgetLine,
   entries: readonly FinanceCostEntry[],
-  orders: readonly ReadOrder[],
+  orders: readonly ExposureOrder[],
+  awards: readonly AwardedOrder[],
   context: ProjectCostContext,
   log: Log,
 ): Promise<LineOutlook | null> {
@@ -139,11 +163,11 @@ async function outlookOf(
   }
   return lineOutlook({
     line,
-    engagements: engagementsOnLines(context.engagements, orders)(line),
+    engagements: engagementsOnLines(context.engagements, awards)(line),
     provisionalLabour: context.provisionalLabour,
     split: budgetByTypeForLine(line, context.items, context.sections, context.variationByLine.get(line.id)),
     entries,
-    orders: orders.filter((order) => order.budget_line_id === line.id),
+    orders,
     extras: extras.rows,
   })
 }
@@ -180,7 +204,7 @@ export async function rollupBudgetLine(
   const first = await loadLineWithEntries(db, budgetLineId, log)
   if (!first) return null
   const { line } = first
-  const orders = await loadOrders(db, line)
+  const orders = await loadOrders(db, budgetLineId)
   if (orders.error) log(`[costRollup] work_orders read failed: ${orders.error.message}`)
   const given = costContext?.projectId === line.project_id ? costContext : null
   let context =
@@ -189,7 +213,8 @@ export async function rollupBudgetLine(
       log(`[costRollup] estimate split read failed: ${failureText(failure)}`),
     ))
   const known = orders.error ? [committedBefore(line)] : orders.data
-  let written = await outlookOf(db, line, first.entries, known, context, log)
+  const awards = (await loadAwards(db, line, context)) ?? []
+  let written = await outlookOf(db, line, first.entries, known, awards, context, log)
   if (!written || !(await writeFigures(db, budgetLineId, written, log))) return null
 
   const quietly = () => {}
@@ -200,10 +225,11 @@ export async function rollupBudgetLine(
   }
   const lookAgain = async () => {
     const [now, latest] = await Promise.all([loadLineWithEntries(db, budgetLineId, quietly), latestContext(context)])
-    const ordersNow = now && (await loadOrders(db, now.line))
-    if (!ordersNow || ordersNow.error) return null
+    const ordersNow = now && (await loadOrders(db, budgetLineId))
+    const awardsNow = now && (await loadAwards(db, now.line, latest))
+    if (!ordersNow || ordersNow.error || !awardsNow) return null
     context = latest
-    return outlookOf(db, now.line, now.entries, ordersNow.data, context, quietly)
+    return outlookOf(db, now.line, now.entries, ordersNow.data, awardsNow, context, quietly)
   }
   for (let looks = 1; looks < MOST_LOOKS; looks++) {
     const outlook = await lookAgain().catch(() => null)
@@ -247,10 +273,12 @@ export async function previewLineForecast(
   log: Log = () => {},
 ): Promise<number | null> {
   const read = await loadLineWithEntries(db, budgetLineId, () => {})
-  const orders = read && (await loadOrders(db, read.line))
+  const orders = read && (await loadOrders(db, budgetLineId))
   if (!orders || orders.error) return null
   const { line, entries } = read
   const context = await contextOr(db, line.project_id, () => {})
-  const outlook = await outlookOf(db, { ...line, ...changes }, entries, orders.data, context, log)
+  const changed = { ...line, ...changes }
+  const awards = (await loadAwards(db, changed, context)) ?? []
+  const outlook = await outlookOf(db, changed, entries, orders.data, awards, context, log)
   return outlook?.forecast.forecast ?? null
 }

@@ -64,21 +64,20 @@ async function loadCommitments(db: Database, projectId: string) {
   return { orders: orders.data, orderLines: lines.error ? [] : lines.data }
 }
 
-/** Others may write orders meanwhile, so who has written the sum looks at them once more. False: they can't be read. */
-async function writeCommittedCost(db: Database, projectId: string, lineId: string): Promise<boolean> {
-  let written: number | null = null
-  for (let looks = 0; looks < MOST_LOOKS; looks++) {
-    const line = await db.from('budget_lines').select('committed_cost').eq('id', lineId).maybeSingle()
-    const commitments = await loadCommitments(db, projectId)
-    if (!commitments) return false
-    const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
-    if (committed_cost === written || committed_cost === line.data?.committed_cost) return true
-    const { error } = await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', lineId))
-    if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
-    if (error || !line.data) return true
-    written = committed_cost
-  }
-  return true
+/** Writes the sum, unless it is the one that was `written` before. Null when the orders can't be read. */
+async function writeCommittedCost(
+  db: Database,
+  projectId: string,
+  lineId: string,
+  written?: number,
+): Promise<number | null> {
+  const commitments = await loadCommitments(db, projectId)
+  if (!commitments) return null
+  const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
+  if (committed_cost === written) return written
+  const { error } = await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', lineId))
+  if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
+  return committed_cost
 }
 
 /** Brings a budget line up to date after an order write. Never throws: the order is written, and that counts. */
@@ -88,8 +87,10 @@ export async function recomputeCommittedCost(
   lineId: string | null | undefined,
 ): Promise<void> {
   if (!lineId) return
+  let written: number | null = null
   try {
-    if (!(await writeCommittedCost(db, projectId, lineId))) return
+    written = await writeCommittedCost(db, projectId, lineId)
+    if (written === null) return
   } catch (failure) {
     console.error('[budgetLink] recomputeCommittedCost failed:', failureText(failure))
   }
@@ -98,13 +99,28 @@ export async function recomputeCommittedCost(
   } catch (failure) {
     console.error('[budgetLink] forecast refresh failed:', failureText(failure))
   }
-  const awarded = await db
+  try {
+    // Others may have written orders meanwhile, so who has written the sum looks at them once more.
+    for (let looks = 1; written !== null && looks < MOST_LOOKS; looks++) {
+      const now = await writeCommittedCost(db, projectId, lineId, written)
+      if (now === written) break
+      written = now
+    }
+    await refreshLinesOfAwards(db, projectId, lineId)
+  } catch (failure) {
+    console.error('[budgetLink] second look failed:', failureText(failure))
+  }
+}
+
+/** The lines for which the companies are engaged that were awarded something on this one. */
+async function refreshLinesOfAwards(db: Database, projectId: string, lineId: string): Promise<void> {
+  const { data } = await db
     .from('work_orders')
     .select('assignee_id')
     .eq('project_id', projectId)
     .eq('budget_line_id', lineId)
     .eq('origin', 'award')
-  const companyIds = distinctIds(awarded.data?.map((order) => order.assignee_id) ?? [])
+  const companyIds = distinctIds(data?.map((order) => order.assignee_id) ?? [])
   await refreshEngagedLines(db, projectId, companyIds, lineId)
 }
 
