@@ -191,10 +191,7 @@ async function applyChange(
         .maybeSingle(),
     ),
   )
-  if (error?.code === UNIQUE_VIOLATION) {
-    return refuse(409, 'Another open task is for the same thing already — finish or dismiss that one first')
-  }
-  if (error) return refuse(500, error.message)
+  if (error) return refuse(error.code === UNIQUE_VIOLATION ? 409 : 500, error.message)
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)
@@ -239,6 +236,13 @@ async function createSuccessor(
     () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
   )
   if (error?.code === UNIQUE_VIOLATION) {
+    const { data: there } = await db
+      .from('project_tasks')
+      .select('status')
+      .eq('organisation_id', task.organisation_id)
+      .eq('recurrence_of', task.id)
+      .maybeSingle()
+    if (there?.status !== 'dismissed') return null
     const reopened = await reopenSuccessor(db, task, {
       ...successor,
       ...UNTOUCHED,
