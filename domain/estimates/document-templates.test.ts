@@ -61,6 +61,8 @@ describe('filling', () => {
     ['an attribute left blank takes none', '<i title=[Name | optional] id=a>', {}, '<i title="" id=a>'],
     ['but for what stands before it', '<i title=[Name][Job | optional]>', { name: 'x' }, '<i title=x>'],
     ['a sign is no tag', 'a < b [Name]', { name: "O'Brien" }, "a < b O'Brien"],
+    ['but a blank after it is left without a trace', 'a < b [Name | optional]', {}, 'a < b '],
+    ['an apostrophe stays in a comment', '<!-- [Name] -->', { name: "O'Brien" }, "<!-- O'Brien -->"],
     ['a label is looked up among the own keys only', '[Constructor]', {}, '[Constructor]'],
     ['zero is a value', '[Count]', { count: 0 }, '0'],
     ['a list is none', '[Lines | optional]', { lines: [] }, '[Lines | optional]'],
@@ -77,6 +79,9 @@ describe('filling', () => {
     expect(fillTemplate(filled, { email: 'a@example.com' })).toBe(filled)
     expect(fillTemplate('<a id="[Id | optional]" title="a > b">', {})).toBe(
       '<a id="" title="a > b" data-ph-id="&#91;Id | optional&#93;">',
+    )
+    expect(fillTemplate(`<a title='5" pipe' id="[Id | optional]">`, {})).toBe(
+      `<a title='5" pipe' id="" data-ph-id="&#91;Id | optional&#93;">`,
     )
     expect(fillTemplate('<img alt="[Alt | optional]"/>', {})).toBe(
       '<img alt="" data-ph-alt="&#91;Alt | optional&#93;"/>',

@@ -21,7 +21,8 @@ const BLOCK_LIMIT = 500
 const REPEAT_TAG = /<(\w+)\b[^<>]*?\sdata-repeat="([^"]+)"[^<>]*>/g
 const REPEAT_ATTRIBUTE = /\s+data-repeat="[^"]+"/
 const NESTED_REPEAT = /<(\w+)\b[^<>]*?\sdata-repeat="[^"]+"[^<>]*>.*?<\/\1\b[^>]*>/gis
-const TAG = /<[a-z](?:[^<>"]|"[^"<]*")*>/gi
+/** A ">" in quotes ends no tag, unless a lone quote leaves open where they end. */
+const TAG = /<[a-z](?:[^<>"]|"[^"<]*")*>|<[a-z][^<>]*>/gi
 const ATTRIBUTE = /\s([a-z_:][\w:.-]*)="([^"]*)"/gi
 
 const ENTITIES = new Map([
@@ -158,9 +159,10 @@ function fillPlaceholders(text: string, lookUp: Lookup): string {
     if (Array.isArray(value)) return written
     if (!isAbsent(value)) return asContent(String(value), place)
     if (!isLeftBlank(body, lookUp)) return written
-    // After "title=" the next attribute would be taken for the value.
+    // After "title=" the next attribute would be taken for the value, and what fills that one for attributes.
     if (place === '=') return '""'
-    return place !== 'text' || body.includes('--') ? '' : `<!--ph:${body}-->`
+    const isInTag = place !== 'text' || template.lastIndexOf('<', at) > template.lastIndexOf('>', at)
+    return isInTag || body.includes('--') ? '' : `<!--ph:${body}-->`
   })
 }
 
@@ -231,7 +233,7 @@ const entityOf = (mark: string): string => ENTITIES.get(mark) ?? `&#${mark.charC
 
 /** What a value must not hold as it is: it is never markup, and never ends the attribute that it stands in. */
 function asContent(value: string, place: Place): string {
-  if (place === 'text' || place === '"') return value.replace(/[&<>"[\]]/g, entityOf)
+  if (place === 'text' || place === 'comment' || place === '"') return value.replace(/[&<>"[\]]/g, entityOf)
   if (place === 'tag' || place === '=') return value.replace(/[&<>"'[\]\s=`]/g, entityOf)
   return value.replace(/[&<>"'[\]]/g, entityOf)
 }
