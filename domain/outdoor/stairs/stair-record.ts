@@ -311,8 +311,9 @@ export interface StairMember {
   section: SteelSection | null
 }
 
+/** Stairs planned here close their risers with bars, others may with plates. */
 export type StairPlateRole =
-  'tread' | 'landing-plate' | 'cleat' | 'stringer-plate' | 'base-plate' | 'infill-panel' | 'glass' | 'bracket'
+  'tread' | 'riser' | 'landing-plate' | 'cleat' | 'stringer-plate' | 'base-plate' | 'infill-panel' | 'glass' | 'bracket'
 
 export interface StairPlate {
   key: string

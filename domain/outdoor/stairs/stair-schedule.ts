@@ -22,6 +22,7 @@ const STRUCTURE_MEMBERS: ReadonlySet<StairMemberRole> = new Set([
 ])
 const STRUCTURE_PLATES: ReadonlySet<StairPlateRole> = new Set([
   'tread',
+  'riser',
   'landing-plate',
   'cleat',
   'stringer-plate',

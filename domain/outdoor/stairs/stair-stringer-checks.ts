@@ -1,5 +1,5 @@
 import { materialDensityKgM3 } from '@/domain/joinery/model/weights'
-import type { StairFlight, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
+import type { StairFlight, StairPlan, StairPlate, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { STEEL_DENSITY_KG_M3 } from '@/domain/steel/steel-designations'
@@ -106,6 +106,12 @@ export function stringerProps({ stringer }: Pick<StairPlan, 'stringer'>): String
 
 // Treads
 
+/** What the checks read of a stair. A plate that names no material is steel. */
+export interface CheckedStair extends Pick<StairPlan, 'kind' | 'scope' | 'use' | 'width' | 'stringer' | 'flights'> {
+  plates: readonly (Omit<StairPlate, 'key' | 'material' | 'where'> & Partial<Pick<StairPlate, 'material'>>)[]
+  tread?: Pick<StairPlan['tread'], 'type'>
+}
+
 /** What is steel in a grating of 5 mm bars at 30 mm, with its cross bars. */
 const STEEL_IN_GRATING = 0.2
 /** Folds take more than the blank's net size. */
@@ -114,13 +120,13 @@ const FOLDED = 1.1
 const USUAL_TREAD_LOAD = 0.5
 
 /** kPa on plan. */
-function treadLoad({ plates, flights, width, tread }: StairPlan): number {
-  const solid = tread.type === 'grating' ? STEEL_IN_GRATING : 1
-  const treads = plates.filter(({ role }) => role === 'tread')
+function treadLoad({ plates, flights, width, tread }: CheckedStair): number {
+  const solid = tread?.type === 'grating' ? STEEL_IN_GRATING : 1
+  const treads = plates.filter(({ role }) => role === 'tread' || role === 'riser')
   const kg = sum(
     treads.map(({ thickness, w, l, qty, folds, material }) => {
       // The materials' own list leaves metals out.
-      const density = materialDensityKgM3(material) ?? STEEL_DENSITY_KG_M3
+      const density = (material && materialDensityKgM3(material)) ?? STEEL_DENSITY_KG_M3
       return ((thickness * w * l * qty * density) / 1e9) * solid * (folds > 0 ? FOLDED : 1)
     }),
   )
@@ -199,7 +205,7 @@ function strengthOf(
 }
 
 /** One for each flight. A spiral has no stringers, and those of a stair by others are not ours to check. */
-export function stairStringerChecks(plan: StairPlan): StringerCheck[] {
+export function stairStringerChecks(plan: CheckedStair): StringerCheck[] {
   if (plan.kind === 'spiral' || plan.scope === 'balustrade') return []
   const { stringer, width } = plan
   const isSpine = stringer.type === 'mono'
