@@ -168,7 +168,7 @@ test.each([
     ],
   },
   {
-    name: 'each gutter has one before any has two',
+    name: 'no gutter goes without for another’s second',
     brief: { ...PATIO, form: 'hip' as const, options: { downpipes: 5 } },
     places: [
       [1, 2],
@@ -177,6 +177,11 @@ test.each([
       [3, 2],
       [4, 2],
     ],
+  },
+  {
+    name: 'the last gutter gets what is left',
+    brief: { ...PATIO, form: 'hip' as const, options: { downpipes: 10 } },
+    places: [1, 2, 3].flatMap((gutter) => [2, 50, 98].map((share) => [gutter, share])).concat([[4, 2]]),
   },
   {
     name: 'a gable on a house drains at its front',
@@ -245,11 +250,6 @@ test.each([
     name: 'end posts that the wind bends',
     brief: { length: 11_000, projection: 2000, height: 3500, site: { windClass: 'N6', blocked: 3 } },
     line: /^Posts P1, P4: SHS 75×75×3 is sized for the post that carries most; .* \(sway H\/150; 3500 high/,
-  },
-  {
-    name: 'members longer than their stock',
-    brief: { length: 9000 },
-    line: /^Longer than they can be bought: the ledger up to 9000 \(stock 8000\), purlins up to 9300 \(stock 8000\) —/,
   },
   {
     name: 'purlins far past the end rafters',

@@ -151,12 +151,16 @@ export function planDrainage(terms: NormalisedBrief, { gutters, roofArea }: Perg
 }
 
 /**
- * No gutter gets a second one before each has its first. They start near the ends of a gutter; a gable on a house drains
- * at the front, away from the wall.
+ * The first gutters get the same number, the last what is left, but none goes without. They start near the ends of a
+ * gutter; a gable on a house drains at the front, away from the wall.
  */
 function placeDownpipes(gutters: readonly GutterRun[], count: number, atFront: boolean): Downpipe[] {
+  const perGutter = Math.ceil(count / gutters.length)
+  let left = count
   const places = gutters.flatMap(({ a, b }, index) => {
-    const here = Math.ceil(Math.max(0, count - index) / gutters.length)
+    const forLater = gutters.length - 1 - index
+    const here = Math.min(perGutter, left, Math.max(1, left - forLater))
+    left -= here
     const shares = here >= 2 ? evenly(0.02, 0.98, here) : here === 1 ? [atFront ? 0.98 : 0.02] : []
     return shares.map((share): Omit<Downpipe, 'key'> => {
       const along = (axis: 0 | 2) => a[axis] + (b[axis] - a[axis]) * share

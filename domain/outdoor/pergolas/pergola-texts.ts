@@ -1,13 +1,11 @@
-import { largestBy } from '@/domain/outdoor/members/member-checks'
 import { isGiven, numberOr, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
 import { weakPostItems } from '@/domain/outdoor/pergolas/frame-posts'
 import { kneeBraceLeg } from '@/domain/outdoor/pergolas/member-sizing'
 import { hasFreeEndBeams } from '@/domain/outdoor/pergolas/open-layout-pieces'
 import { PERGOLA_FORM_LABEL } from '@/domain/outdoor/pergolas/pergola-brief'
 import type { DurabilityAdvice } from '@/domain/outdoor/pergolas/pergola-durability'
-import type { NormalisedBrief, PergolaLayout, PergolaPieceKind } from '@/domain/outdoor/pergolas/pergola-record'
+import type { NormalisedBrief, PergolaLayout } from '@/domain/outdoor/pergolas/pergola-record'
 import { isSheeted } from '@/domain/outdoor/pergolas/pergola-roofing'
-import { groupBy } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
@@ -103,31 +101,6 @@ function standingItems({ posts, anyBrace }: PergolaLayout): string[] {
   return [`The lowest post is ${lowest} mm high, too short for its knee braces — ${cure}, or the engineer braces it.`]
 }
 
-const PIECE_WORDS: Readonly<Record<PergolaPieceKind, string>> = {
-  post: 'posts',
-  beam: 'beams',
-  ledger: 'the ledger',
-  rafter: 'rafters',
-  jack: 'jack rafters',
-  hip: 'hip rafters',
-  ridge: 'the ridge',
-  gablet: 'gablet members',
-  tie: 'heel ties',
-  purlin: 'purlins',
-  brace: 'knee braces',
-}
-
-/** Only beams are cut where they can be joined; all other members are drawn in one piece, whatever can be bought. */
-function longPieceItems({ pieces }: PergolaLayout): string[] {
-  const long = pieces.filter(({ length, section }) => length > Math.max(...section.stock))
-  const kinds = [...groupBy(long, ({ kind }) => kind)].map(([kind, some]) => {
-    const { length, section } = largestBy(some, (piece) => piece.length)
-    return `${PIECE_WORDS[kind]} up to ${Math.round(length)} (stock ${Math.max(...section.stock)})`
-  })
-  if (kinds.length === 0) return []
-  return [`Longer than they can be bought: ${kinds.join(', ')} — ordered to length, or the engineer details the joins.`]
-}
-
 export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): string[] {
   const { form, attached, blocked, soil, base, covering, windClass, windRegionC, pitch, ovFront } = terms
   const site = terms.brief.site ?? {}
@@ -162,7 +135,6 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
       [layout.deck && hasFreeEndBeams(ovFront, layout.sec.beam), FREE_END_BEAMS],
       [form === 'dutch-gable', UNLISTED_RIDGE],
     ]),
-    ...longPieceItems(layout),
     ...standingItems(layout),
   ]
 }
