@@ -151,15 +151,16 @@ export async function mergeDuplicateEstimateSections(
 
   const byName = groupBy(sections.data, (row) => plainSectionName(row.name))
   for (const rows of byName.values()) {
-    const merged =
-      rows.length > 1
-        ? await foldSections(db, rows, result.errors, (name) => nameLinesAlike(db, project_id, name))
-        : null
+    const beforeRemoval = hasSeveralSpellings(rows) ? (name: string) => nameLinesAlike(db, project_id, name) : undefined
+    const merged = rows.length > 1 ? await foldSections(db, rows, result.errors, beforeRemoval) : null
     if (merged) result.merged.push(merged)
   }
   if (remove_empty) await removeEmptySections(db, project_id, result)
   return result
 }
+
+export const hasSeveralSpellings = (rows: readonly { name: string | null }[]): boolean =>
+  new Set(rows.map((row) => sectionTotalsKey(row.name))).size > 1
 
 /** Lines find their mark-ups by the very name of the row, so those of a row that goes take the name of the one that stays. */
 export async function nameLinesAlike(db: Database, projectId: string, name: string): Promise<string[]> {

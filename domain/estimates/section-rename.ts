@@ -1,6 +1,6 @@
 import { resolveEstimateSectionName } from '@/domain/estimates/estimate-sections'
 import { scopeSectionKey, scopeSectionLabel } from '@/domain/estimates/scope-model'
-import { foldSections, nameLinesAlike, realFailure } from '@/domain/estimates/section-merge'
+import { foldSections, hasSeveralSpellings, nameLinesAlike, realFailure } from '@/domain/estimates/section-merge'
 import { isSameSectionName } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
@@ -165,8 +165,8 @@ export async function renameEstimateSection(db: Database, rename: SectionRename)
     const error = `The section row was renamed but its lines were not: ${moved.error.message}. Run the rename again.`
     return reject(error)
   }
-  // Lines of the other section may write its name in another way than its row now does.
-  if (target !== undefined) errors.push(...(await nameLinesAlike(db, projectId, to)))
+  // The rows of the other section had its name in several spellings, and so may its lines.
+  if (hasSeveralSpellings(targetRows)) errors.push(...(await nameLinesAlike(db, projectId, to)))
   const adjusted = state.lines.filter((line) => isSameSectionName(line.tender_adjustment_for, from))
   const carried = await updateRows(db, 'estimate_items', projectId, ids(adjusted), { tender_adjustment_for: to })
   if (carried.error) errors.push(`tender adjustment: ${carried.error.message}`)
