@@ -66,6 +66,10 @@ const ON_FOOTINGS = [
   ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, MASONRY_ON_WALLS, BARE_FLOORS],
 ].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
 
+/** Of the warnings of a house, the one on floors that are carried on one side only. */
+export const halfFloorsIn = (warnings: readonly string[]): string[] =>
+  warnings.filter((warning) => warning.startsWith(FOR_THE_ENGINEER + ONE_SIDE))
+
 /** What the footings' engineer must know of them. */
 export const footingGapsIn = (warnings: readonly string[]): string[] =>
   warnings.filter((warning) => ON_FOOTINGS.some((gap) => warning.startsWith(gap)))

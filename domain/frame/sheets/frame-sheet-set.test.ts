@@ -64,11 +64,15 @@ test.each<[string, boolean, boolean, string | undefined, string | null]>([
   expect(stampOn('foundation')).toBe('NOT FOR CONSTRUCTION') // its own: the ground is not classified
 })
 
-test("the footings' engineer reads which loads have no footing", () => {
+test("the footings' engineer reads which loads are left out, and which have no footing", () => {
   const house = steelHouse()
   Object.assign(house.foundationInputs.groundPlan?.level ?? {}, { subfloor: 'bearers-on-stumps' })
-  const brief = frameSheetSet(house, META).find(({ key }) => key === 'foundation-brief')
-  expect(wordsOn(brief?.svg ?? '').join(' ')).toContain('no footing here is sized for the walls on the floor: w1, w2')
+  const beams = 'For the engineer: Beams are sized without the beams that end on them — the engineer sizes them, and what stands under them' // biome-ignore format: a row
+  house.warnings.push(`${beams}: B1.`)
+  const sheets = frameSheetSet(house, META).filter(({ key }) => key.startsWith('foundation-brief'))
+  const words = sheets.flatMap(({ svg }) => wordsOn(svg)).join(' ')
+  expect(words).toContain('Beams are sized without the beams that end on them')
+  expect(words).toContain('no footing here is sized for the walls on the floor: w1, w2')
 })
 
 /** A hip roof over an L, a window or door in each wall, and a smaller storey on top. */
