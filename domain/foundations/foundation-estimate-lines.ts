@@ -41,7 +41,7 @@ export function foundationEstimateLines(design: FoundationDesign): FrameEstimate
         key: `fdn:${key}`,
         code: codeOf(key),
         description: label,
-        qty: roundTo(qty * bars, 2),
+        qty: bars > 1 ? roundTo(qty * bars, 2) : qty,
         unit: unit === 'sheet' ? 'ea' : unit,
         basis: `${bars > 1 ? `${bars} bars over ${qty} m: ` : ''}${basis} (${stage})`,
         book_as: bookAs(quantity),
