@@ -117,7 +117,7 @@ export async function restoreEstimateRevision(
   const replaced = await replaceLines(db, request, writable, revisionTag(backup.revision.revision_number))
   if (!replaced.ok) return replaced
   // The mark-ups belong to the lines: if others stand there by now, theirs hold.
-  if (!(await isStillThere(db, replaced.ids))) return overtaken()
+  if (await isReplacedAgain(db, projectId, replaced.ids)) return overtaken()
   const notes = replaced.dropped.length
     ? [`Not on this database, so not restored: ${replaced.dropped.join(', ')}.`]
     : []
@@ -158,13 +158,11 @@ const overtaken = (): Refusal =>
     'replace_failed',
   )
 
-async function isStillThere(db: Database, lineIds: readonly string[]): Promise<boolean> {
-  const { data, error } = await db
-    .from('estimate_items')
-    .select('id')
-    .in('id', lineIds.slice(0, REMOVED_AT_ONCE))
-    .limit(1)
-  return !!error || data.length > 0
+async function isReplacedAgain(db: Database, projectId: string, lineIds: readonly string[]): Promise<boolean> {
+  const own = await db.from('estimate_items').select('id').in('id', lineIds.slice(0, REMOVED_AT_ONCE)).limit(1)
+  if (own.error || own.data.length > 0) return false
+  const others = await db.from('estimate_items').select('id').eq('project_id', projectId).limit(1)
+  return !!others.data?.length
 }
 
 /**
