@@ -148,12 +148,17 @@ export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
 /** The snapshot of a version, its trades under the names of today. Names that can't be read stay as they were agreed. */
 export async function readSnapshot({ db, projectId }: ScopeContext, stored: unknown): Promise<ScopeSnapshot> {
   const snapshot = stored as ScopeSnapshot
-  const [sections, trades] = await Promise.all([
-    pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
-    pagedById(() => db.from('project_scope_trades').select('id, name:section_name').eq('project_id', projectId)),
-  ])
-  if (sections.error || trades.error) return snapshot
-  return withNamesOfToday(snapshot, new Map([...trades.data, ...sections.data].map(({ id, name }) => [id, name ?? ''])))
+  try {
+    const [sections, trades] = await Promise.all([
+      pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
+      pagedById(() => db.from('project_scope_trades').select('id, name:section_name').eq('project_id', projectId)),
+    ])
+    if (sections.error || trades.error) return snapshot
+    const names = [...trades.data, ...sections.data].map(({ id, name }) => [id, name ?? ''] as const)
+    return withNamesOfToday(snapshot, new Map(names))
+  } catch {
+    return snapshot
+  }
 }
 
 async function loadApproved(ctx: ScopeContext, versionId: string | null): Promise<LoadedScope['approved']> {
