@@ -53,7 +53,7 @@ export async function saveCustomField(
 ): Promise<SetupRefusal | FieldSaved> {
   const faults = validateFieldDraft(input)
   if (faults.length > 0) return refuseChange(...faults)
-  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP)
+  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP, 'fields')
   if (!loaded.ok) return loaded
   const found = findField(loaded.setup, input)
   if (!found.ok) return found
@@ -102,7 +102,9 @@ function findField(setup: PipelineSetup, input: FieldInput): SetupRefusal | { ok
   const label = input.label.trim().toLowerCase()
   const twin = liveFields(setup.fields).find(
     (field) =>
-      field.id !== existing?.id && field.pipeline_id === pipelineId && field.label.trim().toLowerCase() === label,
+      field.id !== existing?.id &&
+      (field.pipeline_id ?? null) === pipelineId &&
+      field.label.trim().toLowerCase() === label,
   )
   if (twin) return refuseChange(`There is already a field called "${twin.label}" there.`)
   if (!existing && fieldsInUse(setup).length >= MAX_CUSTOM_FIELDS) {
@@ -131,17 +133,17 @@ async function refuseWhenFilled(
   key: string,
   label: string,
 ): Promise<SetupRefusal | null> {
-  const { count, error } = await db
+  const { data, count, error } = await db
     .from('leads')
     .select('id', { count: 'exact' })
     .eq('organisation_id', orgId)
     .not(`custom_fields->>${key}`, 'is', null)
-    .limit(1)
   if (error) return refuseChange(error.message)
-  if (!count) return null
-  const have = count === 1 ? ' has' : 's have'
+  const filled = count ?? data.length
+  if (filled === 0) return null
+  const have = filled === 1 ? ' has' : 's have'
   return refuseChange(
-    `${count} lead${have} a value for "${label}", so its type cannot change. Make a new field instead.`,
+    `${filled} lead${have} a value for "${label}", so its type cannot change. Make a new field instead.`,
   )
 }
 

@@ -163,6 +163,8 @@ describe('with the first pipeline', () => {
     expect(await savePipeline(failing(isStageRead), context, input)).toEqual({ ok: false, errors: ['out of order'] })
     expect((await loadPipelineSetup(failing(isStageRead), firm.id)).builtIn).toBe(false)
     expect(liveStages((await setup()).pipelines[0] as Pipeline)).toHaveLength(8)
+    const isFieldRead = (method: string, url: string) => method === 'GET' && url.includes('/crm_custom_fields?')
+    expect(await savePipeline(failing(isFieldRead), context, input)).toMatchObject({ ok: true })
   })
 
   test.each([true, false])('a poor line leaves no half pipeline behind (a lost write arrives: %s)', async (arrives) => {

@@ -11,7 +11,7 @@ import {
 import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
-import { countLeadsOn, moveLeadsOff, type PipelinePlace } from '@/domain/crm/stage-leads'
+import { leadsOnStages, moveLeadsOff, type StageLeads } from '@/domain/crm/stage-leads'
 import {
   MAX_PIPELINES,
   normaliseStages,
@@ -83,18 +83,18 @@ export async function savePipeline(
 ): Promise<SetupRefusal | PipelineSaved> {
   const faults = inputFaults(input)
   if (faults.length > 0) return refuseChange(...faults)
-  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP)
+  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP, input.id ? 'stages' : null)
   if (!loaded.ok) return loaded
   const place = findPlace(loaded.setup, input)
   if (!place.ok) return place
-  const { existing, becomesDefault, isDefault } = place
+  const { existing, becomesDefault } = place
 
   const stages = normaliseStages(input.stages ?? [])
-  const plan = await planWithLeads(db, existing, stages, input.stage_moves ?? {}, {
-    orgId: context.orgId,
-    isDefault,
-    otherPipelineIds: livePipelines(loaded.setup.pipelines).flatMap(({ id }) => (id === existing?.id ? [] : [id])),
-  })
+  // The default pipeline also has the leads that name none.
+  const pipelines = becomesDefault
+    ? loaded.setup.pipelines.map((pipeline) => ({ ...pipeline, is_default: pipeline === existing }))
+    : loaded.setup.pipelines
+  const plan = await planWithLeads(db, context.orgId, pipelines, existing, stages, input.stage_moves ?? {})
   if (!plan.ok) return plan
   const summary: PipelineSaved = {
     ok: true,
@@ -124,7 +124,7 @@ function inputFaults(input: PipelineInput): string[] {
   return [...faults, ...(isRecord(input.settings) ? validatePipelineOptions(input.settings) : [UNREADABLE_OPTIONS])]
 }
 
-/** Which pipeline is saved, and whether it is the default one afterwards. */
+/** Which pipeline is saved, and whether that makes it the default one. */
 function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
   const live = livePipelines(pipelines)
   const existing = input.id ? live.find(({ id }) => id === input.id) : null
@@ -137,23 +137,24 @@ function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
     return refuseChange(`There is already a pipeline called "${name}".`)
   }
   const becomesDefault = Boolean(input.make_default) || (!existing && live.length === 0)
-  const isDefault = becomesDefault || (existing !== null && defaultPipeline(pipelines)?.id === existing.id)
-  return { ok: true as const, existing, becomesDefault, isDefault }
+  return { ok: true as const, existing, becomesDefault }
 }
 
 interface PlanWithLeads {
   ok: true
   changes: StageChanges
   removed: StagePlan['removed']
-  place: PipelinePlace | null
+  /** On the stages that are removed or change their behaviour. */
+  leads: ReadonlyMap<string, StageLeads>
 }
 
 async function planWithLeads(
   db: Database,
+  orgId: string,
+  pipelines: readonly Pipeline[],
   existing: Pipeline | null,
   stages: readonly StageToStore[],
   moves: Readonly<Record<string, string>>,
-  where: Omit<PipelinePlace, 'pipeline'>,
 ): Promise<SetupRefusal | PlanWithLeads> {
   const current = existing ? liveStages(existing) : []
   const known = new Map(current.map((stage) => [stage.id, stage]))
@@ -161,17 +162,15 @@ async function planWithLeads(
   if (strangers.length > 0) {
     return refuseChange(...strangers.map(({ name }) => `"${name}" refers to a stage that is not in this pipeline.`))
   }
-  const place = existing && { ...where, pipeline: existing }
-  const leads = new Map<string, number>()
-  for (const stage of place ? current : []) {
-    const kept = stages.find(({ id }) => id === stage.id)
-    if (!place || kept?.behaves_like === stage.behaves_like) continue // its leads stay as they are
-    const { count, error } = await countLeadsOn(db, stage, place)
-    if (error) return refuseChange(error.message)
-    leads.set(stage.id, count)
-  }
-  const { errors, changes, removed } = planStages(current, stages, leads, moves)
-  return errors.length > 0 ? refuseChange(...errors) : { ok: true, changes, removed, place }
+  const changed = current.filter(
+    (stage) => !stages.some(({ id, behaves_like }) => id === stage.id && behaves_like === stage.behaves_like),
+  )
+  const found = existing && (await leadsOnStages(db, orgId, pipelines, existing, changed))
+  if (found?.error) return refuseChange(found.error.message)
+  const leads = found?.leads ?? new Map<string, StageLeads>()
+  const counts = new Map([...leads].map(([id, { count }]) => [id, count]))
+  const { errors, changes, removed } = planStages(current, stages, counts, moves)
+  return errors.length > 0 ? refuseChange(...errors) : { ok: true, changes, removed, leads }
 }
 
 const NO_ID = '00000000-0000-0000-0000-000000000000'
@@ -217,6 +216,7 @@ async function writePipeline(
     organisation_id: context.orgId,
     position: Math.max(-1, ...livePipelines(pipelines).map(({ position }) => position)) + 1,
     created_by: context.userId ?? null,
+    template_key: input.template_key ?? null,
   }
   const { data, error } = await surely(
     () => db.from('crm_pipelines').insert(made).select('id').maybeSingle(),
@@ -237,7 +237,7 @@ async function writeStages(
   context: Context,
   pipelineId: string,
   stages: readonly StageToStore[],
-  { removed, place }: PlanWithLeads,
+  { removed, leads }: PlanWithLeads,
 ): Promise<SetupRefusal | null> {
   const idByName = new Map<string, string>()
   for (const stage of stages) {
@@ -247,10 +247,10 @@ async function writeStages(
   }
   for (const { stage, target } of removed) {
     const targetId = target && idByName.get(target.name.toLowerCase())
-    if (place && targetId) {
+    if (targetId) {
       const { behaves_like } = target
-      const now = { ...place, newStageIds: [...idByName.values()] }
-      const error = await moveLeadsOff(db, stage, now, { id: targetId, behaves_like })
+      const unnamed = leads.get(stage.id)?.unnamed ?? []
+      const error = await moveLeadsOff(db, context.orgId, stage, unnamed, { id: targetId, behaves_like })
       if (error) {
         return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
       }
@@ -321,7 +321,7 @@ export async function savePipelineOptions(
   if (!isRecord(patch)) return refuseChange(UNREADABLE_OPTIONS)
   const faults = validatePipelineOptions(patch)
   if (faults.length > 0) return refuseChange(...faults)
-  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP)
+  const loaded = await loadSetupToChange(db, context.orgId, NOT_SET_UP, null)
   if (!loaded.ok) return loaded
   const pipeline = livePipelines(loaded.setup.pipelines).find(({ id }) => id === pipelineId)
   if (!pipeline) return refuseChange(NOT_THEIRS_OR_ARCHIVED)
@@ -359,7 +359,9 @@ export async function setDefaultPipeline(
     .maybeSingle()
   if (error) return reject(error.message)
   if (!data || data.archived_at) return reject(NOT_THEIRS)
-  await clearDefault(db, context, pipelineId)
+  await surely(() =>
+    db.from('crm_pipelines').update({ is_default: false }).eq('organisation_id', context.orgId).eq('is_default', true),
+  )
   const { error: failure } = await surely(() =>
     db
       .from('crm_pipelines')
@@ -395,14 +397,18 @@ export async function archivePipeline(
   const receiver = move_leads_to ? matchPipeline(pipelines, move_leads_to) : defaultPipeline(pipelines)
   if (!receiver || receiver.id === pipeline.id) return reject('Choose another pipeline for its leads to move to.')
 
-  const { count, error } = await db
+  const { data, count, error } = await db
     .from('leads')
     .select('id', { count: 'exact' })
     .eq('organisation_id', context.orgId)
     .eq('pipeline_id', pipelineId)
-    .limit(1)
   if (error) return reject(error.message)
-  const archived = { ok: true as const, leads_moved: count ?? 0, moved_to: receiver.name, dry_run: Boolean(dry_run) }
+  const archived = {
+    ok: true as const,
+    leads_moved: count ?? data.length,
+    moved_to: receiver.name,
+    dry_run: Boolean(dry_run),
+  }
   if (dry_run) return archived
 
   if (archived.leads_moved > 0) {

@@ -50,17 +50,16 @@ async function readTable<Found>(
   newer?: string,
 ): Promise<ReadRows<Found>> {
   const read = (shape: string) =>
-    pageAll(
-      (first, last) =>
-        db
-          .from(table as 'crm_pipelines')
-          .select(shape)
-          .eq('organisation_id', orgId)
-          .order('position', { ascending: true })
-          .order('created_at', { ascending: true })
-          .order('id', { ascending: true })
-          .range(first, last) as unknown as PromiseLike<ReadResult<Found>>,
-    )
+    pageAll((first, last) => {
+      const inFirm = db
+        .from(table as 'crm_pipelines')
+        .select(shape)
+        .eq('organisation_id', orgId)
+      const placed = inFirm.order('position', { ascending: true })
+      const ordered = table === 'crm_pipelines' ? placed.order('created_at', { ascending: true }) : placed
+      const page = ordered.order('id', { ascending: true }).range(first, last)
+      return page as unknown as PromiseLike<ReadResult<Found>>
+    })
   if (!newer) return read(columns)
   const whole = await read(`${columns}, ${newer}`)
   return saysMissingColumn(whole.error) ? read(columns) : whole
@@ -74,7 +73,7 @@ const lacksTable = (error: ReadError | null): boolean =>
 interface SetupRead {
   setup: PipelineSetup
   /** Why a part of it is missing. */
-  error: ReadError | null
+  errors: { stages: ReadError | null; fields: ReadError | null }
 }
 
 async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
@@ -83,9 +82,9 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
     readTable<PipelineStage>(db, orgId, 'crm_pipeline_stages', STAGE_COLUMNS, STAGE_SWITCHES),
     readTable<CustomField>(db, orgId, 'crm_custom_fields', FIELD_COLUMNS),
   ])
-  if (lacksTable(pipelines.error) || lacksTable(stages.error)) return { setup: builtInSetup(), error: null }
-  const error = pipelines.error ?? stages.error ?? (lacksTable(fields.error) ? null : fields.error)
-  if (pipelines.error || pipelines.data.length === 0) return { setup: builtInSetup(), error }
+  const noSetup = { setup: builtInSetup(), errors: { stages: null, fields: null } }
+  if (lacksTable(pipelines.error) || lacksTable(stages.error)) return noSetup
+  if (pipelines.error || pipelines.data.length === 0) return noSetup
   const stagesOf = groupBy(stages.error ? [] : stages.data, (stage) => stage.pipeline_id)
   return {
     setup: {
@@ -96,28 +95,30 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
       })),
       builtIn: false,
     },
-    error,
+    errors: { stages: stages.error, fields: lacksTable(fields.error) ? null : fields.error },
   }
 }
 
 export const loadPipelineSetup = async (db: Database, orgId: string): Promise<PipelineSetup> =>
   (await readSetup(db, orgId)).setup
 
-/** For a change. `lacking` is the sentence for an organisation that has no pipelines. */
+/** For a change, with the part that it rests on. `lacking` is the sentence for an organisation that has no pipelines. */
 export async function loadSetupToChange(
   db: Database,
   orgId: string,
   lacking: string,
+  part: 'stages' | 'fields' | null,
 ): Promise<SetupRefusal | { ok: true; setup: PipelineSetup }> {
-  const { setup, error } = await readSetup(db, orgId)
-  if (error) return refuseChange(error.message)
-  return setup.builtIn ? refuseChange(lacking) : { ok: true, setup }
+  const { setup, errors } = await readSetup(db, orgId)
+  if (setup.builtIn) return refuseChange(lacking)
+  const error = part && errors[part]
+  return error ? refuseChange(error.message) : { ok: true, setup }
 }
 
 /** What leads can have at all: the fields of an archived pipeline went with it. */
 export function fieldsInUse({ pipelines, fields }: Pick<PipelineSetup, 'pipelines' | 'fields'>): CustomField[] {
   const live = new Set(livePipelines(pipelines).map(({ id }) => id))
-  return liveFields(fields).filter((field) => field.pipeline_id === null || live.has(field.pipeline_id))
+  return liveFields(fields).filter((field) => !field.pipeline_id || live.has(field.pipeline_id))
 }
 
 export type WinRules = Pick<PipelineOptions, 'on_win' | 'win_paperwork'>
