@@ -9,6 +9,7 @@ import {
 } from '@/domain/crm/lead-follow-ups'
 import { SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
 import type { Row } from '@/domain/shared/tables'
+import { failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -43,6 +44,12 @@ test('another firm gets no follow-up on this lead, in either record', async () =
   const theirs = { organisation_id: firm.other.id, lead_id: lead.id, title: 'Call' }
   expect(await createLeadFollowUpTask(firm.admin, theirs)).toBeNull()
   expect([await tasks(), (await firm.admin.from('follow_up_tasks').select('id')).data]).toEqual([[], []])
+})
+
+test('a lead that cannot be read just now still gets its follow-up', async () => {
+  const broken = await failingClient(firm, 'GET leads')
+  const call = { organisation_id: firm.id, lead_id: lead.id, title: 'Call' }
+  expect(await createLeadFollowUpTask(broken, call)).toMatchObject({ store: 'follow_up_tasks' })
 })
 
 test('closing ticks off what is open for the lead alone, for good', async () => {

@@ -52,13 +52,13 @@ const actorOf = (source: FollowUpSource | null | undefined, userId: string | nul
 /** Falls back to the older record of follow-ups where the task store refuses; null when that fails too. */
 export async function createLeadFollowUpTask(db: Database, followUp: NewFollowUp): Promise<CreatedFollowUp | null> {
   const { organisation_id: orgId, lead_id: leadId, due_date: due, source } = followUp
-  const { data: lead } = await db
+  const { data: lead, error } = await db
     .from('leads')
     .select('assigned_to')
     .eq('organisation_id', orgId)
     .eq('id', leadId)
     .maybeSingle()
-  if (!lead) return null
+  if (!lead && !error) return null // deleted, or of another firm
 
   const title = followUp.title || 'Initial follow-up'
   const raised = await upsertTaskFor(
@@ -74,7 +74,7 @@ export async function createLeadFollowUpTask(db: Database, followUp: NewFollowUp
         category: 'communications',
         due_date: due ? dayOf(due) : null,
       },
-      entityOwnerId: lead.assigned_to,
+      entityOwnerId: lead?.assigned_to,
     },
   )
   if (raised.ok) return { id: raised.task.id, store: 'project_tasks' }
@@ -97,7 +97,7 @@ export async function createLeadFollowUpTask(db: Database, followUp: NewFollowUp
 /** Ticks a task off for good: a repeating one stops, or a lead would be chased for ever. */
 export const doneForGood = ({ recurrence }: Pick<Row<'project_tasks'>, 'recurrence'>): TaskFields => ({
   status: 'done',
-  ...(recurrence !== null && { recurrence: null }),
+  ...(Boolean(recurrence) && { recurrence: null }),
 })
 
 /** Ticks off what was open for a lead that is won or lost. Its tasks on a job stay: they are the work that a win brings. */
@@ -108,15 +108,14 @@ export async function closeOpenLeadFollowUps(
   const open = await pagedById(() =>
     db
       .from('project_tasks')
-      .select('id, title, organisation_id, recurrence')
+      .select('id, title, organisation_id, project_id, recurrence')
       .eq('lead_id', leadId)
-      .is('project_id', null)
       .in('status', TASK_OPEN_STATUSES),
   )
   let closed = 0
   let failure = open.error?.message ?? null
   for (const task of open.error ? [] : open.data) {
-    if (kept.includes(task.title)) continue
+    if (task.project_id || kept.includes(task.title)) continue
     const actor: TaskActor = { userId: null, kind: 'system' }
     const fields = doneForGood(task)
     const result = await upsertTaskFor({ db }, { orgId: task.organisation_id, actor, id: task.id, fields })

@@ -146,6 +146,28 @@ describe('a named stage', () => {
     expect(await stored()).toMatchObject({ stage: 'on_hold', pipeline_stage_id: null, pipeline_id: pipeline.id })
   })
 
+  test('is found in an older database, also when that tells no code of what it lacks', async () => {
+    const { terms } = await addPipeline()
+    const older: typeof db = Object.create(db, {
+      from: {
+        value: (table: 'leads') => {
+          const rows = db.from(table)
+          const select = rows.select.bind(rows)
+          const error = { message: 'column crm_pipeline_stages.phase does not exist' }
+          const lacking: object = Object.assign(Promise.resolve({ data: null, error }), { eq: () => lacking })
+          return Object.assign(rows, {
+            select: (columns: string) => (columns.includes('phase') ? lacking : select(columns as '*')),
+          })
+        },
+      },
+    })
+    const input = { lead_id: lead.id, pipeline_stage_id: terms.id }
+    expect(await applyLeadStageChange({ ...context, db: older }, input)).toMatchObject({
+      ok: true,
+      stage_name: 'Terms',
+    })
+  })
+
   test.each(['00000000-0000-4000-8000-000000000099', 'builtin:won'])('%s is none of the firm', async (id) => {
     expect(await move({ pipeline_stage_id: id })).toMatchObject({
       status: 404,

@@ -24,7 +24,7 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { type ReadError, tryShapes } from '@/domain/shared/paged-reads'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -60,7 +60,7 @@ type StageContext = Required<Pick<DomainContext, 'db' | 'emit'>>
 // The named stage
 
 const STAGE_COLUMNS = 'id, name, behaves_like, pipeline_id, probability_pct, organisation_id, archived_at, position'
-const STAGE_SHAPES = [`${STAGE_COLUMNS}, phase, ends_relationship`, STAGE_COLUMNS]
+const NEWER_COLUMNS = /phase|ends_relationship/
 
 type StageRow = TargetStage & { archived_at: string | null }
 
@@ -70,26 +70,34 @@ const UNKNOWN_STAGE = "That stage is not one of this business's (or it was remov
 const lacksStageTable = (error: ReadError | null): boolean =>
   isMissingTableError(error) || (error?.message.includes('crm_pipeline_stages') ?? false)
 
+/** An older database lacks the newer columns, and is read without them. */
+async function readStages(read: (shape: string) => PromiseLike<{ data: unknown; error: ReadError | null }>) {
+  let { data, error } = await read(`${STAGE_COLUMNS}, phase, ends_relationship`)
+  if (error && NEWER_COLUMNS.test(error.message)) ({ data, error } = await read(STAGE_COLUMNS))
+  return { stages: error ? [] : ((data ?? []) as StageRow[]), error }
+}
+
 /** Null where the lead just takes the built-in stage. */
 export async function findTarget(
   db: Database,
   lead: Lead,
   { pipeline_stage_id: stageId, new_stage: behaviour }: Pick<LeadStageChangeInput, 'pipeline_stage_id' | 'new_stage'>,
 ): Promise<TargetStage | Refusal | null> {
-  const stages = (shape: string) =>
+  const select = (shape: string) =>
     db.from('crm_pipeline_stages').select(shape).eq('organisation_id', lead.organisation_id)
   if (stageId) {
-    const { data, error } = await tryShapes<StageRow>(STAGE_SHAPES, (shape) => stages(shape).eq('id', stageId))
+    const { stages, error } = await readStages((shape) => select(shape).eq('id', stageId))
     if (lacksStageTable(error)) return refuse(404, NO_OWN_STAGES)
-    const stage = data?.[0]
+    const stage = stages[0]
     return stage && !stage.archived_at ? stage : refuse(404, UNKNOWN_STAGE)
   }
   const { pipeline_id: pipelineId } = lead
   if (!pipelineId || !behaviour) return null
-  const { data } = await tryShapes<StageRow>(STAGE_SHAPES, (shape) =>
-    stages(shape).eq('pipeline_id', pipelineId).eq('behaves_like', behaviour).is('archived_at', null).order('position'),
+  const { stages } = await readStages((shape) =>
+    select(shape).eq('pipeline_id', pipelineId).eq('behaves_like', behaviour).order('position'),
   )
-  return data?.find(({ phase }) => phase !== 'before') ?? data?.[0] ?? null
+  const live = stages.filter((stage) => !stage.archived_at)
+  return live.find(({ phase }) => phase !== 'before') ?? live[0] ?? null
 }
 
 async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
@@ -124,11 +132,13 @@ async function checkPaperwork(
 }
 
 async function loadContractQuotes(db: Database, leadId: string): Promise<PricedQuote[]> {
+  const read = (columns: string) =>
+    db.from('lead_quote_versions').select(columns).eq('lead_id', leadId).order('created_at', { ascending: false })
   const columns = 'status, contract_value, created_at'
-  const { data } = await tryShapes<PricedQuote & { kind?: string | null }>([`${columns}, kind`, columns], (shape) =>
-    db.from('lead_quote_versions').select(shape).eq('lead_id', leadId).order('created_at', { ascending: false }),
-  )
-  return (data ?? []).filter((version) => quoteKindOf(version) === 'contract')
+  let { data, error } = await read(`${columns}, kind`)
+  if (error) ({ data, error } = await read(columns)) // an older database has no kinds
+  const versions = (data ?? []) as unknown as (PricedQuote & { kind?: string | null })[]
+  return versions.filter((version) => quoteKindOf(version) === 'contract')
 }
 
 // The change
@@ -219,11 +229,12 @@ async function hasLeft(db: Database, lead: Lead, stages: readonly string[] | und
 }
 
 function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
-  const { pipeline_stage_id: _, ...withoutNamedStage } = updates
+  // Without a named stage the lead leaves the one it stood on, or the board would still show it there.
+  const leaves = Boolean(lead.pipeline_stage_id) && updates.pipeline_stage_id === undefined
   return surely(() => {
     const update = db
       .from('leads')
-      .update('pipeline_stage_id' in lead ? updates : withoutNamedStage) // an older database has no named stages
+      .update(leaves ? { ...updates, pipeline_stage_id: null } : updates)
       .eq('organisation_id', lead.organisation_id)
       .eq('id', lead.id)
     return (stages ? update.in('stage', stages) : update).select('id')

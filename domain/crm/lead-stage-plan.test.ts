@@ -32,7 +32,6 @@ describe('what becomes of a lead', () => {
     expect(plan({ ...loss, reengage_date: '2026-09-01' })).toEqual({
       updates: {
         stage: 'lost',
-        pipeline_stage_id: null,
         lost_reason: 'price',
         lost_reason_notes: '10% dearer',
         follow_up_date: '2026-09-01',

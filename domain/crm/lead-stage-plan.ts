@@ -109,7 +109,7 @@ export function planLeadStageChange(input: LeadStagePlanInput, quotes: readonly 
   return {
     updates: {
       stage,
-      ...placeOf(input),
+      ...(target && placeOf(input)),
       ...(wonValue !== null && { contract_value_actual: wonValue }),
       ...lossOf(input, stage, becomes('lost')),
       ...(churn?.reason && { churn_reason: churn.reason }),
