@@ -121,9 +121,9 @@ function stageBehavingLike(stages: readonly PipelineStage[], behaviour: string):
 export const leadStageName = (lead: LeadPosition, pipelines: readonly Pipeline[]): string =>
   stageOfLead(lead, pipelineOfLead(lead, pipelines))?.name || builtInStageName(lead.stage)
 
-export function leadCountsInForecast(lead: LeadPosition, pipelines: readonly Pipeline[] = []): boolean {
+export function leadCountsInForecast(lead: LeadPosition, pipelines?: readonly Pipeline[] | null): boolean {
   if (!isOpenBehaviour(lead.stage)) return false
-  const stage = stageOfLead(lead, pipelineOfLead(lead, pipelines))
+  const stage = stageOfLead(lead, pipelineOfLead(lead, pipelines ?? []))
   return stage ? stageSwitches(stage).countsInForecast : true
 }
 
