@@ -15,7 +15,7 @@ import { asRecord } from '@/domain/shared/schema'
 type CountOption = { count: 'exact' } | undefined
 
 export const readLeads = (count?: CountOption) =>
-  supabase.from('leads').select('*, companies(name), contacts:contacts!primary_contact_id(name, phone, email)', count)
+  supabase.from('leads').select('*, companies ( name ), contacts:primary_contact_id ( name, phone, email )', count)
 
 type ReadLead = NonNullable<Awaited<ReturnType<typeof readLeads>>['data']>[number]
 
