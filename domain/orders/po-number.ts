@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { pagedById } from '@/domain/shared/paged-reads'
+import { pageAll } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 
 const HIGHEST_NUMBER = /^PO-.*-(\d{1,9})$/
@@ -10,7 +10,7 @@ export async function generatePoNumber(
   projectId: string,
   projectNumber: string | null | undefined,
 ): Promise<string> {
-  const number = (await numberFromSeries(db, projectId)) ?? (await highestNumber(db, projectId)) + 1
+  const number = (await numberFromSeries(db, projectId)) ?? (await numbersTaken(db, projectId)) + 1
   return `PO-${projectNumber || projectId.slice(0, 8)}-${String(number).padStart(3, '0')}`
 }
 
@@ -24,12 +24,22 @@ async function numberFromSeries(db: Database, projectId: string): Promise<number
   }
 }
 
-/** Orders may have been deleted, so their count would give a number twice. */
-async function highestNumber(db: Database, projectId: string): Promise<number> {
+/** As many as the job has orders; more when some were deleted, or a number would be given twice. */
+async function numbersTaken(db: Database, projectId: string): Promise<number> {
   try {
-    const { data } = await pagedById(() => db.from('work_orders').select('po_number').eq('project_id', projectId))
+    let count = 0
+    const { data } = await pageAll(async (first, last) => {
+      const page = await db
+        .from('work_orders')
+        .select('po_number', { count: 'exact' })
+        .eq('project_id', projectId)
+        .order('id')
+        .range(first, last)
+      count = page.count ?? count
+      return page
+    })
     const numbers = (data ?? []).map(({ po_number }) => Number(HIGHEST_NUMBER.exec(po_number ?? '')?.[1] ?? 0))
-    return numbers.reduce((highest, number) => Math.max(highest, number), 0)
+    return numbers.reduce((highest, number) => Math.max(highest, number), Math.max(count, numbers.length))
   } catch {
     return 0
   }
