@@ -181,6 +181,13 @@ async function assigneeName({ db, orgId }: WorkOrderContext, { assignee_id }: Wo
 const lockOf = ({ paid_at, voided_at, xero_bill_id }: CostEntry): string | null =>
   paid_at ? 'paid' : voided_at ? 'voided' : xero_bill_id ? 'in Xero' : null
 
+/** Writes only while nobody has locked the entry, as far as the database has the columns for it. */
+const whileOpen = <Write extends { is(column: string, value: null): Write }>(entry: CostEntry, write: Write): Write =>
+  (['paid_at', 'voided_at', 'xero_bill_id'] as const).reduce(
+    (open, column) => (entry[column] === null ? open.is(column, null) : open),
+    write,
+  )
+
 async function changeEntry(
   context: WorkOrderContext,
   order: WorkOrder,
@@ -201,15 +208,7 @@ async function changeEntry(
   if (target === 0) {
     const remove = () =>
       surely(
-        () =>
-          costs()
-            .delete()
-            .eq('id', entry.id)
-            .eq('project_id', order.project_id)
-            .is('paid_at', null)
-            .is('voided_at', null)
-            .is('xero_bill_id', null)
-            .select('id'),
+        () => whileOpen(entry, costs().delete().eq('id', entry.id).eq('project_id', order.project_id)).select('id'),
         async () => {
           const left = await costs().select('id').eq('id', entry.id)
           return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
@@ -225,14 +224,7 @@ async function changeEntry(
   } else {
     const update = (values: Partial<CostEntry>) =>
       surely(() =>
-        costs()
-          .update(values)
-          .eq('id', entry.id)
-          .eq('project_id', order.project_id)
-          .is('paid_at', null)
-          .is('voided_at', null)
-          .is('xero_bill_id', null)
-          .select('id'),
+        whileOpen(entry, costs().update(values).eq('id', entry.id).eq('project_id', order.project_id)).select('id'),
       )
     const gst = await gstOf(context, order, target)
     let { data, error } = await update({ amount: target, budget_line_id, ...gst })
@@ -276,7 +268,11 @@ export async function adoptLegacyCompletionEntry(
 }
 
 async function refreshActual(context: WorkOrderContext, lineIds: readonly (string | null)[]): Promise<void> {
-  const refresh = context.recomputeActual ?? ((lineId: string) => rollupBudgetLine(context.db, lineId))
+  const rollUp = (lineId: string) =>
+    rollupBudgetLine(context.db, lineId).catch((failure) =>
+      console.error('[completionCost] actual cost stale', failure),
+    )
+  const refresh = context.recomputeActual ?? rollUp
   for (const lineId of distinctIds(lineIds)) await refresh(lineId)
 }
 

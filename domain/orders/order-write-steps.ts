@@ -72,20 +72,21 @@ export async function declinedTenderRefusal(
       .eq('project_id', order.project_id)
       .eq('send_type', 'tender')
   const declined = await found(pagedById(() => tenders().eq('work_order_id', order.id).eq('status', 'declined')))
-  if (declined.length === 0) return null
+  if (!declined?.length) return null
   if (order.assignee_id) {
     const company = order.assignee_id
     const accepted = await found(pagedById(() => tenders().eq('assignee_id', company).eq('status', 'accepted')))
     const section = tenderSectionKey(order.section)
-    if (accepted.some((tender) => tenderSectionKey(tender.section) === section)) return null
+    if (!accepted || accepted.some((tender) => tenderSectionKey(tender.section) === section)) return null
   }
   return `The tender behind ${order.po_number || 'this order'} was declined, so the order can't be issued — award the tender again first.`
 }
 
-async function found<T>(read: Promise<ReadResult<T>>): Promise<T[]> {
+/** Null when they can't be read: that holds no order back. */
+async function found<T>(read: Promise<ReadResult<T>>): Promise<T[] | null> {
   const { data, error } = await read
-  if (error && !isMissingTableError(error)) throw new WorkOrderError('db', `tenders read failed: ${error.message}`)
-  return error ? [] : (data ?? [])
+  if (error) console.error(`[lifecycle] work_order_sends read failed: ${error.message}`)
+  return error ? null : data
 }
 
 /** The tender and the quote that an order needs before it commits money. */
@@ -130,8 +131,9 @@ export async function writePatch(
       .eq('organisation_id', orgId)
       .eq('status', prior.status)
     for (const column of DECISIVE) {
-      const read = prior[column] ?? null
-      if (patch[column] !== undefined) written = read === null ? written.is(column, null) : written.eq(column, read)
+      const read = prior[column]
+      if (patch[column] === undefined || read === undefined) continue
+      written = read === null ? written.is(column, null) : written.eq(column, read)
     }
     return written.select('*')
   }
