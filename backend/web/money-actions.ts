@@ -151,7 +151,7 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     const status = textOf(payload.status) || 'issued'
     const { row } = await transitionWorkOrder(call.context, orderId, status, { from: ['draft'] })
     if (!row) throw new BadRequest('This order has gone out already.')
-    await afterWorkOrderStatusChange({ ...call.context, svc: call.admin }, row, true)
+    await afterWorkOrderStatusChange({ ...call.context, svc: call.admin }, { ...row, wo_number: row.po_number }, true)
     return
   }
   const issued = await issuePackage(call, {

@@ -55,7 +55,7 @@ test('a completed order completes its task, and says so only when that was writt
   const complete = (project_id: string) =>
     afterWorkOrderStatusChange(
       context,
-      { status: 'completed', project_id, programme_task_id: task.id, po_number: 'PO-7' },
+      { status: 'completed', project_id, programme_task_id: task.id, wo_number: 'PO-7' },
       true,
     )
   const other = await firm.add('projects', { name: 'Shed' })

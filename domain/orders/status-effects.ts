@@ -25,9 +25,10 @@ export interface StatusEffectsContext extends Pick<DomainContext, 'db' | 'orgId'
 }
 
 type ChangedOrder = Pick<WorkOrder, 'status' | 'project_id'> &
-  Partial<
-    Pick<WorkOrder, 'assignee_type' | 'assignee_id' | 'programme_task_id' | 'section' | 'scope' | 'value' | 'po_number'>
-  >
+  Partial<Pick<WorkOrder, 'assignee_type' | 'assignee_id' | 'programme_task_id' | 'section' | 'scope' | 'value'>> & {
+    /** The order's number, as the history of its task names it. */
+    wo_number?: string | null
+  }
 
 export interface StatusEffects {
   /** The subcontractor joined the team with this order. */
@@ -97,8 +98,8 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
   )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.
-  const first = await loadEngagement(db, project_id, companyId).catch(() => data)
-  if (first?.id === data.id) return true
+  const first = await loadEngagement(db, project_id, companyId).catch(() => null)
+  if (!first || first.id === data.id) return true
   const taken = await surely(() => db.from('subcontractor_engagements').delete().eq('id', data.id))
   if (taken.error) throw taken.error
   return false
@@ -108,21 +109,13 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
 
 async function completeTask(context: StatusEffectsContext, order: ChangedOrder, taskId: string): Promise<boolean> {
   const { db, orgId, now } = context
-  const { project_id, po_number } = order
+  const { project_id, wo_number } = order
   const completed_at = (now?.() ?? new Date()).toISOString()
   const patch = withWriteSource({ status: 'complete', completion_pct: 100, updated_at: completed_at }, 'work_order', {
-    label: po_number ? `purchase order ${po_number} completed` : 'purchase order completed',
+    label: wo_number ? `purchase order ${wo_number} completed` : 'purchase order completed',
   })
   const write = (values: Partial<Row<'programme_tasks'>>) =>
-    surely(() =>
-      db
-        .from('programme_tasks')
-        .update(values)
-        .eq('id', taskId)
-        .eq('project_id', project_id)
-        .eq('organisation_id', orgId)
-        .select('id'),
-    )
+    surely(() => db.from('programme_tasks').update(values).eq('id', taskId).eq('project_id', project_id).select('id'))
   let written = await write(patch)
   if (isMissingAttributionColumn(written.error)) written = await write(withoutWriteSource(patch))
   if (!written.data?.length) return false
@@ -141,13 +134,17 @@ export async function issueDatesFromProgrammeTask<
   Patch extends { status?: unknown; issued_date?: string | null; due_date?: string | null },
 >(db: Database, { programme_task_id }: Pick<WorkOrder, 'programme_task_id'>, patch: Patch): Promise<Patch> {
   if (patch.status !== 'issued' || !programme_task_id) return patch
-  const { data: task } = await db
-    .from('programme_tasks')
-    .select('start_date, end_date')
-    .eq('id', programme_task_id)
-    .maybeSingle()
-  if (task?.start_date && !patch.issued_date) patch.issued_date = task.start_date
-  if (task?.end_date && !patch.due_date) patch.due_date = task.end_date
+  try {
+    const { data: task } = await db
+      .from('programme_tasks')
+      .select('start_date, end_date')
+      .eq('id', programme_task_id)
+      .maybeSingle()
+    if (task?.start_date && !patch.issued_date) patch.issued_date = task.start_date
+    if (task?.end_date && !patch.due_date) patch.due_date = task.end_date
+  } catch (failure) {
+    console.error('[work-orders] programme task not read:', failure)
+  }
   return patch
 }
 
