@@ -196,7 +196,7 @@ async function preparePackage(
   input: IssueInput,
   recipients: readonly IssueRecipient[],
 ): Promise<{ sendPackage: Package; duplicates: TenderDuplicate[] }> {
-  const { db, orgId } = context
+  const { db } = context
   const isTender = input.send_type === 'tender'
   const section = textOf(input.section) || null
   const { scope, scopeVersionId } = await scopeOf(context, input, section, isTender)
@@ -215,7 +215,7 @@ async function preparePackage(
     : await quotesToIssueWith(context, project.id, input.quote_document_ids, textOf(input.work_order_id) || null)
   const round = isTender ? await roundOf(context, input, project.id, section, recipients) : null
   const attachments = buildSentAttachments(input)
-  const foreign = await attachmentRefusal({ db, orgId, projectId: project.id }, attachments.sentAttachments)
+  const foreign = await attachmentRefusal({ db, projectId: project.id }, attachments.sentAttachments)
   if (foreign) throw new Error(foreign)
   const sendPackage = {
     input,
@@ -386,7 +386,7 @@ async function recordSend(
     () => db.from('work_order_sends').insert(row).select('id').single(),
     () => db.from('work_order_sends').select('id').eq('id', row.id).maybeSingle(),
   )
-  if (!send) throw new Error(`could not record the send: ${error.message || 'insert failed'}`)
+  if (!send) throw new Error(`could not record the send: ${error?.message || 'insert failed'}`)
 
   // An older database lacks some of these columns, and does without what they hold.
   const write = (values: Partial<Send>) =>

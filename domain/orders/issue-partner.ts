@@ -7,7 +7,7 @@ import { distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import { textOf } from '@/domain/shared/texts'
-import { isId, newToken } from '@/domain/shared/tokens'
+import { isNoIdError, newToken } from '@/domain/shared/tokens'
 
 /**
  * Whoever is sent an order or a tender is a company of the directory, found by its id or its address. One that isn't
@@ -64,7 +64,6 @@ export async function companyByEmail(
     .select('company_id, email, is_primary')
     .eq('organisation_id', orgId)
     .ilike('email', inAnyCase(address))
-    .not('company_id', 'is', null)
     .order('is_primary', { ascending: false, nullsFirst: false })
     .order('created_at')
     .order('id')
@@ -93,30 +92,28 @@ export async function companyByEmail(
 
 /** Where a company is written to: its primary contact, else itself. */
 export async function addressOfCompany(db: Database, orgId: string, companyId: string): Promise<string | null> {
-  if (!isId(companyId)) return null
   const [company, contacts] = await Promise.all([
     db.from('companies').select('id, name, email').eq('id', companyId).eq('organisation_id', orgId).maybeSingle(),
     db
       .from('contacts')
       .select('id, company_id, name, email, is_primary')
       .eq('company_id', companyId)
-      .eq('organisation_id', orgId)
       .eq('is_primary', true),
   ])
   const error = company.error ?? contacts.error
-  if (error) throw new Error(error.message)
+  if (error && !isNoIdError(error)) throw new Error(error.message)
   return company.data && primaryRecipient(company.data, contacts.data ?? []).email
 }
 
 async function companyById(db: Database, orgId: string, id: string | null | undefined): Promise<KnownCompany | null> {
-  if (!isId(id)) return null
+  if (!id) return null
   const { data, error } = await db
     .from('companies')
     .select('id, name')
     .eq('id', id)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  if (error) throw new Error(error.message)
+  if (error && !isNoIdError(error)) throw new Error(error.message)
   return data
 }
 

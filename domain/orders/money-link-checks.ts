@@ -53,10 +53,7 @@ type Bill = Pick<Row<'cost_entries'>, 'project_id'> &
 /** A bill takes over what it lacks from its order, and gets those ids as its own. */
 export async function billLinksOrRefuse(db: Database, orgId: string, bill: Bill): Promise<FilledLinks> {
   if (!moneyLinksRequired()) return {}
-  const [order, context] = await Promise.all([
-    orderOfBill(db, orgId, bill),
-    loadMoneyLinkContext(db, orgId, bill.project_id),
-  ])
+  const [order, context] = await Promise.all([orderOfBill(db, bill), loadMoneyLinkContext(db, orgId, bill.project_id)])
   const wanted = {
     budgetLineId: bill.budget_line_id || order?.budget_line_id,
     costCodeId: bill.cost_code_id || order?.cost_code_id,
@@ -70,14 +67,13 @@ export async function billLinksOrRefuse(db: Database, orgId: string, bill: Bill)
   }
 }
 
-async function orderOfBill(db: Database, orgId: string, bill: Bill) {
+async function orderOfBill(db: Database, bill: Bill) {
   if (!bill.work_order_id) return null
   const { data, error } = await db
     .from('work_orders')
     .select('budget_line_id, cost_code_id, section')
     .eq('id', bill.work_order_id)
     .eq('project_id', bill.project_id)
-    .eq('organisation_id', orgId)
     .maybeSingle()
   if (error) console.error(`[moneyLinks] work_orders read failed: ${error.message}`)
   return data

@@ -61,8 +61,13 @@ export function cleanQuoteDocumentIds(value: unknown): string[] {
     }
     ids.add(id)
   }
-  if (ids.size > MAX_QUOTE_DOCUMENTS) throw new Error(`An order holds at most ${MAX_QUOTE_DOCUMENTS} quote documents`)
+  assertFewQuotes([...ids])
   return [...ids]
+}
+
+export function assertFewQuotes(ids: readonly string[]): void {
+  if (new Set(ids).size <= MAX_QUOTE_DOCUMENTS) return
+  throw new Error(`An order holds at most ${MAX_QUOTE_DOCUMENTS} quote documents`)
 }
 
 export const orderHasQuote = (order: OrderPaper | null | undefined): boolean =>

@@ -2,7 +2,7 @@ import { COMMITTED_WO_STATUSES, findBudgetLineForSection } from '@/domain/costin
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
 import type { Partner, PartnerRole } from '@/domain/orders/issue-partner'
 import { orderLinksOrRefuse } from '@/domain/orders/money-link-checks'
-import { cleanQuoteDocumentIds } from '@/domain/orders/order-paper'
+import { assertFewQuotes, cleanQuoteDocumentIds } from '@/domain/orders/order-paper'
 import { afterWrite, declinedTenderRefusal, restampLinesOnBudgetMove } from '@/domain/orders/order-write-steps'
 import { generatePoNumber } from '@/domain/orders/po-number'
 import {
@@ -20,7 +20,7 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
-import { isId } from '@/domain/shared/tokens'
+import { isNoIdError } from '@/domain/shared/tokens'
 
 /**
  * The order behind an e-mail: one that was raised already, brought to what is issued now, or a new draft. It becomes
@@ -70,7 +70,7 @@ export async function quotesToIssueWith(
   const probe = await db.from('work_orders').select('quote_document_ids').eq('organisation_id', orgId).limit(1)
   if (isMissingColumnError(probe.error, 'quote_document_ids')) return null
   const quotes = cleanQuoteDocumentIds(given)
-  if ((await missingDocuments({ db, orgId, projectId }, quotes)).length > 0) {
+  if ((await missingDocuments({ db, projectId }, quotes)).length > 0) {
     throw new Error('Their quote must be a file on this job.')
   }
   const order = await storedOrder({ db, orgId }, projectId, workOrderId)
@@ -80,7 +80,7 @@ export async function quotesToIssueWith(
       'Attach their quote first: an order is issued only against the quote it was raised from. Choose it under Their quote, or upload it there.',
     )
   }
-  cleanQuoteDocumentIds([...held, ...quotes]) // refuses when they are too many together
+  assertFewQuotes([...held, ...quotes])
   return quotes
 }
 
@@ -89,7 +89,7 @@ async function storedOrder(
   projectId: string,
   id: string | null,
 ): Promise<WorkOrder | null> {
-  if (!isId(id)) return null
+  if (!id) return null
   const { data, error } = await db
     .from('work_orders')
     .select('*')
@@ -97,7 +97,7 @@ async function storedOrder(
     .eq('project_id', projectId)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  if (error) throw new Error(error.message)
+  if (error && !isNoIdError(error)) throw new Error(error.message)
   return data
 }
 

@@ -14,7 +14,7 @@ import { asRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
-import { isId } from '@/domain/shared/tokens'
+import { isNoIdError } from '@/domain/shared/tokens'
 
 /**
  * A purchase order or an invitation to tender is e-mailed again: it failed, went to a wrong address, or was held back for
@@ -146,8 +146,6 @@ export async function resendWorkOrderSend(context: ResendContext, input: ResendI
 // What is read --------------------------------------------------------------------------------------------------------
 
 async function loadSend({ db, orgId }: ResendContext, { send_id, project_id }: ResendInput): Promise<Send> {
-  const unknown = new Error('Send not found on this project.')
-  if (!isId(send_id) || !isId(project_id)) throw unknown
   const { data, error } = await db
     .from('work_order_sends')
     .select('*')
@@ -155,8 +153,8 @@ async function loadSend({ db, orgId }: ResendContext, { send_id, project_id }: R
     .eq('project_id', project_id)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  if (error) throw new Error(error.message)
-  if (!data) throw unknown
+  if (error && !isNoIdError(error)) throw new Error(error.message)
+  if (!data) throw new Error('Send not found on this project.')
   return data
 }
 

@@ -4,7 +4,7 @@ import type { MailContext } from '@/domain/shared/mail-facilities'
 import { pageAll } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
-import { isId } from '@/domain/shared/tokens'
+import { isId, isNoIdError } from '@/domain/shared/tokens'
 
 /** What every e-mail of an order or a tender starts from: its job, what was sent before, the scope and the documents. */
 
@@ -25,7 +25,6 @@ export async function loadSendProject(
   { db, orgId, actor }: Pick<MailContext, 'db' | 'orgId' | 'actor'>,
   projectId: string,
 ): Promise<SendProject | null> {
-  if (!isId(projectId)) return null
   const [project, organisation] = await Promise.all([
     db
       .from('projects')
@@ -35,8 +34,7 @@ export async function loadSendProject(
       .maybeSingle(),
     db.from('organisations').select('name').eq('id', orgId).maybeSingle(),
   ])
-  const error = project.error ?? organisation.error
-  if (error) throw new Error(error.message)
+  if (project.error && !isNoIdError(project.error)) throw new Error(project.error.message)
   if (!project.data) return null
   const { id, name, project_number, status, tenancy_address, geocoded_address, address } = project.data
   return {
@@ -129,23 +127,18 @@ export const planSetOf = ({ planAttachment }: Pick<SentAttachments, 'planAttachm
 
 interface FilesOfJob {
   db: Database
-  orgId: string
   projectId: string
 }
 
 /** Those of the ids that are no file on the job, or one that was deleted. */
-export async function missingDocuments({ db, orgId, projectId }: FilesOfJob, ids: readonly string[]) {
-  const wanted = ids.filter(isId)
-  if (wanted.length === 0) return [...ids]
-  const { data, error } = await db
-    .from('documents')
-    .select('id')
-    .eq('organisation_id', orgId)
-    .eq('project_id', projectId)
-    .is('deleted_at', null)
-    .in('id', wanted)
+export async function missingDocuments({ db, projectId }: FilesOfJob, ids: readonly string[]) {
+  if (ids.length === 0) return []
+  const documents = (wanted: readonly string[]) =>
+    db.from('documents').select('id').eq('project_id', projectId).is('deleted_at', null).in('id', wanted)
+  let { data, error } = await documents(ids)
+  if (isNoIdError(error)) ({ data, error } = await documents(ids.filter(isId)))
   if (error) throw new Error(error.message)
-  const live = new Set(data.map(({ id }) => id))
+  const live = new Set(data?.map(({ id }) => id.toLowerCase()))
   return ids.filter((id) => !live.has(id.toLowerCase()))
 }
 

@@ -154,7 +154,7 @@ function assertRevisable({ status }: Send): void {
 
 // The package ---------------------------------------------------------------------------------------------------------
 
-async function packageOf({ db, orgId }: MailContext, send: Send, input: ReviseTenderInput): Promise<RevisedPackage> {
+async function packageOf({ db }: MailContext, send: Send, input: ReviseTenderInput): Promise<RevisedPackage> {
   const scope = textOf(input.scope) || textOf(send.scope)
   if (!scope) throw new TenderRoundError('invalid', 'Scope of works is required.')
   const priced = pricedScopeRefusal(scope)
@@ -162,7 +162,7 @@ async function packageOf({ db, orgId }: MailContext, send: Send, input: ReviseTe
 
   const given = Array.isArray(input.attachment_document_ids) ? buildSentAttachments(input) : null
   const { ids, sentAttachments: attachments } = given ?? currentAttachments(send)
-  const foreign = await attachmentRefusal({ db, orgId, projectId: send.project_id }, attachments)
+  const foreign = await attachmentRefusal({ db, projectId: send.project_id }, attachments)
   if (foreign) throw new TenderRoundError('invalid', foreign)
   return {
     scope,
