@@ -1,12 +1,13 @@
 import { errorMessage } from '@/client/api-error'
 import { defectsApi, type NewDefect } from '@/client/defects-api'
-import { diaryApi } from '@/client/diary-api'
+import { type DiaryEntry, diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
 import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
 import { newSaveId, saveIdAfter, stepOf } from '@/client/save-id'
+import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
 import { captionOf } from './diary-model'
@@ -81,6 +82,32 @@ function distinctName({ name, uri }: PhotoFile, saveId: string): string {
 /** Null, or why something of it waits by itself. */
 type Left = string | null
 
+/** `today` gives the entry that it goes into, for a screen that may have opened it before. */
+export async function addToDiary(
+  { projectId, day, photos, note }: Omit<WorkOf<'diary'>, 'kind'>,
+  saveId: string,
+  today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
+): Promise<null> {
+  if (photos.length === 0 && !note) throw new Error(GONE)
+  const entry = await today()
+  if (entry.status === 'final') throw new Error(FINAL_DIARY)
+  // The job's clock may be a day ahead of the phone's, which makes nothing late.
+  const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
+  const keyOf = ({ uri }: PhotoFile) => `${projectId} ${saveId} ${uri}`
+  const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
+  const caption = captionOf(note, missing)
+  if (missing.length > 0) {
+    // Another photo may be added before the next try.
+    const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
+    await diaryApi.addPhotos(projectId, entry.id, missing, caption ? of + caption : of.slice(0, -2) || undefined, step)
+    for (const photo of missing) uploaded.add(keyOf(photo))
+  }
+  if (note && !caption) {
+    await diaryApi.add(projectId, entry.id, { kind: 'note', text: of + note }, stepOf(saveId, 'note'))
+  }
+  return null
+}
+
 const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> } = {
   defect: async ({ projectId, defect, photos }, saveId) => {
     const { id } = await defectsApi.create(projectId, defect, saveId)
@@ -94,31 +121,7 @@ const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> 
     return null
   },
 
-  diary: async ({ projectId, day, photos, note }, saveId) => {
-    if (photos.length === 0 && !note) throw new Error(GONE)
-    const { entry } = await diaryApi.openToday(projectId)
-    if (entry.status === 'final') throw new Error(FINAL_DIARY)
-    const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''
-    const keyOf = ({ uri }: PhotoFile) => `${projectId} ${saveId} ${uri}`
-    const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
-    const caption = captionOf(note, missing)
-    if (missing.length > 0) {
-      // Another photo may be added before the next try.
-      const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
-      await diaryApi.addPhotos(
-        projectId,
-        entry.id,
-        missing,
-        caption ? of + caption : of.slice(0, -2) || undefined,
-        step,
-      )
-      for (const photo of missing) uploaded.add(keyOf(photo))
-    }
-    if (note && !caption) {
-      await diaryApi.add(projectId, entry.id, { kind: 'note', text: of + note }, stepOf(saveId, 'note'))
-    }
-    return null
-  },
+  diary: (work, saveId) => addToDiary(work, saveId),
 
   documents: async ({ projectId, files, type }, saveId) => {
     await documentsApi.upload(projectId, files, type, undefined, saveId)
@@ -167,14 +170,19 @@ export function unsentAt(place: UnsentPlace) {
 
 /**
  * Fails as sending does, and the work then waits with its job. It is kept from the start: the phone may close the app while
- * photos upload, and they would be lost.
+ * photos upload, and they would be lost. `send` is the first try, where a screen knows more than the work tells.
  */
-export async function sendOrKeep(work: Work, what: string, saveId = newSaveId()): Promise<Left> {
+export async function sendOrKeep(
+  work: Work,
+  what: string,
+  saveId = newSaveId(),
+  send = (): Promise<Left> => sendWork(work, saveId),
+): Promise<Left> {
   const unsent = unsentAt(placeOf(work))
   unsent.hide(saveId, true)
   unsent.add({ id: saveId, what, work })
   try {
-    const left = await sendWork(work, saveId)
+    const left = await send()
     unsent.remove(saveId)
     return left
   } catch (failure) {

@@ -1,6 +1,7 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
@@ -101,6 +102,13 @@ test('photos that fail after the diary was left are there again, and go with the
   press('Send again')
   await screen.findByLabelText('Photo 1')
   expect(screen.queryByText("1 photo didn't upload.")).toBeNull()
+
+  // The day is open, and is not asked for again.
+  const openToday = vi.spyOn(diaryApi, 'openToday')
+  press('Photo')
+  fireEvent.click(await screen.findByText('Take photo'))
+  await screen.findByLabelText('Photo 2')
+  expect(openToday).not.toHaveBeenCalled()
 })
 
 test('what fails after one has signed out waits for that person, and no other sees it', async () => {
