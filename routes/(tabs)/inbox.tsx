@@ -97,13 +97,12 @@ export default function InboxScreen() {
       listed: markedRead(shown.listed, ids, new Date()),
       moreUnread: moreUnread ?? shown.moreUnread,
     }))
-  const markAllRead = async ({ listed }: Notices) => {
+  const markAllRead = ({ listed, moreUnread }: Notices) => {
+    const ids = listed.filter(isUnread).map(({ id }) => id)
     const [newest] = listed
-    if (newest) await notificationsApi.markAllRead(newest.created_at)
-    showRead(
-      listed.map(({ id }) => id),
-      0,
-    )
+    if (newest && moreUnread > 0) notificationsApi.markAllRead(newest.created_at)
+    else notificationsApi.markRead(ids)
+    showRead(ids, 0)
   }
   const openNotice = (notice: Notification) => {
     if (isUnread(notice)) {
