@@ -35,6 +35,7 @@ test('an id can lead to no other page, and each screen gets it under its own nam
   const job = { id: '../x?y', name: 'Hill Street' }
   expect(placeTarget('invoicing', job)).toEqual({ page: '/projects/..%2Fx%3Fy?section=invoicing' })
   expect(placeTarget('diary', job)).toEqual({ pathname: '/project/[id]/diary', params: job })
+  expect(placeTarget('estimate', job)).toEqual({ path: '/project/..%2Fx%3Fy/estimate' })
   expect(placeTarget('comms', { ...job, name: null })).toEqual({ pathname: '/comms', params: { projectId: job.id } })
 })
 

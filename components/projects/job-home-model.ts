@@ -8,8 +8,8 @@ import { daysUntil, shortDate } from '@/domain/shared/format'
 
 // Places -------------------------------------------------------------------------------------------------------------
 
-/** A screen of the app, or a page of the job on the web app. */
-type Place = { screen: string } | { page: string }
+/** A screen of the app, one that takes nothing but the job's id, or a page of the job on the web app. */
+type Place = { screen: string } | { path: string } | { page: string }
 
 const PLACES = {
   diary: { screen: '/project/[id]/diary' },
@@ -18,8 +18,8 @@ const PLACES = {
   site: { screen: '/project/[id]/site' },
   variations: { screen: '/project/[id]/variations' },
   rfis: { screen: '/project/[id]/rfis' },
-  tenders: { screen: '/project/[id]/tenders' },
-  estimate: { screen: '/project/[id]/estimate' },
+  tenders: { path: '/tenders' },
+  estimate: { path: '/estimate' },
   orders: { screen: '/project/[id]/orders' },
   tasks: { screen: '/tasks' },
   comms: { screen: '/comms' },
@@ -44,12 +44,15 @@ export interface JobName {
 }
 
 export type PlaceTarget =
-  { page: string } | { pathname: string; params: { name?: string } & ({ id: string } | { projectId: string }) }
+  | { page: string }
+  | { path: string }
+  | { pathname: string; params: { name?: string } & ({ id: string } | { projectId: string }) }
 
 /** Screens under the job's own address take its id as `id`, the others as `projectId`. */
 export function placeTarget(place: PlaceName, { id, name }: JobName): PlaceTarget {
   const target: Place = PLACES[place]
   if ('page' in target) return { page: `/projects/${encodeURIComponent(id)}${target.page}` }
+  if ('path' in target) return { path: `/project/${encodeURIComponent(id)}${target.path}` }
   const about = name ? { name } : {}
   const isOfJob = target.screen.includes('[id]')
   return { pathname: target.screen, params: isOfJob ? { id, ...about } : { projectId: id, ...about } }

@@ -50,7 +50,10 @@ export function useJobHome(id: string | undefined) {
       .glance(job)
       .catch(() => null)
       .then(unlessLate(setGlance))
-    diaryApi.dayStatus(job, localDay()).then(unlessLate(setDiaryStatus))
+    diaryApi
+      .dayStatus(job, localDay())
+      .catch(() => null)
+      .then(unlessLate(setDiaryStatus))
   }
   const job = useLoad(
     id

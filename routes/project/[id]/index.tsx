@@ -26,7 +26,7 @@ import { money, shortDate } from '@/domain/shared/format'
 function open(place: PlaceName, job: JobName): void {
   const target = placeTarget(place, job)
   if ('page' in target) openWeb(target.page)
-  else router.push(target as Href)
+  else router.push(('path' in target ? target.path : target) as Href)
 }
 
 const askAbout = ({ id, name }: JobName) =>
