@@ -33,7 +33,7 @@ export interface EntryConfirmProps {
   /** The document that this photo became before. */
   filedId: string | null
   onFiled: (photo: PhotoFile, documentId: string) => void
-  onRecorded: () => void
+  onRecorded?: () => void
   onBack: () => void
   onAnother: () => void
 }
@@ -170,7 +170,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
       const saved = await typed.send((saveId) => entriesApi.save(body, saveId))
       if (isShown()) {
         haptics.success()
-        onRecorded()
+        onRecorded?.()
       }
       setResult(saved)
     } catch (failure) {
