@@ -162,6 +162,20 @@ test('a unit that fails its QA goes back with a line to tick, and the programme 
   expect(task).toEqual({ completion_pct: 63 })
 })
 
+test('what follows a failed QA is written also where one part of it can’t be', async () => {
+  const { act, job } = await unitAt('qa')
+  const { taskIds } = await ensureJoineryProgrammeTasks(db, { jobId: job.id, orgId: firm.id })
+  const broken = await failingClient(firm, 'POST joinery_stage_checks')
+  expect(await act('qa', 'qa_fail', { backTo: 'assembly' }, broken)).toMatchObject({ ok: true, moved: true })
+  const { data: notes } = await firm.admin.from('joinery_part_notes').select('body')
+  expect(notes).toEqual([{ body: 'QA failed — back to assembly: ' }])
+  const { data: tasks } = await firm.admin
+    .from('programme_tasks')
+    .select('status')
+    .eq('id', taskIds.manufacture ?? '')
+  expect(tasks).toEqual([{ status: 'in_progress' }])
+})
+
 test.each([
   [{ stage: 'painting' }, 400, 'bad_stage', 'painting is not a making stage'],
   [{ action: 'constructor' }, 400, 'bad_action', 'constructor is not a stage action'],

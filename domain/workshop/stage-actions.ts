@@ -223,20 +223,25 @@ function refusalFrom(error: ReadError): Refusal {
 
 // After ----------------------------------------------------------------------------------------------------------------
 
-/** The stage has moved, so whatever fails here is only logged. */
+/** The stage has moved, so whatever fails here is only logged, and the rest is done all the same. */
 async function followUp(db: Database, request: StageActionRequest, stage: StageRow): Promise<void> {
   const { action, backTo, actorCrew } = request
-  const steps: Promise<void>[] = []
-  if (action === 'qa_fail' && backTo) steps.push(askForRework(db, request, backTo, stage))
-  if (!['set_hours', 'block', 'unblock'].includes(action)) steps.push(syncProgramme(db, request))
-  if (action === 'start' && actorCrew && stage.id) steps.push(addStarter(db, request, actorCrew, stage))
-  for (const result of await Promise.allSettled(steps)) {
-    if (result.status === 'rejected') console.error(`[workshop] after ${action}`, result.reason)
-  }
+  if (action === 'qa_fail' && backTo) await askForRework(db, request, backTo, stage)
+  if (!['set_hours', 'block', 'unblock'].includes(action)) await syncProgramme(db, request)
+  if (action === 'start' && actorCrew && stage.id) await addStarter(db, request, actorCrew, stage)
 }
 
-function demandWritten({ error }: { error: ReadError | null }): void {
-  if (error) throw new Error(error.message)
+async function attempt<Answer extends { error: ReadError | null }>(
+  request: () => PromiseLike<Answer>,
+): Promise<Answer | null> {
+  try {
+    const answer = await request()
+    if (answer.error) console.error('[workshop] after a stage has moved', answer.error)
+    return answer
+  } catch (failure) {
+    console.error('[workshop] after a stage has moved', failure)
+    return null
+  }
 }
 
 async function askForRework(
@@ -246,17 +251,19 @@ async function askForRework(
   failed: StageRow,
 ): Promise<void> {
   const note = cutText(textOf(reason), 280)
-  const { data: stage, error } = await db
-    .from('joinery_unit_stages')
-    .select('id, release_seq, project_id')
-    .eq('organisation_id', orgId)
-    .eq('unit_id', unitId)
-    .eq('stage', backTo)
-    .maybeSingle()
-  demandWritten({ error })
+  const found = await attempt(() =>
+    db
+      .from('joinery_unit_stages')
+      .select('id, release_seq, project_id')
+      .eq('organisation_id', orgId)
+      .eq('unit_id', unitId)
+      .eq('stage', backTo)
+      .maybeSingle(),
+  )
+  const stage = found?.data
   if (!stage) return
-  demandWritten(
-    await db.from('joinery_stage_checks').insert({
+  await attempt(() =>
+    db.from('joinery_stage_checks').insert({
       organisation_id: orgId,
       unit_id: unitId,
       stage_id: stage.id,
@@ -269,8 +276,8 @@ async function askForRework(
       sort: 0,
     }),
   )
-  demandWritten(
-    await db.from('joinery_part_notes').insert({
+  await attempt(() =>
+    db.from('joinery_part_notes').insert({
       organisation_id: orgId,
       project_id: stage.project_id ?? failed.project_id ?? null,
       unit_id: unitId,
@@ -283,14 +290,11 @@ async function askForRework(
 }
 
 async function syncProgramme(db: Database, { orgId, unitId }: StageActionRequest): Promise<void> {
-  const { data: unit, error } = await db
-    .from('joinery_units')
-    .select('job_id')
-    .eq('id', unitId)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
-  demandWritten({ error })
-  if (unit?.job_id) await syncManufactureTask(db, { orgId, jobId: unit.job_id })
+  const unit = await attempt(() =>
+    db.from('joinery_units').select('job_id').eq('id', unitId).eq('organisation_id', orgId).maybeSingle(),
+  )
+  const jobId = unit?.data?.job_id
+  if (jobId) await syncManufactureTask(db, { orgId, jobId })
 }
 
 async function addStarter(
@@ -299,8 +303,8 @@ async function addStarter(
   crewMemberId: string,
   stage: StageRow,
 ): Promise<void> {
-  demandWritten(
-    await db.from('joinery_stage_assignees').insert({
+  await attempt(() =>
+    db.from('joinery_stage_assignees').insert({
       organisation_id: orgId,
       project_id: stage.project_id ?? null,
       unit_id: unitId,
