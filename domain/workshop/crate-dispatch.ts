@@ -54,12 +54,15 @@ export async function advanceCrateUnitsOnDispatch(
   if (units.error) throw new Error(units.error.message)
 
   const { advance, notReady } = partitionCrateUnitsForDispatch(units.data)
+  const left = ({ id, unit_tag, production_status }: CrateUnit, reason: string) => ({
+    id,
+    unit_tag,
+    production_status,
+    reason,
+  })
   const result: DispatchedUnits = {
     advanced: [],
-    not_advanced: notReady.map((unit) => ({
-      ...unit,
-      reason: `still at ${unit.production_status} — not ready to dispatch`,
-    })),
+    not_advanced: notReady.map((unit) => left(unit, `still at ${unit.production_status} — not ready to dispatch`)),
   }
   for (const unit of advance) {
     const { data, error } = await db
@@ -70,8 +73,8 @@ export async function advanceCrateUnitsOnDispatch(
       .eq('organisation_id', orgId)
       .eq('production_status', 'ready_to_dispatch')
       .select('id')
-    if (error) result.not_advanced.push({ ...unit, reason: error.message })
-    else if (data.length === 0) result.not_advanced.push({ ...unit, reason: 'status changed before dispatch' })
+    if (error) result.not_advanced.push(left(unit, error.message))
+    else if (data.length === 0) result.not_advanced.push(left(unit, 'status changed before dispatch'))
     else result.advanced.push({ id: unit.id, unit_tag: unit.unit_tag })
   }
   return result

@@ -122,9 +122,10 @@ test('a subcontractor gets one order with what the estimate has for the units', 
   const tops = await item({ sort_order: 1, qty: 1, mat_rate: 400, labour_hrs: 2, hr_rate: 90, supply_by: 'client' })
   const excluded = await item({ qty: 1, rate: 70, is_excluded: true })
   const discount = await item({ qty: 1, rate: -70, line_kind: 'discount' })
+  const delivery = await item({ sort_order: 3, qty: null, rate: 60, description: 'Delivery' })
   const takenOff = await item({ qty: 1, rate: 999 })
   const unit = await addUnit(job, { estimate_item_id: cabinets.id })
-  for (const { id } of [cabinets, tops, excluded, discount])
+  for (const { id } of [cabinets, tops, excluded, discount, delivery])
     await firm.add('joinery_unit_estimate_items', { unit_id: unit.id, estimate_item_id: id })
   const deleted_at = '2026-03-01T00:00:00Z'
   await firm.add('joinery_unit_estimate_items', { unit_id: unit.id, estimate_item_id: takenOff.id, deleted_at })
@@ -138,7 +139,7 @@ test('a subcontractor gets one order with what the estimate has for the units', 
   const results = await Promise.all([ensureOutsourcedWorkOrder(db, asked), ensureOutsourcedWorkOrder(db, asked)])
   const { data: orders } = await firm.admin.from('work_orders').select('*')
   expect(orders).toMatchObject([
-    { section: 'Kitchen', scope: 'Joinery: Kitchen', status: 'draft', assignee_id: company.id, value: 880 },
+    { section: 'Kitchen', scope: 'Joinery: Kitchen', status: 'draft', assignee_id: company.id, value: 940 },
   ])
   expect(results.map(({ workOrderId }) => workOrderId)).toEqual([orders?.[0]?.id, orders?.[0]?.id])
   expect(results.filter(({ created }) => created)).toHaveLength(1)
@@ -146,6 +147,7 @@ test('a subcontractor gets one order with what the estimate has for the units', 
   expect(lines?.map((line) => [line.description, line.amount, line.supply_by])).toEqual([
     ['Joinery item', 580, 'client'],
     ['Cabinets', 300, null],
+    ['Delivery', 60, null],
   ])
 })
 

@@ -151,7 +151,7 @@ export async function ensureJoineryProgrammeTasks(db: Database, input: JobInput)
   if ((job.mode || 'in_house') !== 'in_house') return { ...result, skipped: 'not_in_house' }
   if (JOINERY_JOB_TASK_COLUMNS.every((column) => job[column])) return result
 
-  const [people, calendar] = await Promise.all([peopleOf(db, job), calendarOf(db, job)])
+  const [people, calendar] = await Promise.all([peopleOf(db, job.project_id), calendarOf(db, job)])
   let previous: string | null = null
   for (const plan of buildJoineryProgrammeTasks(job, { assignee: people.assignee, calendar })) {
     if (!plan.existingId) {
@@ -171,13 +171,12 @@ export async function ensureJoineryProgrammeTasks(db: Database, input: JobInput)
 const JOINERY_ROLES = ['joiner_lead', 'head_pm', 'detailer'] as const
 
 /** Tasks can do without an assignee, so a failed read leaves them to nobody. */
-async function peopleOf(db: Database, job: Pick<Job, 'project_id' | 'organisation_id'>) {
+async function peopleOf(db: Database, projectId: string) {
   const { data } = await pagedById(() =>
     db
       .from('project_members')
       .select('user_id, role')
-      .eq('project_id', job.project_id)
-      .eq('organisation_id', job.organisation_id)
+      .eq('project_id', projectId)
       .in('role', [...JOINERY_ROLES]),
   )
   const first = (role: (typeof JOINERY_ROLES)[number]) => data?.find((member) => member.role === role)?.user_id ?? null
@@ -253,7 +252,7 @@ const updateOpenTask = (
         .update(values)
         .eq('id', id)
         .eq('organisation_id', orgId)
-        .or('status.is.null,status.neq.complete')
+        .neq('status', 'complete')
         .select('id'),
     ),
   )

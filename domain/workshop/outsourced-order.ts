@@ -125,15 +125,9 @@ async function loadOrderLines(db: Database, { jobId, orgId }: OrderInput): Promi
   // A line that was taken off its unit keeps its link, marked as deleted.
   const links = await pagedByIdIn(
     units.data.map(({ id }) => id),
-    (ids) =>
-      db
-        .from('joinery_unit_estimate_items')
-        .select('estimate_item_id')
-        .in('unit_id', ids)
-        .eq('organisation_id', orgId)
-        .is('deleted_at', null),
+    (ids) => db.from('joinery_unit_estimate_items').select('estimate_item_id, deleted_at').in('unit_id', ids),
   )
-  const linked = links.error ? [] : links.data
+  const linked = links.error ? [] : links.data.filter(({ deleted_at }) => !deleted_at)
   const itemIds = distinctIds([...units.data, ...linked].map(({ estimate_item_id }) => estimate_item_id))
   if (itemIds.length === 0) return []
   const items = await withLineKind<Item>(
@@ -159,7 +153,7 @@ export const orderLinesFrom = (items: readonly Partial<Item>[]): WorkOrderLineIn
       qty: item.qty ?? 1,
       unit: item.unit || null,
       unit_price: item.rate ?? 0,
-      amount: estimateLineCost(item),
+      amount: estimateLineCost({ ...item, qty: item.qty ?? 1 }),
       supply_by: isOneOf(WORK_ORDER_LINE_SUPPLY, item.supply_by) ? item.supply_by : null,
       cost_code_id: item.cost_code_id || null,
       line_kind: 'supply_install',
