@@ -49,7 +49,8 @@ async function clock(
 ): Promise<ClockAnswer | null> {
   for (;;) {
     try {
-      return await workshopApi.clock(intent, worker.pass, { ...options, locationId: station.locationId() })
+      const answer = await workshopApi.clock(intent, worker.pass, { ...options, locationId: station.locationId() })
+      return answer ?? {}
     } catch (failure) {
       const refusal = clockRefusal(failure)
       if (refusal?.error !== 'pick_location' || !refusal.locations) throw failure
@@ -118,7 +119,8 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
     if (!answer) return
     const minutes = answer.shift?.payable_minutes
     tell(`${first} clocked off${minutes == null ? '' : ` · ${hoursAndMinutes(minutes)}`}`, 'ok', 5_000)
-    station.signOff(worker.id)
+    // Whoever has said which jobs the time was on is done here.
+    if (splits) station.signOff(worker.id)
   }
   try {
     await leave()
