@@ -153,7 +153,7 @@ export const orderLinesFrom = (items: readonly Partial<Item>[]): WorkOrderLineIn
       qty: item.qty ?? 1,
       unit: item.unit || null,
       unit_price: item.rate ?? 0,
-      amount: estimateLineCost({ ...item, qty: item.qty ?? 1 }),
+      amount: estimateLineCost(item) || (item.total ?? (item.qty ?? 1) * (item.rate ?? 0)),
       supply_by: isOneOf(WORK_ORDER_LINE_SUPPLY, item.supply_by) ? item.supply_by : null,
       cost_code_id: item.cost_code_id || null,
       line_kind: 'supply_install',
