@@ -40,8 +40,11 @@ export function committedCostForLine(
   return cents(committed)
 }
 
-/** Of all the job's committed orders: a line of an order on another budget line may point at this one. */
-async function loadCommitments(db: Database, projectId: string) {
+/**
+ * Of all the job's committed orders: a line of an order on another budget line may point at this one. On a second look,
+ * what can't be read says nothing.
+ */
+async function loadCommitments(db: Database, projectId: string, isSecondLook: boolean) {
   const orders = await pagedById(() =>
     db
       .from('work_orders')
@@ -50,7 +53,7 @@ async function loadCommitments(db: Database, projectId: string) {
       .in('status', [...COMMITTED_WO_STATUSES]),
   )
   if (orders.error) {
-    console.error(`[budgetLink] work_orders read failed: ${orders.error.message}`)
+    if (!isSecondLook) console.error(`[budgetLink] work_orders read failed: ${orders.error.message}`)
     return null
   }
   if (orders.data.length === 0) return { orders: [], orderLines: [] }
@@ -59,6 +62,7 @@ async function loadCommitments(db: Database, projectId: string) {
     (ids) => db.from('work_order_lines').select('id, work_order_id, budget_line_id, amount').in('work_order_id', ids),
   )
   if (lines.error && !isMissingTableError(lines.error)) {
+    if (isSecondLook) return null
     console.error(`[budgetLink] work_order_lines read failed: ${lines.error.message}`)
   }
   return { orders: orders.data, orderLines: lines.error ? [] : lines.data }
@@ -71,7 +75,7 @@ async function writeCommittedCost(
   lineId: string,
   written?: number,
 ): Promise<number | null> {
-  const commitments = await loadCommitments(db, projectId)
+  const commitments = await loadCommitments(db, projectId, written !== undefined)
   if (!commitments) return null
   const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
   if (committed_cost === written) return written
