@@ -9,6 +9,7 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -92,17 +93,19 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
     quoted_amount: numberOrZero(order.value),
     status: 'engaged',
   }
-  const { data, error } = await surely(
-    () => db.from('subcontractor_engagements').insert(engagement).select('id').single(),
-    () => db.from('subcontractor_engagements').select('id').eq('id', engagement.id).maybeSingle(),
+  const engagements = () => db.from('subcontractor_engagements')
+  const { error } = await surely<{ data: unknown; error: ReadError | null }>(
+    () => engagements().insert(engagement),
+    () => engagements().select('id').eq('id', engagement.id).maybeSingle(),
   )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.
   const first = await loadEngagement(db, project_id, companyId).catch(() => null)
-  if (!first || first.id === data.id) return true
-  const taken = await surely(() => db.from('subcontractor_engagements').delete().eq('id', data.id))
+  if (!first || first.id === engagement.id) return true
+  const taken = await surely(() => engagements().delete().eq('id', engagement.id).select('id'))
   if (taken.error) throw taken.error
-  return false
+  // Where nothing was taken back, the database has named this one itself, and it is the first.
+  return !taken.data?.length
 }
 
 // The task of the order -----------------------------------------------------------------------------------------------
