@@ -247,15 +247,12 @@ test('a database that can’t remove access yet says so, and lets in everybody l
   const { job, scope } = await listedClient()
   const older = watched(async (_, address) =>
     address.includes('portal_') && address.includes('client_project_access')
-      ? Response.json(
-          { code: '42703', message: 'column client_project_access.portal_revoked_at does not exist' },
-          { status: 400 },
-        )
+      ? Response.json({ message: 'column client_project_access.portal_revoked_at does not exist' }, { status: 400 })
       : undefined,
   )
   expect(await liveClientContactRows(older, client.email)).toMatchObject([{ project_id: job.id }])
   const unwritable = watched(async (request) =>
-    request === 2
+    request === 3
       ? Response.json({ code: 'PGRST204', message: "Could not find the 'portal_revoked_at' column" }, { status: 400 })
       : undefined,
   )

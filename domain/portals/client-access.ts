@@ -1,10 +1,14 @@
-import { isMissingRelation, normalisePortalEmail, removeJobFromClientInvites } from '@/domain/portals/portal-invites'
+import {
+  isMissingRelation,
+  isOlderDatabase,
+  normalisePortalEmail,
+  takeJobOffInvites,
+} from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
-import { isId } from '@/domain/shared/tokens'
+import { isNoIdError } from '@/domain/shared/tokens'
 
 /**
  * A contact that is listed on a job may see it in the portal, until the firm removes that access or it expires. The
@@ -25,6 +29,10 @@ export function isLiveClientAccess(access: Partial<ClientAccess> | null | undefi
 
 /** For `ilike`: finds the address itself in any letter case. Look at what comes: "*" still stands for anything. */
 export const inAnyCase = (email: string): string => email.replace(/[\\%_]/g, '\\$&')
+
+/** A joined row comes by itself or as a list of one. */
+export const joinedRow = <Joined>(join: Joined | Joined[] | null | undefined): Joined | null =>
+  (Array.isArray(join) ? join[0] : join) ?? null
 
 // Which listing is meant ----------------------------------------------------------------------------------------------
 
@@ -69,16 +77,21 @@ interface ListedContact extends AccessScope {
 
 async function findListing(db: Database, scope: AccessScope, wording: Wording): Promise<ListedContact | AccessRefusal> {
   const { orgId, projectId, accessId } = scope
-  if (![orgId, projectId, accessId].every(isId)) return NOT_FOUND
-  const { data, error } = await db
-    .from('client_project_access')
-    .select('contact_id, contacts(email), projects(organisation_id)')
-    .eq('id', accessId)
-    .eq('project_id', projectId)
-    .maybeSingle()
-  if (error) return failed(wording)
-  if (data?.projects?.organisation_id !== orgId) return NOT_FOUND
-  return { ok: true, ...scope, contactId: data.contact_id, email: normalisePortalEmail(data.contacts?.email) }
+  if (!orgId || !projectId || !accessId) return NOT_FOUND
+  const [project, access] = await Promise.all([
+    db.from('projects').select('id, organisation_id').eq('id', projectId).eq('organisation_id', orgId).maybeSingle(),
+    db
+      .from('client_project_access')
+      .select('id, contact_id, contacts(email, organisation_id)')
+      .eq('id', accessId)
+      .eq('project_id', projectId)
+      .maybeSingle(),
+  ])
+  const error = project.error ?? access.error
+  if (error && !isNoIdError(error)) return failed(wording)
+  if (!project.data || !access.data) return NOT_FOUND
+  const { contact_id: contactId, contacts } = access.data
+  return { ok: true, ...scope, contactId, email: normalisePortalEmail(joinedRow(contacts)?.email) }
 }
 
 /** A contact may be listed on a job twice, and each listing lets them in: all are written. Gives their ids. */
@@ -117,7 +130,7 @@ export async function removeClientContactAccess(
   // Those who are removed already too: an earlier try may have stopped halfway.
   const twins = data.filter(
     ({ contact_id, contacts }) =>
-      contact_id !== listed.contactId && normalisePortalEmail(contacts?.email) === listed.email,
+      contact_id !== listed.contactId && normalisePortalEmail(joinedRow(contacts)?.email) === listed.email,
   )
   for (const contactId of distinctIds(twins.map(({ contact_id }) => contact_id))) {
     const removed = await removeContact(db, { ...listed, contactId }, now)
@@ -134,23 +147,21 @@ async function removeContact(db: Database, listed: ListedContact, now: Date): Pr
 
   const { orgId, projectId, email, contactId } = listed
   const { accessIds } = removed
-  const [invites] = await Promise.allSettled([
-    removeJobFromClientInvites(db, { orgId, projectId, email, contactId, now }),
-  ])
+  const invites = await takeJobOffInvites(db, { orgId, projectId, email, contactId, now })
   const [granted, others] = await Promise.allSettled([
     dropMemberships(db, listed, 'access_id', accessIds),
     peopleOf(db, listed).then((userIds) => dropMemberships(db, listed, 'user_id', userIds)),
   ])
   const [sessions] = await Promise.allSettled([closeDecisionSessions(db, { projectId, accessIds })])
   if (
-    invites.status === 'rejected' ||
+    invites.error !== null ||
     granted.status === 'rejected' ||
     others.status === 'rejected' ||
     sessions.status === 'rejected'
   ) {
     return failed(REMOVE)
   }
-  return { ok: true, grants_removed: granted.value + others.value, invites_changed: invites.value }
+  return { ok: true, grants_removed: granted.value + others.value, invites_changed: invites.changed }
 }
 
 /** Throws, unless the database has no such memberships at all. */
@@ -171,7 +182,7 @@ async function dropMemberships(
       .select('id'),
   )
   if (!error) return data.length
-  if (isMissingSchemaError(error)) return 0
+  if (isOlderDatabase(error)) return 0
   throw new Error(error.message)
 }
 
@@ -187,7 +198,7 @@ async function peopleOf(db: Database, { orgId, email, contactId }: ListedContact
     contactId ? pagedById(() => invitations().eq('contact_id', contactId)) : null,
   ])
   const invites = reads.flatMap((read) => {
-    if (read?.error && !isMissingSchemaError(read.error)) throw new Error(read.error.message)
+    if (read?.error && !isOlderDatabase(read.error)) throw new Error(read.error.message)
     return read?.data ?? []
   })
   const addresses = distinctIds([email, ...invites.map((invite) => normalisePortalEmail(invite.email))])
@@ -218,7 +229,7 @@ async function closeDecisionSessions(
     .eq('project_id', projectId)
     .is('revoked_at', null)
   const { error } = await (accessIds ? open.in('access_id', accessIds) : open)
-  if (error && !isMissingSchemaError(error)) throw new Error(error.message)
+  if (error && !isOlderDatabase(error)) throw new Error(error.message)
 }
 
 /** All of the job, or those of one contact. A failure is left alone. */

@@ -3,18 +3,18 @@ import {
   allowClientContactAccess,
   type ClientAccess,
   isLiveClientAccess,
+  joinedRow,
   removeClientContactAccess,
 } from '@/domain/portals/client-access'
 import { type PortalEmail, portalInviteEmail } from '@/domain/portals/portal-emails'
-import { normalisePortalEmail, upsertPortalInvite } from '@/domain/portals/portal-invites'
+import { isOlderDatabase, normalisePortalEmail, upsertPortalInvite } from '@/domain/portals/portal-invites'
 import { portalSignInUrl } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, type MaybeText, typedText } from '@/domain/shared/texts'
-import { isId } from '@/domain/shared/tokens'
+import { isNoIdError } from '@/domain/shared/tokens'
 
 /**
  * What the firm does about a client's way into the portal, from the contacts of a job: copy the link, have an invitation
@@ -129,16 +129,14 @@ const REMOVED = refuse(409, 'Their access to this job was removed. Allow it agai
 const UNREAD = refuse(500, 'Could not read their access to this job. Try again.')
 
 async function loadProject(db: Database, { projectId, orgId }: ClientSignInScope) {
-  const unknown = refuse(404, 'Project not found.')
-  if (!isId(projectId) || !isId(orgId)) return unknown
   const { data, error } = await db
     .from('projects')
     .select('id, name, project_number')
     .eq('id', projectId)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  if (error) return UNREAD
-  return data ? { ok: true as const, ...data } : unknown
+  if (error && !isNoIdError(error)) return UNREAD
+  return data ? { ok: true as const, ...data } : refuse(404, 'Project not found.')
 }
 
 interface Listing extends Partial<ClientAccess> {
@@ -147,8 +145,6 @@ interface Listing extends Partial<ClientAccess> {
 }
 
 async function loadListing(db: Database, { projectId, orgId }: ClientSignInScope, accessId: string) {
-  const unknown = refuse(404, 'That contact is not on this project.')
-  if (!isId(accessId)) return unknown
   const full = await db
     .from('client_project_access')
     .select('contact_id, portal_revoked_at, portal_expires_at, contacts(id, name, email, organisation_id)')
@@ -156,7 +152,7 @@ async function loadListing(db: Database, { projectId, orgId }: ClientSignInScope
     .eq('project_id', projectId)
     .maybeSingle()
   // An older database can't remove anybody, so there everybody listed has access.
-  const read = isMissingColumnError(full.error, 'portal_')
+  const read = isOlderDatabase(full.error)
     ? await db
         .from('client_project_access')
         .select('contact_id, contacts(id, name, email, organisation_id)')
@@ -164,10 +160,12 @@ async function loadListing(db: Database, { projectId, orgId }: ClientSignInScope
         .eq('project_id', projectId)
         .maybeSingle()
     : full
-  if (read.error) return UNREAD
-  const listing: Listing | null = read.data
+  if (read.error && !isNoIdError(read.error)) return UNREAD
+  const listing: Listing | null = read.data && { ...read.data, contacts: joinedRow(read.data.contacts) }
   const firm = listing?.contacts?.organisation_id
-  return listing && (!firm || firm === orgId) ? { ok: true as const, listing } : unknown
+  return listing && (!firm || firm === orgId)
+    ? { ok: true as const, listing }
+    : refuse(404, 'That contact is not on this project.')
 }
 
 async function composeInvitation(

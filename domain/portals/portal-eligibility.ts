@@ -1,8 +1,12 @@
 import { inAnyCase, isLiveClientAccess } from '@/domain/portals/client-access'
-import { acceptPortalInvites, MOST_ATTEMPTS, normalisePortalEmail } from '@/domain/portals/portal-invites'
+import {
+  acceptPortalInvites,
+  isOlderDatabase,
+  MOST_ATTEMPTS,
+  normalisePortalEmail,
+} from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { inIdBatches, pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
@@ -78,7 +82,7 @@ async function loadListings(db: Database, contactIds: readonly string[]): Promis
       .in('contact_id', ids),
   )
   if (!full.error) return full.data
-  if (!isMissingColumnError(full.error, 'portal_')) return []
+  if (!isOlderDatabase(full.error)) return []
   const reduced = await pagedByIdIn(contactIds, (ids) =>
     db.from('client_project_access').select('id, project_id, contact_id').in('contact_id', ids),
   )
@@ -110,7 +114,7 @@ export async function acceptClientContactGrants(
       .eq('user_id', user.id)
       .in('project_id', ids),
   )
-  if (isMissingColumnError(members.error, 'access_id')) {
+  if (isOlderDatabase(members.error)) {
     const { error } = await db.from('client_project_members').upsert(
       rows.map(({ project_id, organisation_id }) => ({ user_id: user.id, project_id, organisation_id })),
       asNew,

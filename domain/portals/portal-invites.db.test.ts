@@ -80,8 +80,6 @@ describe('invitations', async () => {
     await invite([first])
     expect(await invite([await job('2')], { contactId: newId() })).toEqual(refused)
     expect(await stored()).toMatchObject([{ project_ids: [first] }])
-    const unreadable = removeJobFromClientInvites(db, { orgId: firm.id, projectId: 'no id', email: EMAIL })
-    await expect(unreadable).rejects.toThrow('invalid input syntax')
   })
 
   test('lose a job, and end with the last one', async () => {
@@ -138,7 +136,7 @@ describe('invitations', async () => {
       .eq('id', grant?.id ?? '')
     expect(await subcontractorGrantsFor(db, client.id)).toEqual([])
     expect(await invite([], order)).toMatchObject({ granted: true })
-    expect(await subcontractorGrantsFor(db, client.id)).toEqual([grant])
+    expect(await subcontractorGrantsFor(db, client.id)).toEqual([{ ...grant, contact_id: null }])
     expect(await subcontractorPortalHolders(db, { orgId: firm.id })).toEqual({ available: false, holders: [] })
   })
 })

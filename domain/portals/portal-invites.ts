@@ -2,7 +2,14 @@ import type { PortalHolder } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { isMissingSchemaError } from '@/domain/shared/missing-schema'
-import { ID_BATCH_SIZE, inIdBatches, pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import {
+  ID_BATCH_SIZE,
+  inIdBatches,
+  pagedById,
+  pagedByIdIn,
+  type ReadError,
+  type ReadRows,
+} from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
@@ -33,17 +40,27 @@ export const isMissingRelation = (error: { code?: string | null; message?: strin
   isOneOf(['42P01', 'PGRST205', '42703'], error?.code) ||
   /does not exist|schema cache|could not find the table/i.test(error?.message ?? '')
 
+/**
+ * The same where more people might get in by it. Words count only without a code: a server that can't be reached for a
+ * moment says "schema cache" too.
+ */
+export const isOlderDatabase = (error: ReadError | null | undefined): boolean =>
+  isMissingSchemaError(error) || (!error?.code && (isMissingRelation(error) || /column/i.test(error?.message ?? '')))
+
 // Changing an invitation only as it was read --------------------------------------------------------------------------
 
 /** Two people can share and take away jobs at once, and no job that was taken away may come back. */
 export const MOST_ATTEMPTS = 5
 const KEEPS_CHANGING = 'The invitation was changed by somebody else. Try again.'
 
-/** A longer list doesn't fit into the address of a request, and is written as it is. */
+/** A longer list doesn't fit into the address of a request, and is written as it is; so is all of a client without filters. */
 const whileSharing = <Query extends { filter(column: string, operator: string, value: string): Query }>(
   write: Query,
   projectIds: readonly string[],
-): Query => (projectIds.length > ID_BATCH_SIZE ? write : write.filter('project_ids', 'eq', `{${projectIds.join(',')}}`))
+): Query =>
+  typeof write.filter !== 'function' || projectIds.length > ID_BATCH_SIZE
+    ? write
+    : write.filter('project_ids', 'eq', `{${projectIds.join(',')}}`)
 
 // Inviting ------------------------------------------------------------------------------------------------------------
 
@@ -172,7 +189,7 @@ export async function upsertPortalInvite(db: Database, input: PortalInviteInput)
     const widened = db
       .from('portal_invites')
       .update({
-        project_ids: distinctIds([...invite.project_ids, ...projectIds]),
+        project_ids: distinctIds([...(invite.project_ids ?? []), ...projectIds]),
         ...(contactId && { contact_id: contactId }),
       })
       .eq('id', invite.id)
@@ -184,7 +201,7 @@ export async function upsertPortalInvite(db: Database, input: PortalInviteInput)
     // Looked at only now: the person may have signed in for the first time a moment ago.
     const { id, accepted_at, accepted_user_id } = written.data
     if (!accepted_at || !accepted_user_id) return { ok: true, inviteId: id, created: false, granted: false }
-    const granted = await grantFromInvite(db, written.data, accepted_user_id)
+    const granted = await grantFromInvite(db, { ...written.data, contact_id: contactId || null }, accepted_user_id)
     await letOutOfRemovedJobs(db, written.data, accepted_user_id)
     return { ok: true, inviteId: id, created: false, granted }
   }
@@ -303,30 +320,27 @@ export interface JobRemoval {
 }
 
 /**
- * Takes a job off a client's invitations, and revokes one that shares nothing else. Gives how many were changed, and
- * throws when any might still share the job. Who is a member already stays one.
+ * Takes a job off a client's invitations, and revokes one that shares nothing else. Gives how many were changed: none when
+ * they can't be read. Who is a member already stays one.
  */
-export async function removeJobFromClientInvites(db: Database, removal: JobRemoval): Promise<number> {
+export const removeJobFromClientInvites = async (db: Database, removal: JobRemoval): Promise<number> =>
+  (await takeJobOffInvites(db, removal)).changed
+
+/** The same for whoever must know: with an error, some invitation might still share the job. */
+export async function takeJobOffInvites(
+  db: Database,
+  removal: JobRemoval,
+): Promise<{ changed: number; error: string | null }> {
   const { orgId, projectId, contactId, now = new Date() } = removal
   const email = normalisePortalEmail(removal.email)
-  if (!orgId || !projectId || (!email && !contactId)) return 0
   let changed = 0
+  if (!orgId || !projectId || (!email && !contactId)) return { changed, error: null }
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
-    const { data, error } = await pagedById(() =>
-      db
-        .from('portal_invites')
-        .select('id, email, contact_id, project_ids')
-        .eq('organisation_id', orgId)
-        .eq('hat', 'client')
-        .is('revoked_at', null)
-        .contains('project_ids', [projectId]),
-    )
-    // By its code alone: a server that can't be reached for a moment says "schema cache" too.
-    if (isMissingSchemaError(error)) return 0
-    if (error) throw new Error(error.message)
-    const theirs = data.filter((invite) => invite.email === email || (contactId && invite.contact_id === contactId))
-    if (theirs.length === 0) return changed
-    for (const { id, project_ids } of theirs) {
+    const { data, error } = await clientInvitesOf(db, { orgId, email, contactId })
+    if (error) return { changed, error: isOlderDatabase(error) ? null : error.message }
+    const sharing = data.filter(({ project_ids }) => project_ids.includes(projectId))
+    let isDone = true
+    for (const { id, project_ids } of sharing) {
       const left = project_ids.filter((other) => other !== projectId)
       const write = db
         .from('portal_invites')
@@ -334,11 +348,33 @@ export async function removeJobFromClientInvites(db: Database, removal: JobRemov
         .eq('id', id)
         .eq('organisation_id', orgId)
       const written = await whileSharing(write, project_ids).select('id')
-      if (written.error) throw new Error(written.error.message)
+      if (written.error) return { changed, error: written.error.message }
       changed += written.data.length
+      isDone &&= written.data.length > 0
     }
+    if (isDone) return { changed, error: null }
   }
-  throw new Error(KEEPS_CHANGING)
+  return { changed, error: KEEPS_CHANGING }
+}
+
+/** Those that are live, by their address and by whom they were made for. */
+async function clientInvitesOf(
+  db: Database,
+  { orgId, email, contactId }: Pick<JobRemoval, 'orgId' | 'email' | 'contactId'>,
+): Promise<ReadRows<Pick<Invite, 'id' | 'project_ids'>>> {
+  const invites = () =>
+    db
+      .from('portal_invites')
+      .select('id, project_ids')
+      .eq('organisation_id', orgId)
+      .eq('hat', 'client')
+      .is('revoked_at', null)
+  const byEmail = email ? await pagedById(() => invites().eq('email', email)) : { data: [], error: null }
+  if (byEmail.error || !contactId) return byEmail
+  const byContact = await pagedById(() => invites().eq('contact_id', contactId))
+  if (byContact.error) return byContact
+  const each = new Map([...byEmail.data, ...byContact.data].map((invite) => [invite.id, invite]))
+  return { data: [...each.values()], error: null }
 }
 
 // Who has a subcontractor's portal ------------------------------------------------------------------------------------
