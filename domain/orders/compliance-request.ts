@@ -12,7 +12,7 @@ import { emailKey, primaryRecipient } from '@/domain/shared/recipients'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
-import { isId, newToken } from '@/domain/shared/tokens'
+import { isNoIdError, newToken } from '@/domain/shared/tokens'
 
 /**
  * A company that works on a job owes its papers first: SWMS, insurance, workcover. It uploads them behind a link that is
@@ -105,15 +105,17 @@ type Company = Pick<Row<'companies'>, 'id' | 'name' | 'email'>
 
 async function loadEngagement({ db, orgId }: ComplianceContext, input: ComplianceRequestInput): Promise<Engagement> {
   const { engagement_id, project_id } = input
-  const unknown = new ComplianceError('not_found', 'Engagement not found on this project.')
-  if (!isId(engagement_id) || (project_id && !isId(project_id))) throw unknown
   const engagement = db
     .from('subcontractor_engagements')
-    .select('id, project_id, company_id, awarded_at, projects(organisation_id)')
+    .select('id, project_id, company_id, awarded_at')
     .eq('id', engagement_id)
   const { data, error } = await (project_id ? engagement.eq('project_id', project_id) : engagement).maybeSingle()
-  if (error) throw new Error(error.message)
-  if (data?.projects?.organisation_id !== orgId) throw unknown
+  if (error && !isNoIdError(error)) throw new Error(error.message)
+  const project =
+    data &&
+    (await db.from('projects').select('id').eq('id', data.project_id).eq('organisation_id', orgId).maybeSingle())
+  if (project?.error) throw new Error(project.error.message)
+  if (!data || !project?.data) throw new ComplianceError('not_found', 'Engagement not found on this project.')
   return data
 }
 
