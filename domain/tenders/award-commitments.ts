@@ -15,7 +15,7 @@ import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
@@ -81,8 +81,9 @@ async function orAwardError<Result>(attempt: Attempt, step: () => Promise<Result
 }
 
 async function issuesOnAward(db: Database, orgId: string): Promise<boolean> {
-  const { data } = await db.from('organisations').select('settings').eq('id', orgId).maybeSingle()
-  return resolveProcurementPolicy(data?.settings).auto_issue_awarded_work_orders
+  const read = async () => db.from('organisations').select('settings').eq('id', orgId).maybeSingle()
+  const organisation = await read().catch(() => null)
+  return resolveProcurementPolicy(organisation?.data?.settings).auto_issue_awarded_work_orders
 }
 
 /** The tenderer's quote. `tracked` is false for a database whose orders keep no quotes. */
@@ -373,11 +374,7 @@ type EngagedTerms = Pick<Row<'subcontractor_engagements'>, 'id' | 'contract_amou
   Partial<Pick<Row<'subcontractor_engagements'>, 'deposit_amount' | 'payment_terms'>>
 
 async function engagedOn(db: Database, send: AwardableSend): Promise<EngagedTerms | null> {
-  const shapes = [
-    'id, contract_amount, retention_pct, deposit_amount, payment_terms',
-    'id, contract_amount, retention_pct',
-  ]
-  const { data } = await tryShapes<EngagedTerms>(shapes, (columns) =>
+  const read = (columns: string) =>
     db
       .from('subcontractor_engagements')
       .select(columns)
@@ -385,7 +382,8 @@ async function engagedOn(db: Database, send: AwardableSend): Promise<EngagedTerm
       .eq('company_id', send.assignee_id ?? '')
       .order('created_at')
       .order('id')
-      .limit(1),
-  )
-  return data?.[0] ?? null
+      .limit(1)
+  const full = await read('id, contract_amount, retention_pct, deposit_amount, payment_terms')
+  const { data } = full.error ? await read('id, contract_amount, retention_pct') : full
+  return (data?.[0] as EngagedTerms | undefined) ?? null
 }

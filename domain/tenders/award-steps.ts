@@ -12,7 +12,6 @@ import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
-import { newId } from '@/domain/shared/tokens'
 import { AwardError, type AwardTerms, withTermsFallback } from '@/domain/tenders/award-terms'
 
 /** What awarding and declining a tender have in common, and the longer steps of an award. */
@@ -111,8 +110,10 @@ export async function orderToTakeUp({ db, orgId }: AwardContext, send: Awardable
     .eq('project_id', send.project_id)
     .eq('assignee_type', send.assignee_type ?? '')
     .eq('assignee_id', send.assignee_id ?? '')
-    .not('status', 'in', '(cancelled,completed)')
-  const forSection = send.section === null ? theirs.is('section', null) : theirs.eq('section', send.section)
+    .neq('status', 'cancelled')
+    .neq('status', 'completed')
+  const { section = null } = send
+  const forSection = section === null ? theirs.is('section', null) : theirs.eq('section', section)
   const { data, error } = await forSection.order('created_at', { ascending: false }).order('id').limit(1)
   if (error) throw new Error(error.message)
   return data[0] ?? null
@@ -125,7 +126,8 @@ type Company = Pick<AwardableSend, 'id' | 'project_id'> & { assignee_id: string 
 export const isSubcontractorTender = (send: AwardableSend): send is AwardableSend & Company =>
   send.assignee_type === 'subcontractor' && !!send.assignee_id
 
-export type Engaged = Pick<Engagement, 'id' | 'status' | 'awarded_at'>
+/** Without an id when the database has written an engagement, but shows none. */
+export type Engaged = Pick<Engagement, 'status' | 'awarded_at'> & { id: string | null }
 
 /** Puts the company on the job's team at what it holds on the job. Null, with a note, when that didn't work. */
 export async function engageCompany(
@@ -188,7 +190,6 @@ async function writeEngagement(
     return { id: stored.id, status: patch.status ?? stored.status, awarded_at: stored.awarded_at }
   }
   const engagement = {
-    id: newId(),
     ...patch,
     project_id: send.project_id,
     company_id: company.id,
@@ -196,17 +197,26 @@ async function writeEngagement(
     engagement_type: 'subcontract',
     licence_number: company.licence_number ?? null,
   }
+  const theirs = () => db.from('subcontractor_engagements')
   const { data, error } = await withTermsFallback(engagement, (values) =>
     surely(
-      () => db.from('subcontractor_engagements').insert(values).select('id, status, awarded_at').single(),
-      () => db.from('subcontractor_engagements').select('id, status, awarded_at').eq('id', engagement.id).maybeSingle(),
+      () => theirs().insert(values).select('id, status, awarded_at').maybeSingle(),
+      () =>
+        theirs()
+          .select('id, status, awarded_at')
+          .eq('project_id', project_id)
+          .eq('company_id', company_id)
+          .order('created_at', { ascending: false })
+          .limit(1)
+          .maybeSingle(),
     ),
   )
   if (error) throw new Error(error.message)
-  const first = await loadEngagement(db, project_id, company_id)
+  const first = await loadEngagement(db, project_id, company_id).catch(() => null)
+  if (!data) return first ?? { id: null, status: null, awarded_at: null }
   if (!first || first.id === data.id) return data
   // Another package was awarded to them at the same moment. One engagement carries both.
-  await surely(() => db.from('subcontractor_engagements').delete().eq('id', data.id))
+  await surely(() => theirs().delete().eq('id', data.id))
   return writeEngagement(context, send, award, company)
 }
 

@@ -174,13 +174,13 @@ async function recordAwardedPrice(
   terms: AwardTerms,
 ): Promise<boolean> {
   const awarded = { awarded_amount: cents(price), awarded_terms: { ...terms } }
-  const { error } = await surely(() =>
+  const answer = await surely(() =>
     db.from('work_order_sends').update(awarded).eq('id', id).eq('organisation_id', orgId),
-  )
-  if (error && !isMissingColumnError(error)) {
-    console.warn(`[awardTender] awarded price not recorded on ${id}: ${error.message}`)
+  ).catch(() => null)
+  if (answer?.error && !isMissingColumnError(answer.error)) {
+    console.warn(`[awardTender] awarded price not recorded on ${id}: ${answer.error.message}`)
   }
-  return !error
+  return !!answer && !answer.error
 }
 
 // One award for a package ---------------------------------------------------------------------------------------------
@@ -198,7 +198,8 @@ async function findRival({ db, orgId }: AwardContext, send: AwardableSend): Prom
     .eq('send_type', 'tender')
     .eq('status', 'accepted')
     .neq('id', send.id)
-  const ofPackage = send.section === null ? accepted.is('section', null) : accepted.eq('section', send.section)
+  const { section = null } = send
+  const ofPackage = section === null ? accepted.is('section', null) : accepted.eq('section', section)
   const { data, error } = await ofPackage.order('id').limit(1)
   if (error) throw notMarked(error.message)
   return data[0] ?? null
@@ -293,7 +294,7 @@ async function openGate(
     )
     return null
   }
-  if (status && status !== 'engaged') return null
+  if (!id || (status && status !== 'engaged')) return null
   if (awarded_at) return { engagement_id: id, company_id, awarded_now: false, compliance: null, error: null }
   const gate = await activateEngagementOnGate(context, { id, project_id, company_id })
   notes.push(...gateNotes(gate))

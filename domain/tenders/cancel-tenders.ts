@@ -118,8 +118,8 @@ async function writeCancellation(
   const cancel = (details: Partial<Send>) =>
     inIdBatches(
       live.map(({ id }) => id),
-      (ids) =>
-        surely(
+      async (ids) => {
+        const answer = await surely(
           () =>
             db
               .from('work_order_sends')
@@ -130,7 +130,10 @@ async function writeCancellation(
               .in('status', LIVE_SEND_STATUSES)
               .select('id'),
           () => db.from('work_order_sends').select('id').in('id', ids).eq('status', 'cancelled'),
-        ),
+        )
+        // No list at all: the database doesn't tell which, so it was all of them.
+        return answer.error || answer.data ? answer : { data: ids.map((id) => ({ id })), error: null }
+      },
     )
   const cancelled_at = (now?.() ?? new Date()).toISOString()
   let { data, error } = await cancel({ cancelled_at, cancel_reason: reason, cancelled_by: actor.userId })
