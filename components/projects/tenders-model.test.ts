@@ -7,7 +7,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-0
 test.each([
   [52500, 50000, '+5.0%', true],
   [47500, 50000, '-5.0%', false],
-  [49999, 50000, '0.0%', false],
+  [49999, 50000, '-0.0%', false],
   [0, 50000, '-100.0%', false],
 ])('%i against an estimate of %i is %s', (price, estimate, text, isOver) => {
   expect(againstEstimate(price, estimate)).toEqual({ text, isOver })

@@ -51,9 +51,7 @@ export function againstEstimate(
 ): { text: string; isOver: boolean } | null {
   if (price === null || !estimateCost) return null
   const percent = ((price - estimateCost) / estimateCost) * 100
-  const size = Math.abs(percent).toFixed(1)
-  const sign = percent > 0 ? '+' : Number(size) > 0 ? '-' : ''
-  return { text: `${sign}${size}%`, isOver: percent > 0 }
+  return { text: `${percent > 0 ? '+' : ''}${percent.toFixed(1)}%`, isOver: percent > 0 }
 }
 
 export function progressLine({ pkg, estimateCost }: BoardEntry): string {

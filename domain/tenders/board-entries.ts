@@ -8,7 +8,7 @@ import {
   tenderSectionKey,
 } from '@/domain/orders/tender-rounds'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { awardedCarryPrice } from '@/domain/tenders/tender-carry'
@@ -124,12 +124,12 @@ export function boardEntries(rows: BoardRows, now: Date): BoardEntry[] {
       status: send.status,
       sentAt: send.created_at,
       openedAt: send.opened_at,
-      respondedAt: send.responded_at,
+      respondedAt: send.responded_at ?? null,
       price: prices.get(send.id) ?? null,
-      pricedAt: submittedAt ?? send.responded_at,
+      pricedAt: submittedAt ?? send.responded_at ?? null,
       pricedVia: submittedAt ? 'portal' : send.responded_at ? 'email' : null,
-      lastChasedAt: send.last_chased_at,
-      chaseCount: send.chase_count ?? 0,
+      lastChasedAt: send.last_chased_at ?? null,
+      chaseCount: numberOrZero(send.chase_count),
       roundNumber: round.number,
       dueDate: round.due_date,
     }
