@@ -10,7 +10,7 @@ import {
   hasMovedSince,
   isToDo,
 } from '@/domain/crm/quotes/acceptance-timeline'
-import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION } from '@/domain/crm/quotes/quote-versions'
+import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION, whileEmpty } from '@/domain/crm/quotes/quote-versions'
 import { paperworkSkippedLine, paperworkSkippedTask, SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
 import { recordContractSumChange } from '@/domain/projects/lifecycle/contract-sum'
 import { applyProjectStatusTransition, type TransitionContext } from '@/domain/projects/lifecycle/status-transition'
@@ -87,9 +87,10 @@ export async function finishContract(
   const supersededIds = isToDo(acceptance, 'versions') ? await supersedeOthers(db, acceptance, report) : []
   const win = isToDo(acceptance, 'lead') ? await winLead(db, acceptance, report) : null
   if (win === 'won' || isLeftOver(acceptance, 'follow_ups')) await closeFollowUps(db, acceptance, report)
-  const isWithoutPaper = skipped !== null && win !== 'failed' && isToDo(acceptance, 'paperwork')
+  const isWithoutPaper = skipped !== null && isToDo(acceptance, 'paperwork')
   if (isWithoutPaper) await chasePaperwork(db, acceptance, report)
-  else if (skipped) report.failed.add('paperwork')
+  // The timeline is still to say that the lead was won without it.
+  if (skipped && win === 'failed') report.failed.add('paperwork')
   const award = isToDo(acceptance, 'project')
     ? await awardProject(context, acceptance, report)
     : await jobAsItIs(db, acceptance)
@@ -105,7 +106,7 @@ export async function finishContract(
         win === 'won_before' && 'The lead was already won.',
         award.isWon && `Project ${award.label} moved to pre-construction — contract and first claim next.`,
         !lead.linked_project_id && 'No project is linked yet.',
-        isWithoutPaper && paperworkSkippedLine(skipReason),
+        isWithoutPaper && win !== 'failed' && paperworkSkippedLine(skipReason),
       ],
       metadata: {
         ...(!entry && { stage_from: lead.stage || null }),
@@ -184,9 +185,8 @@ async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: 
 
     const target = await findTarget(db, lead, { new_stage: 'won' })
     if (target && 'ok' in target) throw new Error(target.error)
-    // An older database has no named stages.
     const place =
-      'pipeline_stage_id' in lead ? placeOf({ target, probability_pct: numberOrNull(lead.probability_pct) }) : {}
+      target || lead.pipeline_stage_id ? placeOf({ target, probability_pct: numberOrNull(lead.probability_pct) }) : {}
     // A lead that is won already keeps its stage, such as the handover.
     const won = await surely(
       () =>
@@ -196,7 +196,7 @@ async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: 
       lead.stage === 'won' ? undefined : () => db.from('leads').select('id').eq('id', lead.id).eq('stage', 'won'),
     )
     if (won.error) throw new Error(won.error.message)
-    if (won.data.length > 0) return 'won'
+    if (lead.stage !== 'won' && won.data?.length !== 0) return 'won'
     if (Object.keys(sale).length > 0) {
       const { error } = await surely(() => write(sale))
       if (error) throw new Error(error.message)
@@ -330,7 +330,7 @@ async function winJob(context: AcceptContext, acceptance: Acceptance, job: Job, 
         .update({ status: WON_LANDING_STATUS, ...(price !== null && { contract_sum: price }) })
         .eq('id', job.id)
         .eq('organisation_id', orgId)
-      return (job.status === null ? update.is('status', null) : update.eq('status', job.status)).select('id')
+      return (job.status ? update.eq('status', job.status) : whileEmpty(update, 'status', job.status)).select('id')
     },
     () => db.from('projects').select('id').eq('id', job.id).eq('status', WON_LANDING_STATUS),
   )
@@ -401,14 +401,11 @@ async function fillContractSum(db: Database, acceptance: Acceptance, job: Job, {
   const sum = numberOrNull(job.contract_sum)
   if (sum === null) {
     const { data } = await surely(
-      () =>
-        db
-          .from('projects')
-          .update({ contract_sum: price })
-          .eq('id', job.id)
-          .eq('organisation_id', job.organisation_id)
-          .is('contract_sum', null)
-          .select('id'),
+      () => {
+        const update = db.from('projects').update({ contract_sum: price }).eq('id', job.id)
+        const ours = update.eq('organisation_id', job.organisation_id)
+        return whileEmpty(ours, 'contract_sum', job.contract_sum).select('id')
+      },
       () => db.from('projects').select('id').eq('id', job.id).eq('contract_sum', price),
     )
     if (!data?.length) return false
@@ -443,13 +440,17 @@ const recordSum = (
 
 /** An older database raises it itself. */
 async function isRaisedByTrigger(db: Database, { version }: Acceptance, notes: string[]): Promise<boolean> {
-  const { data } = await db
-    .from('domain_events')
-    .select('id')
-    .eq('source', 'db_trigger')
-    .eq('idempotency_key', acceptanceKey(version))
-    .limit(1)
-  if (!data?.length) return false
+  const read = () =>
+    db
+      .from('domain_events')
+      .select('id')
+      .eq('source', 'db_trigger')
+      .eq('idempotency_key', acceptanceKey(version))
+      .limit(1)
+  const found = await Promise.resolve()
+    .then(read)
+    .catch(() => null)
+  if (!found?.data?.length) return false
   notes.push(`crm.quote.accepted was emitted by the database trigger (migration ${STAMP_MIGRATION} not applied).`)
   return true
 }

@@ -515,6 +515,21 @@ describe('a retry finishes what a broken acceptance left undone', () => {
     expect(await accept(quote.id)).toMatchObject({ already_accepted: false, lead_won_now: true, notes: [] })
     expect((await stateOf(lead)).tasks).toEqual(['Call Robin: done'])
   })
+
+  test('the signed contract is asked for, once, also where the lead could not be written', async () => {
+    const { lead, quote } = await start()
+    const failing = client((request, send) => (request.startsWith('PATCH leads') ? Promise.resolve(broken()) : send()))
+    const input = { method: 'office', skipPaperwork: true }
+    expect(await accept(quote.id, input, failing)).toMatchObject({ paperwork_skipped: true })
+    const chased = 'Get the signed contract: todo'
+    const first = await stateOf(lead)
+    expect(first.tasks).toContain(chased)
+    expect(first.entries[0]?.content).not.toMatch(/Won without/)
+    await accept(quote.id, input)
+    const second = await stateOf(lead)
+    expect(second.tasks.sort()).toEqual(['Call Robin: done', chased])
+    expect(second.entries.map(({ content }) => content).join()).toMatch(/Won without the signed contract/)
+  })
 })
 
 describe('what is told of the event', () => {

@@ -121,7 +121,7 @@ export async function declineQuoteVersion(
     subjectType: 'quote',
     subjectId: version.id,
     idempotencyKey: `quote_declined:${version.id}`,
-    payload: { ...told, lead_id: lead.id, amount: price, project_id: lead.linked_project_id, summary: content },
+    payload: { ...told, lead_id: lead.id, amount: price, project_id: lead.linked_project_id ?? null, summary: content },
   }
   await safeEmit(context, event, events, notes)
   return { ...result, already_declined: false, stamps_stored: stampsStored, events, notes }

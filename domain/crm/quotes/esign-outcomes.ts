@@ -84,7 +84,6 @@ async function versionsOfDocument(db: Database, orgId: string, documentId: strin
     .from('lead_quote_versions')
     .select('id, lead_id, status, created_at')
     .eq('document_id', documentId)
-    .order('id')
   if (!error) return data
   return notMatched(isMissingQuoteStampColumn(error) ? `migration ${STAMP_MIGRATION} not applied` : error.message)
 }

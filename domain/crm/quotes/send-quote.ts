@@ -9,6 +9,7 @@ import {
   safeEmit,
   toNum,
   type VersionQuery,
+  whileEmpty,
 } from '@/domain/crm/quotes/quote-versions'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
@@ -64,7 +65,7 @@ export async function markQuoteVersionSent(
         .eq('id', version.id)
         // Only as it was read: of two taps one sends it.
         .eq('status', version.status)
-      return (version.status === 'submitted' ? update.is('sent_at', null) : update).select('id')
+      return (version.status === 'submitted' ? whileEmpty(update, 'sent_at', version.sent_at) : update).select('id')
     },
     () =>
       db.from('lead_quote_versions').select('id').eq('id', version.id).eq('status', 'submitted').eq('sent_at', sentAt),
@@ -99,7 +100,7 @@ export async function markQuoteVersionSent(
     subjectType: 'quote',
     subjectId: version.id,
     idempotencyKey: `quote_sent:${version.id}`,
-    payload: { quote_id: version.id, lead_id: lead.id, amount: price, valid_until: version.valid_until },
+    payload: { quote_id: version.id, lead_id: lead.id, amount: price, valid_until: version.valid_until ?? null },
   }
   await safeEmit(context, event, events, notes)
   const isMoved = await moveEarlyLead(context, version, lead, { events, notes })
