@@ -92,12 +92,7 @@ export async function seedBudget(db: Database, { orgId, projectId, now, narrowAp
 
 /** Risk allowances and variations are no budget of the estimate. */
 async function hasBudget(db: Database, projectId: string): Promise<boolean> {
-  const { data, error } = await db
-    .from('budget_lines')
-    .select('id')
-    .eq('project_id', projectId)
-    .or('kind.is.null,kind.not.in.(risk,variation)')
-    .limit(1)
+  const { data, error } = await pagedById(() => db.from('budget_lines').select('id, kind').eq('project_id', projectId))
   if (error) throw new Error(`The budget could not be read: ${error.message}`)
-  return data.length > 0
+  return data.some(({ kind }) => kind !== 'risk' && kind !== 'variation')
 }
