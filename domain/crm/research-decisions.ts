@@ -83,15 +83,14 @@ async function decideOn(
   decided: Decided,
   change: Tables['companies']['Update'] = {},
 ): Promise<boolean> {
+  const write = () =>
+    db
+      .from('companies')
+      .update({ ...change, research: { ...research, ...decided } })
+      .eq('id', id)
+      .eq('organisation_id', orgId)
   const { data, error } = await surely(
-    () =>
-      db
-        .from('companies')
-        .update({ ...change, research: { ...research, ...decided } })
-        .eq('id', id)
-        .eq('organisation_id', orgId)
-        .eq('research->>status', 'suggested')
-        .select('id'),
+    () => write().eq('research->>status', 'suggested').select('id'),
     () => {
       const { status, decided_at, decided_by } = decided
       const ours = db
@@ -105,7 +104,13 @@ async function decideOn(
     },
   )
   if (error) throw new Error(error.message)
-  return data.length > 0
+  if (data?.length !== 0) return true
+  // A client that can't look into a record finds none to change.
+  const [company] = await readSuggested(db, orgId, [id])
+  if (!company) return false
+  const written = await surely(write)
+  if (written.error) throw new Error(written.error.message)
+  return true
 }
 
 /** How many of each batch are still to be decided. */
@@ -183,7 +188,7 @@ export function keepResearchTargets(
     if (!(await decideOn(db, orgId, company, decided))) return null
     const pipeline = pipelines.find(({ id, archived_at }) => id === company.research.pipeline_id && !archived_at)
     const stage = researchStageOf(pipeline)
-    const lead_id = stage ? await addLead(db, orgId, company, stage, userId) : null
+    const lead_id = pipeline && stage ? await addLead(db, orgId, company, { pipeline, stage }, userId) : null
     return { company_id: company.id, name: company.name, lead_id }
   })
 }
@@ -192,7 +197,7 @@ async function addLead(
   db: Database,
   orgId: string,
   company: SuggestedCompany,
-  stage: PipelineStage,
+  { pipeline, stage }: { pipeline: Pipeline; stage: PipelineStage },
   userId: string | undefined,
 ): Promise<string> {
   const lead = {
@@ -200,7 +205,7 @@ async function addLead(
     organisation_id: orgId,
     title: cutText(company.name, MAX_TITLE),
     company_id: company.id,
-    pipeline_id: stage.pipeline_id,
+    pipeline_id: pipeline.id,
     pipeline_stage_id: stage.id,
     stage: stage.behaves_like,
     source: 'cold_outreach',
@@ -217,19 +222,14 @@ async function addLead(
 
 async function suggestAgain(db: Database, orgId: string, { id, stored }: SuggestedCompany): Promise<void> {
   const { error } = await surely(() =>
-    db
-      .from('companies')
-      .update({ research: stored })
-      .eq('id', id)
-      .eq('organisation_id', orgId)
-      .eq('research->>status', 'kept'),
+    db.from('companies').update({ research: stored }).eq('id', id).eq('organisation_id', orgId),
   )
   if (error) console.error(`[crm] company ${id} stays marked as kept, without its lead: ${error.message}`)
 }
 
 /** Who is in touch with the firm already is not taken off its books, only off the agent's list. */
 const isOnlyTarget = ({ lifecycle }: Pick<Row<'companies'>, 'lifecycle'>): boolean =>
-  lifecycle === null || lifecycle === 'target'
+  !lifecycle || lifecycle === 'target'
 
 export function dropResearchTargets(db: Database, decision: ResearchDecision): Promise<ResearchDecided<DroppedTarget>> {
   const { orgId, userId, now = new Date() } = decision
