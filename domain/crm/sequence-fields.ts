@@ -134,9 +134,11 @@ export const mergeValuesFor = ({
   booking_link: textOf(bookingLink),
 })
 
-/** Whether a booking page has to be made for the lead. */
+/** In lower case, as the form writes it; `mergeFieldsUsed` finds the token in any case. */
+const BOOKING_TOKEN = /\{\{\s*booking_link\s*(?:\|[^}]*)?\}\}/
+
 export const usesBookingLink = (steps: readonly Partial<Pick<SequenceStep, 'subject' | 'body'>>[]): boolean =>
-  steps.some(({ subject, body }) => mergeFieldsUsed(`${subject ?? ''} ${body ?? ''}`).includes('booking_link'))
+  steps.some(({ subject, body }) => BOOKING_TOKEN.test(`${subject ?? ''} ${body ?? ''}`))
 
 export const exampleMergeValues = (): MergeValues =>
   Object.fromEntries(MERGE_FIELDS.map(({ key, example }) => [key, example])) as MergeValues

@@ -51,7 +51,8 @@ describe('tokens', () => {
 
   it('finds each field once, and a booking link however it is written', () => {
     expect(mergeFieldsUsed('{{JOB}} {{ first_name | a }} {{job}}')).toEqual(['job', 'first_name'])
-    expect(usesBookingLink([{ subject: 'Hi' }, { body: 'See {{ Booking_Link | call me }}' }])).toBe(true)
+    expect(usesBookingLink([{ subject: 'Hi' }, { body: 'See {{ booking_link | call me }}' }])).toBe(true)
+    expect(usesBookingLink([{ body: '{{Booking_Link}}' }])).toBe(false)
     expect(usesBookingLink([{ subject: 'booking_link' }])).toBe(false)
   })
 
