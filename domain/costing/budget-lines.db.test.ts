@@ -24,8 +24,7 @@ test('finds the line of an order by its section, else by name', async () => {
   const wanted = { estimateSectionId: section.id, sectionText: 'Painting' }
   expect(await resolveBudgetLine(db, job.id, wanted)).toMatchObject({ budget_line_id: power.id, match: 'section' })
   expect(await findBudgetLineForSection(db, job.id, 'painting')).toBe(painting.id)
-  expect(await findBudgetLineForSection(db, job.id, 'Power')).toBe(power.id)
-  await firm.add('estimate_sections', { project_id: job.id, name: 'Switchboard' })
+  expect(await findBudgetLineForSection(db, job.id, 'Power')).toBeNull()
   expect(await findBudgetLineForSection(db, job.id, 'Switchboard')).toBe(power.id)
   expect(await resolveBudgetLine(db, null, { sectionText: 'Painting' })).toEqual(NONE)
   expect(await resolveBudgetLine(firm.as('outsider').db, job.id, { sectionText: 'Painting' })).toEqual(NONE)

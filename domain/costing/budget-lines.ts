@@ -4,7 +4,6 @@ import {
   type BudgetLineWanted,
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
-import { decodedSectionKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 
@@ -35,24 +34,9 @@ export async function resolveBudgetLine(
   return pickBudgetLine(projectId ? await loadBudgetLineCandidates(db, projectId) : [], wanted)
 }
 
-/**
- * The id of the line that fits the name of a section; null when none does, or several. A section that was renamed since
- * the budget was made still has the line that points at it, unless its new name is that of another line.
- */
-export async function findBudgetLineForSection(
+/** The id of the line that fits the name of a section; null when none does, or several. */
+export const findBudgetLineForSection = async (
   db: Database,
   projectId: string | null | undefined,
   sectionText: string | null | undefined,
-): Promise<string | null> {
-  if (!projectId) return null
-  const lines = await loadBudgetLineCandidates(db, projectId)
-  const { budget_line_id, candidates } = pickBudgetLine(lines, { sectionText })
-  const key = decodedSectionKey(sectionText)
-  const isDecided = budget_line_id || candidates.length > 0 || !key
-  if (isDecided || !lines.some((line) => line.estimate_section_id)) return budget_line_id
-
-  const sections = () => db.from('estimate_sections').select('id, name').eq('project_id', projectId)
-  const { data } = await pagedById(sections).catch(() => ({ data: null }))
-  const section = data?.find(({ name }) => decodedSectionKey(name) === key)
-  return pickBudgetLine(lines, { estimateSectionId: section?.id }).budget_line_id
-}
+): Promise<string | null> => (await resolveBudgetLine(db, projectId, { sectionText })).budget_line_id
