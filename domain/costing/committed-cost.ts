@@ -3,10 +3,10 @@ import { COMMITTED_WO_STATUSES, loadBudgetLineCandidates } from '@/domain/costin
 import { MOST_LOOKS, rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import { tradeMatches } from '@/domain/costing/order-exposure'
 import type { Database } from '@/domain/shared/context'
-import { distinctIds, groupBy } from '@/domain/shared/lists'
+import { distinctIds } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
@@ -111,8 +111,8 @@ export async function recomputeCommittedCost(
       written = now
     }
     await refreshLinesOfAwards(db, projectId, lineId)
-  } catch (failure) {
-    console.error('[budgetLink] second look failed:', failureText(failure))
+  } catch {
+    // What was written stands.
   }
 }
 
@@ -165,7 +165,7 @@ export interface LinkedOrders {
 
 type UnlinkedOrder = Pick<Row<'work_orders'>, 'id' | 'section' | 'status'> & { estimate_section_id?: string | null }
 
-const ORDER_SHAPES = ['id, section, status, estimate_section_id', 'id, section, status']
+const ORDER_SHAPES = ['id, section, estimate_section_id, budget_line_id, status', 'id, section, budget_line_id, status']
 
 async function loadUnlinkedOrders(db: Database, projectId: string): Promise<UnlinkedOrder[]> {
   const { data } = await tryShapes<UnlinkedOrder>(ORDER_SHAPES, (columns) =>
@@ -174,18 +174,19 @@ async function loadUnlinkedOrders(db: Database, projectId: string): Promise<Unli
   return data ?? []
 }
 
-/** The orders that got the line. One that a person has put on a line meanwhile keeps theirs. */
-async function linkOrders(db: Database, lineId: string, orderIds: readonly string[]): Promise<string[]> {
-  const { data } = await inIdBatches(orderIds, async (ids) => {
-    const written = await surely(
-      () =>
-        db.from('work_orders').update({ budget_line_id: lineId }).in('id', ids).is('budget_line_id', null).select('id'),
-      () => db.from('work_orders').select('id').in('id', ids).eq('budget_line_id', lineId),
-    )
-    // A batch that fails leaves its own orders unlinked, not those after it.
-    return { data: written.data, error: null }
-  })
-  return (data ?? []).map((order) => order.id)
+/** Whether the order got the line. One that a person has put on a line meanwhile keeps theirs. */
+async function linkOrder(db: Database, orderId: string, lineId: string): Promise<boolean> {
+  const { data, error } = await surely(
+    () =>
+      db
+        .from('work_orders')
+        .update({ budget_line_id: lineId })
+        .eq('id', orderId)
+        .is('budget_line_id', null)
+        .select('id'),
+    () => db.from('work_orders').select('id').eq('id', orderId).eq('budget_line_id', lineId),
+  )
+  return !error && (data ?? []).length > 0
 }
 
 /** Puts a job's orders without a budget line on the line that fits them, drafts too. */
@@ -197,22 +198,14 @@ export async function linkUnlinkedOrders(db: Database, projectId: string | null 
   if (lines.length === 0) return result
 
   const pick = budgetLinePicker(lines)
-  const found: LinkedOrders['linked'] = []
   for (const { id, section, estimate_section_id } of orders) {
     const { budget_line_id, match, candidates } = pick({ estimateSectionId: estimate_section_id, sectionText: section })
-    if (budget_line_id) {
-      found.push({ work_order_id: id, budget_line_id, match })
-    } else {
+    if (!budget_line_id) {
       result.unmatched.push({ work_order_id: id, section: section ?? null, candidates: candidates.length })
+    } else if (await linkOrder(db, id, budget_line_id)) {
+      result.linked.push({ work_order_id: id, budget_line_id, match })
     }
   }
-
-  const linked = new Set<string>()
-  for (const [lineId, onLine] of groupBy(found, (order) => order.budget_line_id)) {
-    const orderIds = onLine.map((order) => order.work_order_id)
-    for (const id of await linkOrders(db, lineId, orderIds)) linked.add(id)
-  }
-  result.linked = found.filter((order) => linked.has(order.work_order_id))
   for (const lineId of new Set(result.linked.map((order) => order.budget_line_id))) {
     await recomputeCommittedCost(db, projectId, lineId)
   }
