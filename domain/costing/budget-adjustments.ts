@@ -167,7 +167,7 @@ const PROPOSAL = {
 function reconcileRow(row: BudgetDriftRow): ReconcileProposal {
   const estimate = cents(row.estimateCost)
   const budget = cents(row.budgetCost ?? 0)
-  const holds = row.budgetCost === null ? 'nothing' : wholeDollars(Math.abs(row.budgetCost))
+  const holds = typeof row.budgetCost === 'number' ? wholeDollars(Math.abs(row.budgetCost)) : 'nothing'
   const note = `Estimate says ${wholeDollars(Math.abs(estimate))} for ${row.section}; the budget line holds ${holds}.`
   const proposal = { ...PROPOSAL, section: row.section }
   if (row.kind === 'missing' || !row.budgetLineId) {
