@@ -49,6 +49,24 @@ async function addPipeline(settings: object = {}) {
   }
 }
 
+/** An older database, which says only in words that it lacks a column. */
+const lacking = (column: string): typeof db =>
+  Object.create(db, {
+    from: {
+      value: (table: 'leads') => {
+        const rows = db.from(table)
+        const select = rows.select.bind(rows)
+        const error = { message: `column ${table}.${column} does not exist` }
+        const step = () => refused
+        const steps = { eq: step, in: step, order: step, limit: step }
+        const refused: object = Object.assign(Promise.resolve({ data: null, error }), steps)
+        return Object.assign(rows, {
+          select: (columns: string) => (columns.includes(column) ? refused : select(columns as '*')),
+        })
+      },
+    },
+  })
+
 describe('a win', () => {
   test('waits for its paperwork, whatever the caller believes, and writes nothing until then', async () => {
     for (const old_stage of [undefined, 'won']) {
@@ -148,21 +166,8 @@ describe('a named stage', () => {
 
   test('is found in an older database, also when that tells no code of what it lacks', async () => {
     const { terms } = await addPipeline()
-    const older: typeof db = Object.create(db, {
-      from: {
-        value: (table: 'leads') => {
-          const rows = db.from(table)
-          const select = rows.select.bind(rows)
-          const error = { message: 'column crm_pipeline_stages.phase does not exist' }
-          const lacking: object = Object.assign(Promise.resolve({ data: null, error }), { eq: () => lacking })
-          return Object.assign(rows, {
-            select: (columns: string) => (columns.includes('phase') ? lacking : select(columns as '*')),
-          })
-        },
-      },
-    })
     const input = { lead_id: lead.id, pipeline_stage_id: terms.id }
-    expect(await applyLeadStageChange({ ...context, db: older }, input)).toMatchObject({
+    expect(await applyLeadStageChange({ ...context, db: lacking('phase') }, input)).toMatchObject({
       ok: true,
       stage_name: 'Terms',
     })
@@ -263,6 +268,16 @@ describe('a job that is won', () => {
     expect(warn).toHaveBeenCalledWith(`[crm] winning the leads of job ${job.id} failed: It is broken`)
   })
 
+  test('wins them at their own quotes when its contract sum can not be read', async () => {
+    await change({ linked_project_id: job.id })
+    await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'submitted', contract_value: 4000 })
+    const about = { orgId: firm.id, projectId: job.id }
+    expect(await winLeadsOfWonJob({ db: await failingClient(firm, 'GET projects') }, about)).toMatchObject({
+      won: [lead.id],
+    })
+    expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: 4000 })
+  })
+
   test('without paperwork is chased on its leads, or by itself', async () => {
     const { evidence } = await loadWinEvidence(db, { orgId: firm.id, projectId: job.id, today: '2026-03-10' })
     const skip = { orgId: firm.id, projectId: job.id, evidence, reason: 'He rang', actorUserId: firm.people.manager }
@@ -308,6 +323,13 @@ describe('what is on file', () => {
     }
     const { evidence } = await loadWinEvidence(db, { orgId: firm.id, leadId: lead.id })
     expect(evidence).toMatchObject({ basis: 'esign', headline: 'Quote contract is e-signed by the client.' })
+  })
+
+  test('is found in an older database too, also when that tells no code of what it lacks', async () => {
+    await firm.add('documents', { lead_id: lead.id, name: 'Contract.pdf', type: 'Contract' })
+    expect((await loadWinEvidence(lacking('template_id'), { orgId: firm.id, leadId: lead.id })).evidence.basis).toBe(
+      'paper',
+    )
   })
 
   test('is nothing when it could not be read, nor to another firm', async () => {

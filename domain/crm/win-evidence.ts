@@ -19,6 +19,7 @@ import { GENERATED_SOURCE_TYPES } from '@/domain/documents/document-doors'
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
@@ -281,31 +282,35 @@ const found = <T>({ data, error }: { data: T[] | null; error: ReadError | null }
 
 export async function loadWinEvidence(db: Database, query: WinEvidenceQuery): Promise<LoadedWinEvidence> {
   const { orgId, leadId, jobQuote = null } = query
-  const lead = leadId ? found(await leadsOfFirm(db, orgId).eq('id', leadId))[0] : undefined
-  const jobId = query.projectId || lead?.linked_project_id || null
+  const jobId = query.projectId || (leadId ? await jobOfLead(db, orgId, leadId) : null)
 
   const [job, linked] = jobId
     ? await Promise.all([
-        tryShapes<JobRow>(JOB_SHAPES, (shape) =>
-          db.from('projects').select(shape).eq('organisation_id', orgId).eq('id', jobId).limit(1),
+        tryShapes<JobRow>(
+          JOB_SHAPES,
+          (shape) => db.from('projects').select(shape).eq('organisation_id', orgId).eq('id', jobId).limit(1),
+          saysMissingColumn,
         ).then((read) => found(read)[0]),
         pagedById(() => leadsOfFirm(db, orgId).eq('linked_project_id', jobId)).then(found),
       ])
     : [undefined, []]
-  const leadIds = distinctIds([lead?.id, ...linked.map(({ id }) => id)])
+  const leadIds = distinctIds([leadId, ...linked.map(({ id }) => id)])
 
   const papers = (column: 'project_id' | 'lead_id', ids: string[], on: 'job' | 'lead'): Promise<FiledDocument[]> =>
     ids.length === 0
       ? Promise.resolve([])
-      : tryShapes<DocumentRow>(DOCUMENT_SHAPES, (shape) =>
-          db
-            .from('documents')
-            .select(shape)
-            .eq('organisation_id', orgId)
-            .in(column, ids)
-            .in('type', PAPER_TYPES)
-            .order('created_at', { ascending: false })
-            .limit(40),
+      : tryShapes<DocumentRow>(
+          DOCUMENT_SHAPES,
+          (shape) =>
+            db
+              .from('documents')
+              .select(shape)
+              .eq('organisation_id', orgId)
+              .in(column, ids)
+              .in('type', PAPER_TYPES)
+              .order('created_at', { ascending: false })
+              .limit(40),
+          saysMissingColumn,
         ).then((read) => found(read).map((document) => ({ ...document, on })))
   const [versions, onJob, onLeads] = await Promise.all([
     loadVersions(db, leadIds),
@@ -336,6 +341,9 @@ export async function loadWinEvidence(db: Database, query: WinEvidenceQuery): Pr
 const leadsOfFirm = (db: Database, orgId: string) =>
   db.from('leads').select('id, linked_project_id').eq('organisation_id', orgId)
 
+const jobOfLead = async (db: Database, orgId: string, leadId: string): Promise<string | null> =>
+  found(await leadsOfFirm(db, orgId).eq('id', leadId))[0]?.linked_project_id ?? null
+
 async function loadVersions(db: Database, leadIds: string[]): Promise<WinQuoteVersion[]> {
   if (leadIds.length === 0) return []
   const versions = db.from('lead_quote_versions').select('*').in('lead_id', leadIds)
@@ -345,8 +353,10 @@ async function loadVersions(db: Database, leadIds: string[]): Promise<WinQuoteVe
 /** The paper that was named may be of any type, and stand anywhere in the firm. */
 async function loadPaper(db: Database, orgId: string, documentId: string): Promise<FiledDocument[]> {
   const shapes = DOCUMENT_SHAPES.map((shape) => `${shape}, project_id`)
-  const read = await tryShapes<DocumentRow>(shapes, (shape) =>
-    db.from('documents').select(shape).eq('organisation_id', orgId).eq('id', documentId).limit(1),
+  const read = await tryShapes<DocumentRow>(
+    shapes,
+    (shape) => db.from('documents').select(shape).eq('organisation_id', orgId).eq('id', documentId).limit(1),
+    saysMissingColumn,
   )
   return found(read).map((document) => ({ ...document, on: document.project_id ? 'job' : 'lead' }))
 }

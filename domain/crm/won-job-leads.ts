@@ -33,8 +33,8 @@ export async function winLeadsOfWonJob(
         .limit(MOST_LEADS),
       db.from('projects').select('contract_sum').eq('organisation_id', orgId).eq('id', projectId).maybeSingle(),
     ])
-    const failure = leads.error ?? job.error
-    if (failure) throw new Error(failure.message)
+    if (leads.error) throw new Error(leads.error.message)
+    // Without the job's sum, a lead is won at its own quote.
     const sum = numberOrNull(job.data?.contract_sum)
     for (const { id } of leads.data ?? []) {
       const change = await applyLeadStageChange(

@@ -101,18 +101,20 @@ const readFailure = (label: string, error: ReadError | null) =>
 
 /**
  * Reads with the first shape that the database knows. A shape is a list of columns joined by ", "; the richest comes
- * first. `index` tells which one it was. When the database knows none, the last error is the answer.
+ * first. `index` tells which one it was. When the database knows none, the last error is the answer. `isMissing` tells
+ * an error that the next shape may not have.
  */
 export async function tryShapes<T>(
   shapes: readonly string[],
   read: (shape: string) => UntypedRead,
+  isMissing: (error: ReadError) => boolean = (error) => isMissingColumnError(error),
 ): Promise<ReadRows<T> & { index: number }> {
   let failure: ReadError = { message: 'unknown error' }
   for (const [index, shape] of shapes.entries()) {
     const { data, error } = await read(shape)
     if (!error) return { data: (data ?? []) as T[], error, index }
     failure = error
-    if (!isMissingColumnError(error)) break
+    if (!isMissing(error)) break
   }
   return { data: null, error: failure, index: -1 }
 }
