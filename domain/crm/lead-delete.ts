@@ -80,10 +80,9 @@ export async function deleteLead(
     pagedById(() =>
       admin
         .from('project_tasks')
-        .select('id')
+        .select('id, project_id')
         .eq('organisation_id', orgId)
         .eq('lead_id', leadId)
-        .is('project_id', null)
         .in('status', TASK_OPEN_STATUSES),
     ),
     loadLog(admin, 'email_log', leadId),
@@ -118,9 +117,9 @@ export async function deleteLead(
       subjectId: leadId,
       payload: {
         lead_id: leadId,
-        title: lead.title,
-        stage: lead.stage,
-        linked_project_id: lead.linked_project_id,
+        title: lead.title ?? null,
+        stage: lead.stage ?? null,
+        linked_project_id: lead.linked_project_id ?? null,
       },
     },
   )
@@ -183,9 +182,11 @@ async function removeFiles(admin: Database, orgId: string, documents: readonly L
   if (error) console.warn(`[crm] files of a deleted lead were not removed: ${error.message}`)
 }
 
-/** Without their lead they would stand in everybody's list as tasks of the firm. */
-async function dismissTasks(admin: Database, orgId: string, tasks: readonly { id: string }[]): Promise<void> {
-  for (const { id } of tasks) {
+type LeadTask = Pick<Row<'project_tasks'>, 'id' | 'project_id'>
+
+/** Without their lead they would stand in everybody's list as tasks of the firm. Those of a job stay with it. */
+async function dismissTasks(admin: Database, orgId: string, tasks: readonly LeadTask[]): Promise<void> {
+  for (const { id } of tasks.filter((task) => !task.project_id)) {
     const result = await upsertTaskFor(
       { db: admin },
       { orgId, actor: { userId: null, kind: 'system' }, id, fields: { status: 'dismissed' } },
@@ -195,14 +196,13 @@ async function dismissTasks(admin: Database, orgId: string, tasks: readonly { id
 }
 
 /** Somebody may have added one just before the lead went. */
-async function followUpsLeft(admin: Database, orgId: string, leadId: string): Promise<{ id: string }[]> {
+async function followUpsLeft(admin: Database, orgId: string, leadId: string): Promise<LeadTask[]> {
   const { data } = await admin
     .from('project_tasks')
-    .select('id')
+    .select('id, project_id')
     .eq('organisation_id', orgId)
     .eq('source_kind', 'lead')
     .in('source_id', [leadTaskSource(leadId).id, leadTaskSource(leadId, REENGAGE_TASK_TITLE).id])
-    .is('project_id', null)
     .in('status', TASK_OPEN_STATUSES)
   return data ?? []
 }
@@ -216,6 +216,7 @@ async function loadLog(admin: Database, log: MessageLog, leadId: string): Promis
 
 /** The entries belong to the firm through the lead alone: without it nobody could see or remove them. */
 async function removeLog(admin: Database, log: MessageLog, entries: readonly { id: string }[]): Promise<void> {
+  if (entries.length === 0) return
   for (const ids of idBatches(entries.map(({ id }) => id))) {
     const { error } = await admin.from(log).delete().in('id', ids)
     if (error) console.warn(`[crm] the ${log} of a deleted lead was not removed: ${error.message}`)

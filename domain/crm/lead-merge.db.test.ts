@@ -68,7 +68,8 @@ async function fillDuplicate() {
 
 test('all that hangs on the duplicate moves, and a contact of both stays one', async () => {
   await fillDuplicate()
-  const once = Object.fromEntries(TABLES.map((table) => [table, 1]))
+  const counted = TABLES.filter((table) => table !== 'task_plans')
+  const once = Object.fromEntries(counted.map((table) => [table, 1]))
   expect(await merge()).toEqual({
     ok: true,
     kept: 'Smith deck',

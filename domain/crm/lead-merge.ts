@@ -100,10 +100,6 @@ export async function mergeLeads(
     repointed[table] = moved
     if (error) return stop(`${table}: ${error.message}`)
   }
-  const plans = await moveRows(admin, 'task_plans', keepId, mergeId)
-  if (plans.error) return stop(`task_plans: ${plans.error.message}`)
-  if (plans.moved > 0) repointed.task_plans = plans.moved
-
   const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
   if (keys.renamed > 0) repointed.task_keys = keys.renamed
   if (keys.dismissed > 0) repointed.duplicate_follow_ups_dismissed = keys.dismissed
@@ -158,22 +154,30 @@ interface Moved {
 const rowsOf = (admin: Database, table: MovedTable) => admin.from(table as 'lead_contacts')
 
 async function moveRows(admin: Database, table: MovedTable, keepId: string, mergeId: string): Promise<Moved> {
-  const { count, error } = await rowsOf(admin, table)
+  const { count, data, error } = await rowsOf(admin, table)
     .update({ lead_id: keepId }, { count: 'exact' })
     .eq('lead_id', mergeId)
-  if (!error) return { moved: count ?? 0, error: null }
+    .select('id')
+  if (!error) return { moved: count ?? data?.length ?? 0, error: null }
   if (isNotThere(error)) return { moved: 0, error: null }
   return isClash(error) ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
 }
 
-/** What somebody has added to the duplicate meanwhile would go with it. All at once, to leave no time for more. */
+/**
+ * What somebody has added to the duplicate meanwhile would go with it. All at once, to leave no time for more. The plans
+ * of its tasks move here too.
+ */
 async function moveLateRows(
   clients: Pick<MergeContext, 'admin' | 'closeTask'>,
   orgId: string,
   keepId: string,
   mergeId: string,
 ): Promise<string | null> {
-  const move = async (table: MovedTable) => ({ table, ...(await moveRows(clients.admin, table, keepId, mergeId)) })
+  const move = async (table: MovedTable) => {
+    const left = await rowsOf(clients.admin, table).select('id').eq('lead_id', mergeId).limit(1)
+    if (left.data?.length === 0) return { table, moved: 0, error: null }
+    return { table, ...(await moveRows(clients.admin, table, keepId, mergeId)) }
+  }
   const late = await Promise.all([...MOVED_TABLES, 'task_plans' as const].map(move))
   if (late.some(({ table, moved }) => table === 'project_tasks' && moved > 0)) {
     await renameTaskKeys(clients, orgId, keepId, mergeId)
