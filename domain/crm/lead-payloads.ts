@@ -248,20 +248,20 @@ export function detailsPayload(
     column: string,
     typed: string | undefined,
     read: (text: string) => Value | null,
-    stored: Value | null,
+    stored: Value | null | undefined,
     refusal: string,
   ) => {
     if (typed === undefined) return
     const value = read(typed)
     if (value === '' || Number.isNaN(value)) errors.push(refusal)
-    else if (value !== stored) changes[column] = value ?? ''
+    else if (value !== (stored ?? null)) changes[column] = value ?? ''
   }
   const readDay = (text: string) => parseDay(text, now)
   const day = (stamp: string | null) => stamp && dayOf(stamp)
   // What has more decimals than an input can say is no change when it comes back without them.
   const { contract_value_estimate: estimate, probability_pct: likelihood } = lead
-  const sum = estimate === null ? null : cents(estimate)
-  const share = likelihood === null ? null : Math.round(likelihood)
+  const sum = isAbsent(estimate) ? null : cents(estimate)
+  const share = isAbsent(likelihood) ? null : Math.round(likelihood)
 
   compare('contract_value_estimate', form.value, (text) => typedMoneyEx(text, entry), sum, NOT_A_SUM)
   compare('probability_pct', form.probability, parsePercent, share, NOT_A_SHARE)
@@ -283,7 +283,7 @@ export function detailsPayload(
 }
 
 function changedFields(lead: LeadView, definitions: readonly CustomField[], typed: FieldValues) {
-  const stored = new Map(Object.entries(lead.custom_fields))
+  const stored = new Map(Object.entries(lead.custom_fields ?? {}))
   const changes = definitions.flatMap(({ key, field_type }) => {
     if (!Object.hasOwn(typed, key)) return []
     const value = typeof typed[key] === 'string' ? typed[key].trim() || null : typed[key]
