@@ -38,11 +38,10 @@ export async function arePeopleOfFirm(
   if (wanted.size === 0) return true
   const { data } = await db
     .from('profiles')
-    .select('id, deleted_at')
+    .select('id, role, deleted_at')
     .eq('organisation_id', orgId)
-    .or('role.is.null,role.neq.client') // "not client" alone drops those without a role
     .in('id', [...wanted])
-  const found = data?.filter(({ deleted_at: left }) => !present || !left)
+  const found = data?.filter(({ role, deleted_at: left }) => role !== 'client' && (!present || !left))
   return new Set(found?.map(({ id }) => id)).size === wanted.size
 }
 
