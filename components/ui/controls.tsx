@@ -250,6 +250,8 @@ const styles = StyleSheet.create({
   fieldLabel: { ...textStyles.label, marginBottom: 6 },
   field: {
     fontFamily: fonts.sans,
+    // Else the font makes a times sign of the first x in "04xx".
+    fontVariant: ['no-contextual'],
     fontSize: 14,
     color: colors.textBody,
     backgroundColor: 'rgba(0,0,0,0.25)',
