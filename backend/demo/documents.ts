@@ -54,7 +54,7 @@ function paperFile(row: (typeof PAPERS)[number]): DemoDocument {
   const isPriced = total > 0
   return {
     job: Number(row.job),
-    name: `${row.kind} ${company.replace(/[^\w ]/g, '')} ${row.number}.pdf`,
+    name: `${row.kind} ${company.replace(/ ?[^\w -]/g, '')} ${row.number}.pdf`,
     type: row.type,
     folder: 'Costs',
     age: Number(row.age),
@@ -79,7 +79,7 @@ function contractFile(one: Job): DemoDocument {
   const isWon = isWonJob(one)
   return {
     job: one.number,
-    name: `${isWon ? 'Contract' : 'Quote'} ${1000 + one.number} ${one.name.replace(/[^\w ]/g, '')}.pdf`,
+    name: `${isWon ? 'Contract' : 'Quote'} ${1000 + one.number} ${one.name.replace(/[^\w -]/g, '')}.pdf`,
     type: isWon ? 'Contract' : 'Quote',
     folder: 'Contract',
     age: isWon ? 60 : 8,
