@@ -121,24 +121,26 @@ export default function SiteHomeScreen() {
                 body="People appear here when they scan the site QR code."
               />
             )}
-            {view.roll_call.map((company) => (
-              <View key={company.key} style={styles.company}>
-                <View style={styles.companyHead}>
-                  <Text style={[type.title, styles.fill]}>{company.label}</Text>
-                  <Eyebrow>{`${company.people.length} · ${company.kind}`}</Eyebrow>
+            <View style={styles.companies}>
+              {view.roll_call.map((company) => (
+                <View key={company.key}>
+                  <View style={styles.companyHead}>
+                    <Text style={[type.title, styles.fill]}>{company.label}</Text>
+                    <Eyebrow>{`${company.people.length} · ${company.kind}`}</Eyebrow>
+                  </View>
+                  <Group>
+                    {company.people.map((person) => (
+                      <PersonRow
+                        key={person.shift_id}
+                        person={person}
+                        busy={busy.has(person.shift_id)}
+                        onPress={() => choosePerson(person)}
+                      />
+                    ))}
+                  </Group>
                 </View>
-                <Group>
-                  {company.people.map((person) => (
-                    <PersonRow
-                      key={person.shift_id}
-                      person={person}
-                      busy={busy.has(person.shift_id)}
-                      onPress={() => choosePerson(person)}
-                    />
-                  ))}
-                </Group>
-              </View>
-            ))}
+              ))}
+            </View>
             <NotHereYet view={view} />
             <Text style={[type.caption, styles.updated]}>
               {`Updated ${timeOfDay(view.generated_at)} · pull to refresh`}
@@ -311,7 +313,7 @@ const styles = StyleSheet.create({
   answers: { flexDirection: 'row', gap: 10 },
   // Pressed with gloves on.
   answer: { flex: 1, minHeight: 48 },
-  company: { marginBottom: spacing.md },
+  companies: { gap: spacing.md },
   companyHead: { flexDirection: 'row', alignItems: 'baseline', gap: 12, paddingBottom: 8 },
   updated: { marginTop: spacing.lg, textAlign: 'center' },
 })
