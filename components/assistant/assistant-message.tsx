@@ -11,6 +11,7 @@ import { Icon } from '@/components/ui/icon'
 import { openUrl } from '@/components/ui/open-web'
 import { Press } from '@/components/ui/press'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { BlockOf, ChoiceAnswer } from '@/domain/assistant/reply-grammar'
 import { money } from '@/domain/shared/format'
@@ -119,20 +120,23 @@ const SectionRow = ({ section }: { section: BlockOf<'section'> }) => (
   </View>
 )
 
-const DownloadRow = ({ file: { url, filename, format } }: { file: BlockOf<'download'> }) => (
-  <Press role="button" aria-label={`Download ${filename}`} onPress={() => openUrl(url)} style={styles.row}>
-    {({ pressed }) => (
-      <>
-        <GlassFill pressed={pressed} />
-        <Icon name="download-outline" size={18} color={colors.accent} />
-        <Text numberOfLines={1} style={[styles.rowTitle, { flex: 1 }]}>
-          {filename}
-        </Text>
-        <Text style={type.eyebrow}>{format}</Text>
-      </>
-    )}
-  </Press>
-)
+function DownloadRow({ file: { url, filename, format } }: { file: BlockOf<'download'> }) {
+  const lines = Math.ceil(useTextScale())
+  return (
+    <Press role="button" aria-label={`Download ${filename}`} onPress={() => openUrl(url)} style={styles.row}>
+      {({ pressed }) => (
+        <>
+          <GlassFill pressed={pressed} />
+          <Icon name="download-outline" size={18} color={colors.accent} />
+          <Text numberOfLines={lines} style={[styles.rowTitle, { flex: 1 }]}>
+            {filename}
+          </Text>
+          <Text style={type.eyebrow}>{format}</Text>
+        </>
+      )}
+    </Press>
+  )
+}
 
 const styles = StyleSheet.create({
   message: { gap: 12 },

@@ -5,6 +5,7 @@ import { Badge } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { CappedText } from '@/components/ui/text'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 import { ago } from '@/domain/shared/format'
@@ -23,6 +24,7 @@ export interface ConversationRowProps {
 export function ConversationRow({ conversation, onPress }: ConversationRowProps) {
   const { needsReply, hasDraft, unfiled, subtitle, lastKind, lastDirection, lastPreview, lastAt } = conversation
   const title = conversationTitle(conversation, 'Unknown')
+  const lines = Math.ceil(useTextScale())
   return (
     <Press
       role="button"
@@ -36,13 +38,13 @@ export function ConversationRow({ conversation, onPress }: ConversationRowProps)
       </View>
       <View style={styles.texts}>
         <View style={styles.line}>
-          <Text numberOfLines={1} style={[styles.title, needsReply && { fontFamily: fonts.sansBold }]}>
+          <Text numberOfLines={lines} style={[styles.title, needsReply && { fontFamily: fonts.sansBold }]}>
             {title}
           </Text>
           <Text style={styles.time}>{ago(lastAt)}</Text>
         </View>
         {subtitle ? (
-          <Text numberOfLines={1} style={type.caption}>
+          <Text numberOfLines={lines} style={type.caption}>
             {subtitle}
           </Text>
         ) : null}

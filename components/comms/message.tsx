@@ -34,7 +34,7 @@ export function MessageView({ message, projectName, suggestion, onFile }: Messag
           <Text style={type.body}>{message.body}</Text>
         </View>
       )}
-      <View style={styles.foot}>
+      <View style={[styles.foot, isOurs && { justifyContent: 'flex-end' }]}>
         <Text style={styles.small}>{footOf(message, isOurs)}</Text>
         {projectName !== undefined && <Text style={styles.small}>{`· ${projectName}`}</Text>}
         {suggestion !== undefined && <FilePill project={suggestion} onFile={onFile} />}
@@ -55,6 +55,7 @@ const LONG = 220
 function EmailCard({ email, isOurs }: { email: Message; isOurs: boolean }) {
   const [open, setOpen] = useState(false)
   const body = email.body.trim()
+  const lines = Math.ceil(useTextScale())
   return (
     <Press
       role="button"
@@ -64,7 +65,7 @@ function EmailCard({ email, isOurs }: { email: Message; isOurs: boolean }) {
     >
       <View style={styles.subjectLine}>
         <Icon name="mail-outline" size={14} color={colors.textFaint} />
-        <Text numberOfLines={1} style={styles.subject}>
+        <Text numberOfLines={lines} style={styles.subject}>
           {email.subject || '(no subject)'}
         </Text>
       </View>
@@ -77,7 +78,7 @@ function EmailCard({ email, isOurs }: { email: Message; isOurs: boolean }) {
             // biome-ignore lint/suspicious/noArrayIndexKey: two files may have one name, and their order stays
             <View key={index} style={styles.attachment}>
               <Icon name="attach" size={12} color={colors.textDim} />
-              <Text numberOfLines={1} style={[styles.small, styles.filename]}>
+              <Text numberOfLines={lines} style={[styles.small, styles.filename]}>
                 {filename}
               </Text>
             </View>

@@ -35,30 +35,33 @@ export interface EarlierDayProps {
   onPress: () => void
 }
 
-export const EarlierDay = ({ entry, open, onPress }: EarlierDayProps) => (
-  <View>
-    <Press
-      role="button"
-      aria-expanded={open}
-      onPress={onPress}
-      style={({ pressed }) => [styles.day, pressed && { backgroundColor: glass.card.pressed }]}
-    >
-      <View style={styles.text}>
-        <Text style={type.title}>{shortDate(entry.entry_date)}</Text>
-        <Text numberOfLines={open ? undefined : 1} style={type.bodySmall}>
-          {daySummary(entry)}
-        </Text>
-      </View>
-      <Badge label={entry.status} tone={entry.status === 'final' ? 'success' : 'neutral'} />
-      <Icon name={open ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />
-    </Press>
-    {open && (
-      <View style={styles.opened}>
-        <EntryBody entry={entry} />
-      </View>
-    )}
-  </View>
-)
+export function EarlierDay({ entry, open, onPress }: EarlierDayProps) {
+  const lines = Math.ceil(useTextScale())
+  return (
+    <View>
+      <Press
+        role="button"
+        aria-expanded={open}
+        onPress={onPress}
+        style={({ pressed }) => [styles.day, pressed && { backgroundColor: glass.card.pressed }]}
+      >
+        <View style={styles.text}>
+          <Text style={type.title}>{shortDate(entry.entry_date)}</Text>
+          <Text numberOfLines={open ? undefined : lines} style={type.bodySmall}>
+            {daySummary(entry)}
+          </Text>
+        </View>
+        <Badge label={entry.status} tone={entry.status === 'final' ? 'success' : 'neutral'} />
+        <Icon name={open ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />
+      </Press>
+      {open && (
+        <View style={styles.opened}>
+          <EntryBody entry={entry} />
+        </View>
+      )}
+    </View>
+  )
+}
 
 const styles = StyleSheet.create({
   body: { gap: 10 },

@@ -427,7 +427,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
     minHeight: 46,
-    paddingHorizontal: 8,
+    padding: 8,
     borderRadius: radius.lg,
   },
   actionLabel: { flexShrink: 1, fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },

@@ -213,6 +213,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 5,
     minHeight: 62,
+    paddingVertical: 8,
     borderRadius: radius.lg,
   },
   tileLabel: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textBody },

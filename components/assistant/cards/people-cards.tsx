@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { type CardPerson, cardCompany, cardPerson } from '@/client/card-loaders'
 import { type ContactCompany, prettyNumber, ROLE_LABEL } from '@/client/contacts-api'
 import { Avatar, LiveCard, ReachOut, Shell } from '@/components/assistant/cards/card-parts'
+import { useTextScale } from '@/components/ui/text-scale'
 import { type } from '@/components/ui/theme'
 
 const openCompany = (id: string) => router.push({ pathname: '/contacts/[id]', params: { id } })
@@ -45,21 +46,24 @@ function Company({ company: { id, name, roles, trade, people, ...own } }: { comp
   )
 }
 
-const Who = ({ name, line }: { name: string; line: string }) => (
-  <View style={styles.who}>
-    <Avatar name={name} />
-    <View style={styles.texts}>
-      <Text numberOfLines={1} style={type.title}>
-        {name}
-      </Text>
-      {line !== '' && (
-        <Text numberOfLines={1} style={type.caption}>
-          {line}
+function Who({ name, line }: { name: string; line: string }) {
+  const lines = Math.ceil(useTextScale())
+  return (
+    <View style={styles.who}>
+      <Avatar name={name} />
+      <View style={styles.texts}>
+        <Text numberOfLines={lines} style={type.title}>
+          {name}
         </Text>
-      )}
+        {line !== '' && (
+          <Text numberOfLines={lines} style={type.caption}>
+            {line}
+          </Text>
+        )}
+      </View>
     </View>
-  </View>
-)
+  )
+}
 
 const styles = StyleSheet.create({
   who: { flexDirection: 'row', alignItems: 'center', gap: 12 },

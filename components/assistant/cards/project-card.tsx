@@ -5,6 +5,7 @@ import { LiveCard, Shell } from '@/components/assistant/cards/card-parts'
 import { openTasksLine } from '@/components/assistant/cards/cards-model'
 import { Badge } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 
@@ -14,44 +15,50 @@ export const ProjectCard = ({ id }: { id: string }) => (
   </LiveCard>
 )
 
-const Job = ({ job }: { job: CardProject }) => (
-  <Shell onPress={() => router.push({ pathname: '/project/[id]', params: { id: job.id } })}>
-    <View style={styles.line}>
-      <View style={styles.texts}>
-        <Text numberOfLines={1} style={type.title}>
-          {job.name}
-        </Text>
-        {job.address ? (
-          <Text numberOfLines={1} style={type.caption}>
-            {job.address}
+function Job({ job }: { job: CardProject }) {
+  const textScale = useTextScale()
+  const lines = Math.ceil(textScale)
+  return (
+    <Shell onPress={() => router.push({ pathname: '/project/[id]', params: { id: job.id } })}>
+      <View style={[styles.line, styles.head]}>
+        <View style={[styles.texts, { flexBasis: 120 * textScale }]}>
+          <Text numberOfLines={lines} style={type.title}>
+            {job.name}
           </Text>
-        ) : null}
+          {job.address ? (
+            <Text numberOfLines={lines} style={type.caption}>
+              {job.address}
+            </Text>
+          ) : null}
+        </View>
+        <View>
+          <Badge
+            label={PROJECT_STATUS_LABEL[job.status ?? ''] ?? job.status}
+            tone={PROJECT_STATUS_TONE[job.status ?? ''] ?? 'neutral'}
+          />
+        </View>
       </View>
-      <View>
-        <Badge
-          label={PROJECT_STATUS_LABEL[job.status ?? ''] ?? job.status}
-          tone={PROJECT_STATUS_TONE[job.status ?? ''] ?? 'neutral'}
-        />
+      <View style={styles.line}>
+        <Text style={[type.caption, styles.texts]}>
+          {openTasksLine(job)}
+          {job.dueToday > 0 && (
+            <>
+              {' · '}
+              <Text style={{ color: colors.warningFg }}>{`${job.dueToday} due now`}</Text>
+            </>
+          )}
+        </Text>
+        <Text style={styles.open}>Open job</Text>
+        <Icon name="chevron-forward" size={14} color={colors.accent} />
       </View>
-    </View>
-    <View style={styles.line}>
-      <Text style={[type.caption, styles.texts]}>
-        {openTasksLine(job)}
-        {job.dueToday > 0 && (
-          <>
-            {' · '}
-            <Text style={{ color: colors.warningFg }}>{`${job.dueToday} due now`}</Text>
-          </>
-        )}
-      </Text>
-      <Text style={styles.open}>Open job</Text>
-      <Icon name="chevron-forward" size={14} color={colors.accent} />
-    </View>
-  </Shell>
-)
+    </Shell>
+  )
+}
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  // With large text the badge goes below the name.
+  head: { flexWrap: 'wrap' },
   texts: { flex: 1 },
   open: { ...type.caption, fontFamily: fonts.sansSemi, color: colors.accent },
 })

@@ -10,6 +10,7 @@ import { dueLabel, statusAfterTap } from '@/components/assistant/cards/cards-mod
 import { Num, Rule } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
 import { localDay } from '@/domain/shared/days'
 
@@ -64,6 +65,7 @@ function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
 function TaskRow({ task, done, onPress }: { task: PhoneTask; done: boolean; onPress: () => void }) {
   const place = task.project?.name || task.lead?.title
   const due = dueLabel(task.due_date, localDay())
+  const textScale = useTextScale()
   return (
     <Press role="checkbox" aria-checked={done} aria-label={task.title} onPress={onPress} style={styles.row}>
       <Icon
@@ -72,11 +74,11 @@ function TaskRow({ task, done, onPress }: { task: PhoneTask; done: boolean; onPr
         color={done ? colors.accent : colors.textGhost}
       />
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[type.body, done && styles.done]}>
+        <Text numberOfLines={Math.ceil(2 * textScale)} style={[type.body, done && styles.done]}>
           {task.title}
         </Text>
         {(place || due) && (
-          <Text numberOfLines={1} style={[type.caption, { color: colors.textFaint }]}>
+          <Text numberOfLines={Math.ceil(textScale)} style={[type.caption, { color: colors.textFaint }]}>
             {place}
             {place && due && ' · '}
             {due && <Text style={due.isLate && !done && { color: colors.warningFg }}>{due.text}</Text>}
