@@ -231,7 +231,9 @@ export async function rollupBudgetLine(
     context = latest
     return outlookOf(db, now.line, now.entries, ordersNow.data, awardsNow, context, quietly)
   }
-  for (let looks = 1; looks < MOST_LOOKS; looks++) {
+  // What stands in for something that could not be read stands until the next roll-up.
+  const isWhole = !orders.error && !context.notes
+  for (let looks = 1; isWhole && looks < MOST_LOOKS; looks++) {
     const outlook = await lookAgain().catch(() => null)
     if (!outlook || isSame(outlook, written)) break
     if (!(await writeFigures(db, budgetLineId, outlook, log))) break

@@ -56,16 +56,23 @@ async function loadCommitments(db: Database, projectId: string, isSecondLook: bo
     if (!isSecondLook) console.error(`[budgetLink] work_orders read failed: ${orders.error.message}`)
     return null
   }
-  if (orders.data.length === 0) return { orders: [], orderLines: [] }
+  if (orders.data.length === 0) return { orders: [], orderLines: [], isWhole: true }
   const lines = await pagedByIdIn(
     orders.data.map((order) => order.id),
     (ids) => db.from('work_order_lines').select('id, work_order_id, budget_line_id, amount').in('work_order_id', ids),
   )
-  if (lines.error && !isMissingTableError(lines.error)) {
+  const isWhole = !lines.error || isMissingTableError(lines.error)
+  if (!isWhole) {
     if (isSecondLook) return null
-    console.error(`[budgetLink] work_order_lines read failed: ${lines.error.message}`)
+    console.error(`[budgetLink] work_order_lines read failed: ${lines.error?.message}`)
   }
-  return { orders: orders.data, orderLines: lines.error ? [] : lines.data }
+  return { orders: orders.data, orderLines: lines.error ? [] : lines.data, isWhole }
+}
+
+interface WrittenSum {
+  committed_cost: number
+  /** False when orders count whole, since their lines could not be read. */
+  isWhole: boolean
 }
 
 /** Writes the sum, unless it is the one that was `written` before. Null when the orders can't be read. */
@@ -74,14 +81,15 @@ async function writeCommittedCost(
   projectId: string,
   lineId: string,
   written?: number,
-): Promise<number | null> {
+): Promise<WrittenSum | null> {
   const commitments = await loadCommitments(db, projectId, written !== undefined)
   if (!commitments) return null
   const committed_cost = committedCostForLine(lineId, commitments.orders, commitments.orderLines)
-  if (committed_cost === written) return written
+  const sum = { committed_cost, isWhole: commitments.isWhole }
+  if (committed_cost === written) return sum
   const { error } = await surely(() => db.from('budget_lines').update({ committed_cost }).eq('id', lineId))
   if (error) console.error(`[budgetLink] committed_cost update failed for ${lineId}: ${error.message}`)
-  return committed_cost
+  return sum
 }
 
 /** Brings a budget line up to date after an order write. Never throws: the order is written, and that counts. */
@@ -91,7 +99,7 @@ export async function recomputeCommittedCost(
   lineId: string | null | undefined,
 ): Promise<void> {
   if (!lineId) return
-  let written: number | null = null
+  let written: WrittenSum | null = null
   try {
     written = await writeCommittedCost(db, projectId, lineId)
     if (written === null) return
@@ -105,9 +113,9 @@ export async function recomputeCommittedCost(
   }
   try {
     // Others may have written orders meanwhile, so who has written the sum looks at them once more.
-    for (let looks = 1; written !== null && looks < MOST_LOOKS; looks++) {
-      const now = await writeCommittedCost(db, projectId, lineId, written)
-      if (now === written) break
+    for (let looks = 1; written?.isWhole && looks < MOST_LOOKS; looks++) {
+      const now = await writeCommittedCost(db, projectId, lineId, written.committed_cost)
+      if (now?.committed_cost === written.committed_cost) break
       written = now
     }
     await refreshLinesOfAwards(db, projectId, lineId)
