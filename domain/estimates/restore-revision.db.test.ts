@@ -204,7 +204,7 @@ test('a restored line has its total, its cost code and its tendered price again'
   expect(totals.cost_ex_gst).toBe(160)
 })
 
-test('restore, change, restore: the price that was saved comes back each time, also without a row for a section', async () => {
+test('restore, change, restore: the price that was saved comes back each time', async () => {
   const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting', original_margin_pct: 10 })
   const line = { project_id: projectId, qty: 1, mat_rate: 1000, labour_hrs_per_unit: 2 }
   for (const section of ['Roof', 'Fit & finish', 'Fit &amp; finish'])
@@ -217,8 +217,6 @@ test('restore, change, restore: the price that was saved comes back each time, a
   const revisionId = await take(projectId)
 
   const changes = [
-    () =>
-      firm.add('estimate_sections', { ...row, name: 'roof', margin_pct: 80, contingency_pct: 5, is_excluded: true }),
     () => mergeDuplicateEstimateSections(db, { project_id: projectId }),
     () => renameEstimateSection(db, { project_id: projectId, from: 'Fit & finish', to: 'Finishes' }),
     () => firm.admin.from('estimate_sections').delete().eq('project_id', projectId),
@@ -226,15 +224,19 @@ test('restore, change, restore: the price that was saved comes back each time, a
   for (const change of changes) {
     await change()
     expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true, notes: [] })
-    const restored = await working(projectId)
-    const { totals, items } = restored
+    const { totals, items } = await working(projectId)
     expect(totals).toEqual({ ...saved.totals, approved_lines: 0, approved_sell_ex_gst: 0 })
-    // The two others are one section to the comparison, which takes the mark-ups of whichever row was read first.
-    expect(diffEstimates(saved, restored).sections).toContainEqual(
-      expect.objectContaining({ name: 'Roof', status: 'unchanged' }),
-    )
     expect(items.map((item) => item.labour_hrs_per_unit)).toEqual([2, 2, 2])
   }
+})
+
+test('a section that the revision does not have stays as it is', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  await firm.add('estimate_items', { project_id: projectId, section: 'Roof' })
+  const revisionId = await take(projectId)
+  await firm.add('estimate_sections', { project_id: projectId, organisation_id: orgId, name: 'Roof', margin_pct: 80 })
+  expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true, notes: [] })
+  expect((await working(projectId)).sections).toMatchObject([{ name: 'Roof', margin_pct: 80 }])
 })
 
 test.each([0, 3, 450])('two restores at once leave one estimate, where there were %i lines', async (count) => {
@@ -305,6 +307,17 @@ test.each(['POST estimate_revisions', 'POST estimate_items'])(
     expect((await working(projectId)).items.map(({ id }) => id)).toEqual([line.id])
   },
 )
+
+test('a restore goes on when somebody deletes the current lines meanwhile', async () => {
+  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
+  const line = await firm.add('estimate_items', { project_id: projectId, section: 'Framing' })
+  const revisionId = await take(projectId)
+  const overtaken = await overtakenClient(firm, 'POST estimate_items', async () => {
+    await firm.admin.from('estimate_items').delete().eq('id', line.id)
+  })
+  expect(await restoreEstimateRevision(overtaken, { orgId, projectId, revisionId })).toMatchObject({ ok: true })
+  expect((await working(projectId)).items).toMatchObject([{ section: 'Framing' }])
+})
 
 test('restored lines keep their place and their lineage', () => {
   const items = [

@@ -11,7 +11,6 @@ import {
   type RevisionSnapshot,
   type SnapshotSection,
 } from '@/domain/estimates/revision-snapshot'
-import { sectionTotalsKey } from '@/domain/estimates/section-names'
 import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { acceptedQuote } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
@@ -129,7 +128,7 @@ export async function restoreEstimateRevision(
     ok: true,
     restored_lines: rows.length,
     removed_lines: replaced.removed,
-    revision: { id: revision.id, revision_number: revision.revision_number, label: revision.label },
+    revision: { id: revision.id, revision_number: revision.revision_number, label: revision.label ?? null },
     backup_revision: {
       id: backup.revision.id,
       revision_number: backup.revision.revision_number,
@@ -211,7 +210,14 @@ async function replaceLines(
   }
 
   const currentIds = current.data.map((line) => line.id)
-  const failure = await removeLines(db, currentIds, current.data)
+  const known = new Set([...currentIds, ...written.ids])
+  const failure = await removeLines(db, currentIds, {
+    lines: current.data,
+    areReplaced: async () => {
+      const { data } = await pagedById(() => db.from('estimate_items').select('id').eq('project_id', projectId))
+      return !!data?.some((line) => !known.has(line.id))
+    },
+  })
   if (!failure) return { ok: true, removed: currentIds.length, ids: written.ids, dropped: written.dropped }
   const undoing = (await removeLines(db, written.ids))?.message ?? failure.notPutBack
   if (failure.isOvertaken && !undoing) return overtaken()
@@ -232,14 +238,20 @@ interface RemovalFailure {
   isOvertaken?: boolean
 }
 
+interface CurrentLines {
+  lines: readonly Row<'estimate_items'>[]
+  /** Whether the estimate has lines by now that are neither these nor the restored ones. */
+  areReplaced: () => Promise<boolean>
+}
+
 /**
- * All of the lines go or none: when a request fails, the lines that went before it are put back as they were. Lines that
- * were read before must be there; what went without an answer is put back as it was read.
+ * All of the lines go or none: when a request fails, the lines that went before it are put back as they were. What went
+ * without an answer is put back as it was read. Current lines that are gone already may have been replaced by others.
  */
 async function removeLines(
   db: Database,
   lineIds: readonly string[],
-  asRead?: readonly Row<'estimate_items'>[],
+  current?: CurrentLines,
 ): Promise<RemovalFailure | null> {
   const removed: Row<'estimate_items'>[] = []
   for (const ids of lineIds.length > 0 ? idBatches(lineIds, REMOVED_AT_ONCE) : []) {
@@ -250,9 +262,9 @@ async function removeLines(
       return answer
     })
     if (data?.length) removed.push(...data)
-    else if (isLost) removed.push(...(asRead ?? []).filter((line) => ids.includes(line.id)))
+    else if (isLost) removed.push(...(current?.lines ?? []).filter((line) => ids.includes(line.id)))
     if (error) return { message: error.message, notPutBack: await putBack(db, removed) }
-    if (asRead && data && removed.length === 0)
+    if (current && data && removed.length === 0 && (await current.areReplaced()))
       return { message: 'they are gone', notPutBack: undefined, isOvertaken: true }
   }
   return null
@@ -276,40 +288,16 @@ const RESTORED_SECTION_COLUMNS = [
   'exclusion_reason',
 ] as const satisfies readonly (keyof SnapshotSection)[]
 
-/** What a section without a row of its own is priced with: nothing but the project's mark-ups. */
-const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> = {
-  margin_pct: null,
-  labour_margin_pct: null,
-  contingency_pct: null,
-  is_excluded: false,
-  exclusion_reason: null,
-}
-
 /**
  * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be restored
- * comes back in sentences. A section that had no row then, but has one now, would sell at other prices than it was saved
- * with: its row stays and says nothing. The oldest revisions don't tell which sections had one.
+ * comes back in sentences. Sections that the revision doesn't have stay as they are.
  */
 async function restoreSections(db: Database, scope: EstimateScope, snapshot: RevisionSnapshot): Promise<string[]> {
   const notes: string[] = []
-  const stored = new Set<string>()
   for (const section of snapshot.sections) {
     if (!textOf(section.name)) continue
-    stored.add(sectionTotalsKey(section.name))
     const note = await restoreSection(db, scope, section)
     if (note) notes.push(note)
-  }
-  if (snapshot.meta.legacy) return notes
-
-  const used = new Set(snapshot.items.map((line) => sectionTotalsKey(sectionOfLine(line))))
-  const rows = await pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', scope.projectId))
-  if (rows.error)
-    return [...notes, `Sections that are newer than the revision keep their mark-ups: ${rows.error.message}`]
-  for (const { id, name } of rows.data) {
-    const key = sectionTotalsKey(name)
-    if (!used.has(key) || stored.has(key)) continue
-    const error = await updateSection(db, scope.projectId, id, NO_ROW)
-    if (error) notes.push(`Section "${name}" margins not restored: ${error.message}`)
   }
   return notes
 }
@@ -337,7 +325,7 @@ async function updateSection(
   db: Database,
   projectId: string,
   id: string,
-  values: Partial<typeof NO_ROW>,
+  values: Partial<SnapshotSection>,
 ): Promise<{ message: string } | null> {
   if (Object.keys(values).length === 0) return null
   const update = (restored: typeof values) =>
