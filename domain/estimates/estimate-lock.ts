@@ -1,7 +1,7 @@
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { pagedByIdIn } from '@/domain/shared/paged-reads'
+import { inIdBatches } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -150,7 +150,7 @@ export async function estimateLockReasonForItems(
 ): Promise<EstimateLock | null> {
   const ids = distinctIds(itemIds)
   if (ids.length === 0) return null
-  const { data } = await pagedByIdIn(ids, (batch) => db.from('estimate_items').select('project_id').in('id', batch))
+  const { data } = await inIdBatches(ids, (batch) => db.from('estimate_items').select('project_id').in('id', batch))
   for (const projectId of new Set(data?.map((line) => line.project_id))) {
     const lock = await estimateLockReason(db, { projectId })
     if (lock) return lock

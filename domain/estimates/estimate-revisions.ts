@@ -239,7 +239,13 @@ export async function listEstimateRevisions(
 }
 
 const listedRevision = (row: ListedRow): ListedRevision => ({
-  ...row,
+  id: row.id,
+  revision_number: row.revision_number,
+  label: row.label ?? null,
+  created_by: row.created_by ?? null,
+  created_at: row.created_at,
+  meta: row.meta ?? null,
+  totals: row.totals ?? null,
   legacy_total: numberOrNull(row.legacy_total),
   source: revisionSource(row),
   is_contract_basis: row.is_contract_basis ?? !!row.meta?.contract_basis,

@@ -9,7 +9,7 @@ import { estimateTotalsExGst, type ProjectMarkups, type TotalledEstimate } from 
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -178,6 +178,10 @@ export async function loadEstimateProject(
   return found.data ? { ok: true, project: found.data } : refuse(404, 'Project not found.', 'not_found')
 }
 
+/** Those without a position come last. */
+const inPosition = <Placed extends { sort_order: number | null }>(rows: readonly Placed[]): Placed[] =>
+  [...rows].sort((one, other) => (one.sort_order ?? Number.MAX_VALUE) - (other.sort_order ?? Number.MAX_VALUE))
+
 export async function loadWorkingSnapshot(
   db: Database,
   { meta, ...scope }: EstimateScope & { meta?: Partial<RevisionMeta> },
@@ -185,15 +189,12 @@ export async function loadWorkingSnapshot(
   const found = await loadEstimateProject(db, scope)
   if (!found.ok) return found
   const read = <Table extends 'estimate_items' | 'estimate_sections'>(table: Table) =>
-    pageAll<Row<Table>>(
-      (first, last) =>
+    pagedById<Row<Table>>(
+      () =>
         db
           .from(table as 'estimate_items')
           .select('*')
-          .eq('project_id', scope.projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last) as never,
+          .eq('project_id', scope.projectId) as never,
     )
   const [items, sections] = await Promise.all([read('estimate_items'), read('estimate_sections')])
   // Without its sections a revision would lose their mark-ups, and restoring it would take them from the estimate.
@@ -202,8 +203,8 @@ export async function loadWorkingSnapshot(
   return {
     ok: true,
     snapshot: buildRevisionSnapshot({
-      items: items.data ?? [],
-      sections: sections.error ? [] : sections.data,
+      items: inPosition(items.data ?? []),
+      sections: inPosition(sections.error ? [] : sections.data),
       project: found.project,
       meta,
     }),

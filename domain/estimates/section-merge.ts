@@ -1,6 +1,7 @@
 import { isSameSectionName, plainSectionName, sectionTotalsKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
+import { isAbsent } from '@/domain/shared/numbers'
 import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
@@ -53,7 +54,7 @@ export async function foldSections(
   beforeRemoval?: (name: string) => Promise<string[]>,
 ): Promise<MergedSection | null> {
   const newestFirst = [...rows].sort((one, other) => compareCodes(other.created_at, one.created_at))
-  const survivor = newestFirst.find((row) => row.margin_pct !== null) ?? newestFirst.at(-1)
+  const survivor = newestFirst.find((row) => !isAbsent(row.margin_pct)) ?? newestFirst.at(-1)
   if (!survivor) return null
   const removed_ids = newestFirst.filter((row) => row !== survivor).map((row) => row.id)
   const report = (error: ReadError | null) => {
@@ -63,8 +64,8 @@ export async function foldSections(
 
   const taken: Partial<Pick<SectionRow, 'margin_pct' | 'labour_margin_pct'>> = {}
   for (const column of ['margin_pct', 'labour_margin_pct'] as const) {
-    const newest = newestFirst.find((row) => row[column] !== null)
-    if (survivor[column] === null && newest) taken[column] = newest[column]
+    const newest = newestFirst.find((row) => !isAbsent(row[column]))
+    if (isAbsent(survivor[column]) && newest) taken[column] = newest[column]
   }
   if (Object.keys(taken).length > 0) {
     const { error } = await db.from('estimate_sections').update(taken).eq('id', survivor.id)
@@ -81,12 +82,12 @@ export async function foldSections(
   const { error } = await db.from('estimate_sections').delete().in('id', removed_ids)
   if (!report(error)) return null
 
-  const margins = new Set(rows.map((row) => row.margin_pct).filter((margin) => margin !== null))
+  const margins = new Set(rows.map((row) => row.margin_pct).filter((margin) => !isAbsent(margin)))
   return {
     name: survivor.name,
     survivor_id: survivor.id,
     removed_ids,
-    margin_pct: taken.margin_pct ?? survivor.margin_pct,
+    margin_pct: taken.margin_pct ?? survivor.margin_pct ?? null,
     margins_disagreed: margins.size > 1,
   }
 }

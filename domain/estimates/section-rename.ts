@@ -238,11 +238,14 @@ async function renameIn(
   const named = await pagedById(() =>
     db
       .from(table as 'work_orders')
-      .select(`id, name:${column as 'section'}`)
+      .select(`id, ${column as 'section'}`)
       .eq('project_id', projectId),
   )
   if (named.error) return realFailure(named.error)
-  const rows = named.data.filter(({ name }) => name !== to && isSameSectionName(name, from))
+  const rows = named.data.filter((row) => {
+    const name = row[column as 'section']
+    return name !== to && isSameSectionName(name, from)
+  })
   const { error } = await updateRows(db, table as 'work_orders', projectId, ids(rows), { [column]: to })
   return realFailure(error)
 }
