@@ -219,7 +219,11 @@ supabase.auth.onAuthStateChange((event, session) => {
   if (session || event === 'SIGNED_OUT') become(session?.user.id ?? null)
 })
 // An old token that can't be renewed makes no event.
-const sessionIsRead = heldSession().then((session) => session && become(session.user.id), ignored)
+async function readSession(): Promise<void> {
+  const session = await heldSession()
+  if (session) become(session.user.id)
+}
+const sessionIsRead = readSession().catch(ignored)
 
 /** Until then, what comes in by itself would count as newer than what was kept. */
 export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)

@@ -125,15 +125,15 @@ function useJobs(isAsked: boolean, isBegun: () => boolean) {
     // Without a signal the jobs of the last time stand in.
     const known = keptValue('jobs to capture for', NO_JOBS)
     const load = async () => {
-      const lastUsed = await keyValueStore.getItem(LAST_PROJECT).catch(() => null)
+      const reading = keyValueStore.getItem(LAST_PROJECT).catch(() => null)
       try {
-        const [all] = await Promise.all([projectsApi.list(), keptIsRead()])
+        const [all, lastUsed] = await Promise.all([projectsApi.list(), reading, keptIsRead()])
         const live = jobsToPick(all, lastUsed)
         known.set(live, live.length > 0)
         show(live, lastUsed)
         setFailure(null)
       } catch (reason) {
-        if (known.read().length > 0) show(known.read(), lastUsed)
+        if (known.read().length > 0) show(known.read(), await reading)
         else setFailure(errorMessage(reason))
         // The photo may be taken already, and is lost without a job.
         if (isShown()) timer = setTimeout(load, JOBS_AGAIN_MS)

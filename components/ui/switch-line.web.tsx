@@ -18,6 +18,7 @@ export function SwitchLine({ label, value, disabled = false, onChange, children,
         <Switch
           value={value}
           disabled={disabled}
+          onValueChange={onChange}
           trackColor={{ false: colors.bgActive, true: colors.accent600 }}
           thumbColor={colors.cream}
           // Browsers draw the thumb of a switch that is on in a colour of their own.
