@@ -116,6 +116,7 @@ test('applies a change', () => {
   expect(change({ components: null, oncost_pct: 30 }).oncost_pct).toBe(30)
   expect(change({ oncost_pct: 30 })).toEqual(current)
   expect(change({ overtime: null }).overtime).toBeNull()
+  expect(applyLabourOncostsPatch(change({ components: null }), { oncost_pct: 5 })).not.toHaveProperty('components')
   const withoutContractors = change({ by_employment_type: { contractor: '', casual: 35 } })
   expect(withoutContractors.by_employment_type).toEqual({ casual: 35 })
   expect(resolved(withoutContractors).by_employment_type).toEqual({ contractor: 0, casual: 35 })

@@ -199,8 +199,8 @@ export function applyLabourOncostsPatch(current: LabourOncosts, patch: LabourOnc
     if (percentage === null) delete types[type]
     else types[type] = percentage
   }
-  const components = Object.hasOwn(patch, 'components') ? (patch.components ?? null) : current.components
-  const overtime = Object.hasOwn(patch, 'overtime') ? (patch.overtime ?? null) : current.overtime
+  const components = Object.hasOwn(patch, 'components') ? (patch.components ?? null) : (current.components ?? undefined)
+  const overtime = Object.hasOwn(patch, 'overtime') ? (patch.overtime ?? null) : (current.overtime ?? undefined)
   return {
     oncost_pct: components ? cappedSum(components) : (patch.oncost_pct ?? current.oncost_pct),
     by_employment_type: types,

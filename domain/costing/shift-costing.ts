@@ -64,7 +64,7 @@ export function overtimeHours(
   const byDay = new Map<string, number>()
   const byWeek = new Map<string, number>()
   const excess = (hours: number, before: number, threshold: number | null) =>
-    threshold === null ? 0 : Math.min(hours, Math.max(0, before + hours - threshold))
+    threshold ? Math.min(hours, Math.max(0, before + hours - threshold)) : 0
 
   for (const shift of shifts.filter((candidate) => candidate.end_time).sort(byStart)) {
     const hours = shiftPayableHours(shift)
