@@ -197,7 +197,7 @@ export function extraOrderToCheck<Order extends Pick<Row<'work_orders'>, 'budget
   let found: Order | null = null
   for (const order of orders) {
     if (order.budget_line_id !== extra.budget_line_id || !isCommittedOrder(order)) continue
-    if (order.created_at <= latest) continue
+    if (!(order.created_at > latest)) continue
     latest = order.created_at
     found = order
   }
