@@ -5,7 +5,7 @@ import { loadProvisionalLabour } from '@/domain/costing/provisional-labour-loade
 import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/variation-ledger'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
+import { idBatches, type PagedQuery, pageAll, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
@@ -19,9 +19,10 @@ export interface ProjectCostContext {
   projectId: string
   items: EstimateCostLine[]
   sections: Pick<Row<'estimate_sections'>, 'id' | 'section_number' | 'name' | 'is_excluded'>[]
+  /** The oldest first: a company's first engagement carries all that it was awarded. */
   engagements: Pick<
     Row<'subcontractor_engagements'>,
-    'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed' | 'created_at'
+    'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed'
   >[]
   /** Null when it could not be read. */
   provisionalLabour: ProvisionalLabour | null
@@ -89,11 +90,14 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
     pagedById(() =>
       db.from('estimate_sections').select('id, section_number, name, is_excluded').eq('project_id', projectId),
     ),
-    pagedById(() =>
+    pageAll((first, last) =>
       db
         .from('subcontractor_engagements')
-        .select('id, company_id, trade, contract_amount, contract_signed, created_at')
-        .eq('project_id', projectId),
+        .select('id, company_id, trade, contract_amount, contract_signed')
+        .eq('project_id', projectId)
+        .order('created_at')
+        .order('id')
+        .range(first, last),
     ),
     orNote(
       loadProvisionalLabour(db, [projectId]).then((labour) => labour.get(projectId) ?? null),

@@ -9,13 +9,13 @@ import { NOW, testFirm } from '@/tests/firm'
 const firm = await testFirm()
 
 /** The database as it answers when requests whose address holds the text fail. */
-const failingOn = (text: string, code: string): Database =>
+const failingOn = (text: string, code: string | null, message = `no ${text}`): Database =>
   createClient<Schema>('http://local.test', firm.publicKey, {
     accessToken: async () => firm.token('manager'),
     global: {
       fetch: async (input, init) => {
         const { href, pathname, search } = new URL(String(input))
-        if (href.includes(text)) return Response.json({ code, message: `no ${text}` }, { status: 400 })
+        if (href.includes(text)) return Response.json({ code, message }, { status: 400 })
         return firm.fetch(pathname + search, init)
       },
     },
@@ -161,4 +161,6 @@ test('does without the rest, and says so', async () => {
   ])
   const old = await costToCompleteReport(failingOn('duplicate_of', '42703'), job.id)
   expect(old.lines[1]?.actual).toBe(4000)
+  const withoutCodes = failingOn('origin', null, 'column work_orders.origin does not exist')
+  expect((await costToCompleteReport(withoutCodes, job.id)).lines[1]?.committed).toBe(6000)
 })

@@ -18,6 +18,7 @@ import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadRemovedScope, type WithoutRemoved, withoutRemovedScope } from '@/domain/costing/removed-scope'
 import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pageAll, pagedById, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -140,8 +141,10 @@ const ENTRY_COLUMNS =
 const ENTRY_SHAPES = [`${ENTRY_COLUMNS}, hold_reason, duplicate_of`, `${ENTRY_COLUMNS}, hold_reason`, ENTRY_COLUMNS]
 
 const loadEntries = (db: Database, projectId: string): Promise<ReadRows<ScopeEntry>> =>
-  tryShapes(ENTRY_SHAPES, (columns) =>
-    pagedById(() => db.from('cost_entries').select(columns).eq('project_id', projectId)),
+  tryShapes(
+    ENTRY_SHAPES,
+    (columns) => pagedById(() => db.from('cost_entries').select(columns).eq('project_id', projectId)),
+    saysMissingColumn,
   )
 
 const loadLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine>> =>
@@ -152,8 +155,10 @@ const loadLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine
 const ORDER_COLUMNS = 'id, budget_line_id, value, status, order_type, assignee_id'
 
 const loadOrders = (db: Database, projectId: string): Promise<ReadRows<LineOrder>> =>
-  tryShapes([`${ORDER_COLUMNS}, origin`, ORDER_COLUMNS], (columns) =>
-    pagedById(() => db.from('work_orders').select(columns).eq('project_id', projectId)),
+  tryShapes(
+    [`${ORDER_COLUMNS}, origin`, ORDER_COLUMNS],
+    (columns) => pagedById(() => db.from('work_orders').select(columns).eq('project_id', projectId)),
+    saysMissingColumn,
   )
 
 const unreadableExtras = (failure: unknown): LoadedExtras => ({
