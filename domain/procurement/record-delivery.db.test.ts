@@ -91,6 +91,17 @@ describe('goods', () => {
     expect(await deliveredDate()).toBe('2026-03-09')
   })
 
+  test('are booked by a database without the function too', async () => {
+    const studs = await addLine('Studs', 100)
+    const db: Database = Object.create(manager.db, { rpc: { value: undefined } })
+    const lines = [{ work_order_line_id: studs.id, qty_received: 40 }]
+    const receipt = { workOrderId: order.id, receivedOn: '2026-03-09', lines }
+    expect(await recordDelivery({ ...manager, db }, receipt)).toMatchObject({ complete: false, delivery: { lines } })
+    lines[0] = { work_order_line_id: studs.id, qty_received: 60 }
+    expect(await recordDelivery({ ...manager, db }, receipt)).toMatchObject({ complete: true })
+    expect([await receivedOf(studs), await deliveredDate(), (await receipts()).length]).toEqual([100, '2026-03-09', 2])
+  })
+
   test('bring in the joinery materials that were ordered with them, and move the unit on', async () => {
     const unit = await firm.add('joinery_units', {
       project_id: job.id,

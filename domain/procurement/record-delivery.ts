@@ -4,13 +4,13 @@ import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
 import type { Database } from '@/domain/shared/context'
 import { isCalendarDay } from '@/domain/shared/days'
-import { isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingFunctionError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
-import type { Row } from '@/domain/shared/tables'
+import type { Row, Tables } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 
 /**
@@ -88,6 +88,8 @@ interface ReceivedLine {
   qty_received: number
 }
 
+const isIn = ({ qty, received_qty }: WorkOrderLineRow): boolean => received_qty + NO_QUANTITY >= numberOrZero(qty)
+
 /** Each line of the order once. */
 function receivedLines(given: NonNullable<DeliveryInput['lines']>, lines: readonly WorkOrderLineRow[]): ReceivedLine[] {
   if (lines.length > 0 && given.length === 0) {
@@ -129,6 +131,8 @@ const deliveryWithKey = (db: Database, orgId: string, orderId: string, key: stri
     .eq('client_key', key)
     .maybeSingle()
 
+const NOT_ASKED = { data: null, error: null }
+
 /** Null when there is a receipt with this key by now. */
 async function writeDelivery(
   { db, orgId }: WorkOrderContext,
@@ -138,28 +142,60 @@ async function writeDelivery(
 ): Promise<Delivery | null> {
   const key = input.clientKey || null
   const receipt = {
-    p_delivery: {
-      organisation_id: orgId,
-      project_id: order.project_id,
-      work_order_id: order.id,
-      received_on: input.receivedOn,
-      received_by: input.receivedBy || null,
-      received_by_name: input.receivedByName || null,
-      docket_ref: cutText(textOf(input.docketRef), MOST_OF_DOCKET) || null,
-      notes: cutText(textOf(input.notes), MOST_OF_NOTES) || null,
-      lines,
-      complete: input.complete ?? null,
-      document_id: input.documentId || null,
-      client_key: key,
-    },
+    organisation_id: orgId,
+    project_id: order.project_id,
+    work_order_id: order.id,
+    received_on: input.receivedOn,
+    received_by: input.receivedBy || null,
+    received_by_name: input.receivedByName || null,
+    docket_ref: cutText(textOf(input.docketRef), MOST_OF_DOCKET) || null,
+    notes: cutText(textOf(input.notes), MOST_OF_NOTES) || null,
+    lines,
+    complete: input.complete ?? null,
+    document_id: input.documentId || null,
+    client_key: key,
   }
-  const book = () => db.rpc('record_delivery', receipt)
+  const book = () => db.rpc('record_delivery', { p_delivery: receipt })
   // Without a key nobody can tell whether it was booked, so it isn't tried again.
-  const { data, error } = await (key ? surely(book, () => deliveryWithKey(db, orgId, order.id, key)) : book())
+  const bookAtOnce = () => (key ? surely(book, () => deliveryWithKey(db, orgId, order.id, key)) : book())
+  let { data, error } = typeof db.rpc === 'function' ? await bookAtOnce() : NOT_ASKED
+  if (isMissingFunctionError(error) || (!data && !error)) ({ data, error } = await bookByTables(db, receipt))
   if (error?.code === ORDER_HAS_CHANGED) throw changedMeanwhile()
   if (key && error?.code === UNIQUE_VIOLATION) return null
   if (error) throw failed(error)
   return data as Delivery
+}
+
+type Receipt = Omit<Tables['work_order_deliveries']['Insert'], 'lines' | 'complete'> & {
+  lines: readonly ReceivedLine[]
+  complete: boolean | null
+}
+
+/** The same one after the other, for a database without the function. */
+async function bookByTables(db: Database, receipt: Receipt) {
+  const stored = await loadWorkOrderLines(db, receipt.work_order_id)
+  const arrived = new Map(receipt.lines.map((line) => [line.work_order_line_id, line.qty_received]))
+  const lines = stored.map((line) => ({
+    ...line,
+    received_qty: roundTo(line.received_qty + (arrived.get(line.id) ?? 0), 3),
+  }))
+  const complete = receipt.complete ?? lines.every(isIn)
+  const { document_id, client_key, ...values } = receipt
+  const booked = await db
+    .from('work_order_deliveries')
+    .insert({ ...values, complete, ...(document_id && { document_id }), ...(client_key && { client_key }) })
+    .select('*')
+    .single()
+  if (booked.error) return booked
+  for (const { id, received_qty } of lines.filter((line) => arrived.has(line.id))) {
+    const { error } = await surely(() => db.from('work_order_lines').update({ received_qty }).eq('id', id))
+    if (error) return { data: null, error }
+  }
+  if (complete) {
+    const order = db.from('work_orders').update({ delivered_date: receipt.received_on }).eq('id', receipt.work_order_id)
+    await order.is('delivered_date', null)
+  }
+  return booked
 }
 
 // What follows from it ------------------------------------------------------------------------------------------------
@@ -209,7 +245,6 @@ async function receiveMaterials(
       .eq('work_order_id', workOrderId)
       .eq('status', 'ordered')
       .is('deleted_at', null)
-  const isIn = ({ qty, received_qty }: WorkOrderLineRow) => received_qty + NO_QUANTITY >= numberOrZero(qty)
   const arrived = lines?.flatMap((line) => (line.unit_material_id && isIn(line) ? line.unit_material_id : []))
   if (arrived?.length === 0) return 0
   const { data, error } = arrived
