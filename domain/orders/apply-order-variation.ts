@@ -34,29 +34,36 @@ export async function applyWorkOrderVariation(
   { projectId }: { projectId?: string | null } = {},
 ): Promise<AppliedVariation> {
   const variation = await loadWorkOrderVariation(context, variationId)
-  if (variation.status !== 'approved') {
-    throw new WorkOrderError(
-      'transition',
-      `${variationLabel(variation)} is ${variation.status} — only an approved variation reaches the order`,
-    )
-  }
+  assertApproved(variation)
   const order = await loadWorkOrder(context, variation.work_order_id, projectId)
   if (variation.applied_at) return { variation, order, applied_as: 'already' }
   const claimed = await claim(context, variation, order)
-  // Somebody else applied it, or took the approval back: the variation as it is now tells which.
-  if (!claimed) return applyWorkOrderVariation(context, variationId, { projectId })
+  if (!claimed) {
+    // Somebody else applied it, or took the approval back: the variation as it is now tells which.
+    const now = await loadWorkOrderVariation(context, variationId)
+    assertApproved(now)
+    return { variation: now, order, applied_as: 'already' }
+  }
 
   const moved = await moveValue(context, claimed, order).catch(async (failure) => {
     if (!wasOrderWritten(failure)) await writeOn(context, variation, { applied_at: null, value_before: null })
     throw failure
   })
-  const values = {
-    value_before: moved.value_before ?? claimed.value_before,
-    value_after: cents(numberOrZero(moved.order.value)),
+  const { value_before = claimed.value_before } = moved
+  const value_after = cents(numberOrZero(moved.order.value))
+  await writeOn(context, variation, { value_after, ...(value_before !== claimed.value_before && { value_before }) })
+  if (variation.amount > 0) {
+    await coverEstimateItems(context, moved.order, variation.estimate_item_ids).catch(() => null)
   }
-  await writeOn(context, variation, values)
-  if (variation.amount > 0) await coverEstimateItems(context, moved.order, variation.estimate_item_ids)
-  return { variation: { ...claimed, ...values }, order: moved.order, applied_as: moved.applied_as }
+  return { variation: { ...claimed, value_before, value_after }, order: moved.order, applied_as: moved.applied_as }
+}
+
+function assertApproved(variation: WorkOrderVariation): void {
+  if (variation.status === 'approved') return
+  throw new WorkOrderError(
+    'transition',
+    `${variationLabel(variation)} is ${variation.status} — only an approved variation reaches the order`,
+  )
 }
 
 /** Null when somebody else was faster. */

@@ -1,9 +1,9 @@
 import {
   afterWrite,
-  changedMeanwhile,
   followWrite,
   lineRefs,
   MOST_ATTEMPTS,
+  orderNotFound,
   settleUnits,
   unitsBeforeWrite,
 } from '@/domain/orders/order-write-steps'
@@ -58,7 +58,7 @@ export async function deleteWorkOrder(
       return { prior }
     })
   }
-  throw changedMeanwhile()
+  throw orderNotFound()
 }
 
 async function orderedMaterials({ db, orgId }: WorkOrderContext, workOrderId: string): Promise<string[]> {

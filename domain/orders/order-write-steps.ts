@@ -35,6 +35,10 @@ export const MOST_ATTEMPTS = 20
 export const changedMeanwhile = (): WorkOrderError =>
   new WorkOrderError('transition', 'This purchase order changed while it was being saved — refresh and try again.')
 
+/** An order that can be read but never written isn't the person's own. */
+export const orderNotFound = (): WorkOrderError =>
+  new WorkOrderError('not_found', 'Purchase order not found in your organisation')
+
 export const instantNow = ({ now }: WorkOrderContext): string => (now?.() ?? new Date()).toISOString()
 
 /** Orders are stamped with the day in UTC. */

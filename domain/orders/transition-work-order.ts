@@ -3,7 +3,6 @@ import type { CompletionCost } from '@/domain/orders/completion-cost'
 import {
   afterWrite,
   assertMayCommit,
-  changedMeanwhile,
   followWrite,
   MOST_ATTEMPTS,
   releaseBomRows,
@@ -60,5 +59,5 @@ export async function transitionWorkOrder(
       return { changed: true, row, ...(completion && { completion }) }
     })
   }
-  throw changedMeanwhile()
+  return { changed: false, row: null }
 }

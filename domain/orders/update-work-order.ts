@@ -10,6 +10,7 @@ import {
   lineRefs,
   linksBeforeCommit,
   MOST_ATTEMPTS,
+  orderNotFound,
   releaseBomRows,
   restampLinesOnBudgetMove,
   settleUnits,
@@ -100,7 +101,7 @@ export async function updateWorkOrder(
       ...(await followUpdate(context, prior, row, { patch, statusChanged, units })),
     }))
   }
-  throw changedMeanwhile()
+  throw options.fromStatuses?.length ? changedMeanwhile() : orderNotFound()
 }
 
 const isEmpty = (patch: object): boolean => Object.keys(patch).length === 0

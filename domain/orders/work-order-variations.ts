@@ -144,7 +144,7 @@ async function insertVariation(
   }
   const inserted = data?.[0]
   if (!inserted) throw new WorkOrderError('db', `variation insert failed: ${error?.message ?? 'no row'}`)
-  return withAmount(inserted)
+  return { ...inserted, amount: numberOrZero(row.amount) }
 }
 
 /** Written apart: an older database has no such column, and the variation stands without. */
@@ -232,7 +232,7 @@ export async function rejectWorkOrderVariation(
     rejected_reason: cutText(textOf(reason), 1000) || null,
     approved_by: decided_by || null,
   })
-  await releaseDocketOfVariation(context, variationId, decided_by)
+  if (rejected.reason === 'daywork') await releaseDocketOfVariation(context, variationId, decided_by)
   return rejected
 }
 
@@ -241,6 +241,6 @@ export async function withdrawWorkOrderVariation(
   variationId: string,
 ): Promise<WorkOrderVariation> {
   const withdrawn = await decide(context, await loadWorkOrderVariation(context, variationId), 'withdrawn', {})
-  await releaseDocketOfVariation(context, variationId, context.userId)
+  if (withdrawn.reason === 'daywork') await releaseDocketOfVariation(context, variationId, context.userId)
   return withdrawn
 }
