@@ -129,7 +129,7 @@ export async function recordPriceOverride(db: Database, orgId: string, input: Pr
     .select('id')
     .single()
   if (data) return data.id
-  const message = error.message || 'insert failed'
+  const message = error?.message || 'insert failed'
   throw new PriceOverrideError(
     'override_unrecordable',
     isTableMissing(message)

@@ -38,7 +38,7 @@ export interface PlacerAnswer {
   /** From 0 to 1. */
   confidence: number
   /** Best first. */
-  ranked: { line_id: string }[]
+  ranked?: { line_id: string }[]
 }
 
 export type Placer = (question: PlacementQuestion) => Promise<PlacerAnswer[] | null | undefined>
@@ -104,7 +104,7 @@ export async function placeWithPlacer(
 
 function withAnswer(
   placement: Placement,
-  { line_id, confidence, ranked }: PlacerAnswer,
+  { line_id, confidence, ranked = [] }: PlacerAnswer,
   tradeLineIds: ReadonlySet<string>,
   threshold: number,
 ): Placement {
