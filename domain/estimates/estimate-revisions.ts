@@ -115,7 +115,7 @@ export async function takeEstimateRevision(
       }
       return { ok: true, revision }
     }
-    if (request.id && error?.code === NUMBER_TAKEN && error.message.includes('_pkey')) {
+    if (request.id && error?.code === NUMBER_TAKEN && error.message?.includes('_pkey')) {
       await putBackContractBasis(db, formerBasis)
       return refuse(409, 'Somebody else has saved this revision at the same moment.', 'taken')
     }

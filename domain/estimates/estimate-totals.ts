@@ -9,6 +9,7 @@ import {
 import { lineSell, type MarginSource, type Margins, resolveMargins } from '@/domain/estimates/margins'
 import { sectionTotalsKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
@@ -104,8 +105,23 @@ export function estimateTotalsExGst(
 }
 
 const LINE_COLUMNS =
-  'section, total, total_direct_cost, qty, rate, mat_rate, mat_amount, labour_amount, labour_hrs, est_hours, ' +
+  'section, total, total_direct_cost, qty, rate, mat_rate, mat_amount, labour_amount, labour_hrs, ' +
   'hr_rate, labour_rate, is_excluded, approval_status'
+
+/** An older database may not have the estimated hours, which count where a line has no others. */
+async function loadLines(db: Database, projectId: string) {
+  const read = (shape: string) =>
+    withLineKind(
+      (columns) =>
+        pagedById(() => db.from('estimate_items').select(columns).eq('project_id', projectId)) as PromiseLike<{
+          data: EstimateLine[] | null
+          error: ReadError | null
+        }>,
+      shape,
+    )
+  const lines = await read(`${LINE_COLUMNS}, est_hours`)
+  return isMissingColumnError(lines.error, 'est_hours') ? read(LINE_COLUMNS) : lines
+}
 
 /** What can't be read counts as absent: 0 lines mean that the estimate is not priced yet, or could not be read. */
 export async function estimateTotalsForProject(
@@ -126,14 +142,7 @@ export async function estimateTotalsForProject(
       .eq('project_id', projectId)
       .order('sort_order')
       .order('id'),
-    withLineKind(
-      (columns) =>
-        pagedById(() => db.from('estimate_items').select(columns).eq('project_id', projectId)) as PromiseLike<{
-          data: EstimateLine[] | null
-          error: ReadError | null
-        }>,
-      LINE_COLUMNS,
-    ),
+    loadLines(db, projectId),
   ])
   const estimate = { items: items.data, sections: sections.data, project: projects[0] }
   const { cost_ex_gst, sell_ex_gst, lines } = estimateTotalsExGst(estimate, options)
