@@ -213,6 +213,19 @@ describe('finding or creating', () => {
   })
 })
 
+test('a client that knows only plain filters adds to a company too', async () => {
+  await firm.add('companies', { name: 'Ace', roles: ['client'] })
+  const from = (table: 'companies') => {
+    const query = firm.admin.from(table)
+    const update = query.update.bind(query)
+    const plainUpdate = (values: object) => Object.assign(update(values), { is: undefined, filter: undefined })
+    return Object.assign(query, { update: plainUpdate })
+  }
+  const input = { organisation_id: firm.id, name: 'Ace', abn: ABN, roles: ['supplier'] }
+  const company = { abn: ABN, roles: ['client', 'supplier'] }
+  expect(await findOrCreateCompany({ from } as unknown as typeof db, input)).toMatchObject({ created: false, company })
+})
+
 test('a role is added once, and only in one’s own firm', async () => {
   const { id } = await firm.add('companies', { name: 'Ace', roles: null })
   const theirs = await firm.add('companies', { name: 'Theirs', organisation_id: firm.other.id })

@@ -11,8 +11,8 @@ const sameStored = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
 
 /** A list as the database writes it, to compare a column with. */
-const comparable = (value: unknown): unknown =>
-  Array.isArray(value) ? `{${value.map((item) => `"${String(item).replace(/["\\]/g, '\\$&')}"`).join(',')}}` : value
+const listText = (items: readonly unknown[]): string =>
+  `{${items.map((item) => `"${String(item).replace(/["\\]/g, '\\$&')}"`).join(',')}}`
 
 /**
  * Two people may add to one company at the same moment. Each writes only over what they have read; whoever comes second
@@ -35,8 +35,11 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
     const write = () => {
       let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
       for (const column of isLastTry ? [] : columns) {
-        const read = before[column] ?? null
-        update = read === null ? update.is(column, null) : update.eq(column, comparable(read) as never)
+        const read: unknown = before[column]
+        // A client that knows only plain filters can't ask for a list or for nothing.
+        if (Array.isArray(read)) update = update.filter?.(column, 'eq', listText(read)) ?? update
+        else if (read === null) update = update.is?.(column, null) ?? update
+        else if (read !== undefined) update = update.eq(column, read as never)
       }
       return update.select().maybeSingle()
     }
