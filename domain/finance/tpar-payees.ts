@@ -22,6 +22,7 @@ import { isAbsent, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * What each contractor was paid in a financial year. Payments stand in two places: subcontractors' claims, and bills.
@@ -345,7 +346,7 @@ function payeeProblems(payee: PayeeSum, name: string, { address_text, problem }:
     )
   } else {
     if (isUnwritable(payee)) fixes.push('Business name is blank.')
-    if (company.abn?.trim()) {
+    if (textOf(company.abn)) {
       if (!abnChecksumValid(company.abn)) fixes.push(`ABN "${company.abn}" fails the ATO check digit — correct it.`)
     } else if (payee.withheld > 0) {
       warnings.push(

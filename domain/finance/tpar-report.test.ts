@@ -206,6 +206,11 @@ describe('what has to be mended first', () => {
     expect(fixesFor(input)).toMatchObject([{ message: expect.stringContaining(message), href }])
   })
 
+  it('an ABN that came as a number is one too', () => {
+    const abn = 51824753556 as never
+    expect(report({ org: { ...FIRM, abn }, companies: [company({ abn })], claims: [claim()] }).ready).toBe(true)
+  })
+
   it('a firm that has told nothing about itself', () => {
     expect(buildTparReport({ fyEndYear: 'soon', today: '2025-08-01' })).toMatchObject({
       fy_end_year: 0,

@@ -27,6 +27,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * What a builder paid its contractors in a financial year, as the ATO wants to know it once a year, with all that has
@@ -127,10 +128,10 @@ function readPayer({ org, contact_fallback: runner, today }: TparReportInput, ye
   const saved = resolveTparSettings(org?.settings)
   const businessName = tparText(org?.name)
 
-  if (!org?.abn?.trim()) {
+  if (!textOf(org?.abn)) {
     fix('Your business has no ABN in Tarnel — add it to the business profile.', BUSINESS_PROFILE)
-  } else if (!abnChecksumValid(org.abn)) {
-    fix(`Your ABN "${org.abn}" fails the ATO check digit — correct it in the business profile.`, BUSINESS_PROFILE)
+  } else if (!abnChecksumValid(org?.abn)) {
+    fix(`Your ABN "${org?.abn}" fails the ATO check digit — correct it in the business profile.`, BUSINESS_PROFILE)
   }
 
   const name = saved.legal_name ?? businessName
