@@ -64,6 +64,13 @@ describe('a change that is allowed', () => {
       { patch: { status: 'paid', paid_date: '2026-03-09', amount_paid: 110 }, event: 'project.claim.paid' },
     ],
     [
+      'paid on a day of the right form alone',
+      sent,
+      { ...paid, paid_date: '2026-02-30' },
+      {},
+      { patch: { status: 'paid', paid_date: '2026-02-30', amount_paid: 110 }, event: 'project.claim.paid' },
+    ],
+    [
       'voiding',
       { ...sent, notes: 'Sent late ' },
       { to: 'voided', void_reason: ' Duplicate ' },

@@ -7,7 +7,7 @@ import {
   type ProgressClaimRow,
 } from '@/domain/finance/claim-money'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
-import { addDays, isCalendarDay } from '@/domain/shared/days'
+import { addDays, isIsoDate } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -160,7 +160,7 @@ function planPaid(
 ): ClaimPlan {
   if (claimPaymentOwnedByXero(claim, context)) return refuse(409, RECORD_IN_XERO)
   const paidDate = typedText(request.paid_date)
-  if (!isCalendarDay(paidDate)) {
+  if (!isIsoDate(paidDate)) {
     return refuse(400, 'Marking a claim paid needs the date the money landed (YYYY-MM-DD).')
   }
   if (paidDate > context.today) return refuse(400, 'The paid date cannot be in the future.')

@@ -91,6 +91,7 @@ describe('a logged use', () => {
       { used_on: '2026-03-09T23:00:00Z', budget_line_id: ID },
       { ...use, used_on: '2026-03-09', budget_line_id: ID },
     ],
+    ['a day of the right form alone', { used_on: '2026-02-30' }, { ...use, used_on: '2026-02-30' }],
     ['no item', { plant_item_id: 'ute' }, 'Pick the plant item from the register'],
     ['tomorrow', { used_on: '2026-03-11' }, 'The day it was used is today or earlier (YYYY-MM-DD)'],
     ['no day', { used_on: '9 March' }, 'The day it was used is today or earlier (YYYY-MM-DD)'],

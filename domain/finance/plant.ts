@@ -1,5 +1,5 @@
 import { financeBlock, readNumber } from '@/domain/finance/stored-values'
-import { dayOf, isCalendarDay, mondayOf } from '@/domain/shared/days'
+import { dayOf, isIsoDate, mondayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
@@ -199,7 +199,7 @@ export function validatePlantUse(
     return reject('That item is retired: bring it back on Settings → Plant & vehicles first')
   }
   const usedOn = typeof given.used_on === 'string' ? dayOf(given.used_on) : today
-  if (!isCalendarDay(usedOn) || usedOn > today) {
+  if (!isIsoDate(usedOn) || usedOn > today) {
     return reject('The day it was used is today or earlier (YYYY-MM-DD)')
   }
   const quantity = readNumber(given.quantity ?? 1)
