@@ -92,7 +92,7 @@ test('a long list is read once, and then only what is new', async () => {
   expect((await crmApi.newestOpenLeads()).map(({ title }) => title)).toEqual(
     leads.filter((_, at) => at % 2 === 0 && at < 60).map(({ title }) => title),
   )
-  const open = await crmApi.openLeads()
+  const open = await crmApi.listLeads('open')
   expect([open.length, open[0]]).toEqual([
     601,
     { id: expect.any(String), title: 'Lead 0', stage: 'enquiry', follow_up_date: null, contract_value_estimate: null },

@@ -1,4 +1,4 @@
-import { listLeads, mapLead, newestOpenLeads, openLeads, readLeads, searchLeads } from '@/client/lead-list'
+import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
 import { stepOf } from '@/client/save-id'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
@@ -60,7 +60,6 @@ const patchLead = <Answer = unknown>(leadId: string, body: Body, saveId?: string
 export const crmApi = {
   listLeads,
   newestOpenLeads,
-  openLeads,
   searchLeads,
 
   async getLead(id: string): Promise<LeadView> {

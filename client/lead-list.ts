@@ -81,8 +81,7 @@ const KEPT_MS = 10 * 60_000
 
 let kept: { userId: string; leads: LeadView[]; since: number } | null = null
 
-/** Every lead that the person may see, the one touched last first. */
-export async function listLeads(): Promise<LeadView[]> {
+async function allLeads(): Promise<LeadView[]> {
   const userId = await signedInUserId()
   if (kept && kept.userId === userId && Date.now() - kept.since < KEPT_MS) {
     const leads = await withChanges(kept.leads)
@@ -101,8 +100,7 @@ export async function listLeads(): Promise<LeadView[]> {
 
 export type OpenLead = Pick<LeadView, 'title' | 'stage' | 'follow_up_date' | 'contract_value_estimate'>
 
-/** What Today tells of the open ones, in the same order. */
-export async function openLeads(): Promise<OpenLead[]> {
+async function openLeads(): Promise<OpenLead[]> {
   const { data, error } = await pageAll((first, last) =>
     supabase
       .from('leads')
@@ -114,6 +112,13 @@ export async function openLeads(): Promise<OpenLead[]> {
   )
   if (error) throw new Error(error.message)
   return data.map((lead) => ({ ...lead, contract_value_estimate: numberOrNull(lead.contract_value_estimate) }))
+}
+
+/** Every lead that the person may see, the one touched last first. Of the open ones alone, what Today tells of them. */
+export function listLeads(only: 'open'): Promise<OpenLead[]>
+export function listLeads(): Promise<LeadView[]>
+export function listLeads(only?: 'open'): Promise<OpenLead[]> {
+  return only ? openLeads() : allLeads()
 }
 
 const FIRST_ROWS = 30

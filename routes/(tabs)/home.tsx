@@ -103,7 +103,7 @@ export default function HomeScreen() {
   const needs = useLoad(needsYouApi.list)
   const tasks = useLoad(loadTasksDue)
   const projects = useLoad(projectsApi.list)
-  const leads = useLoad(crmApi.openLeads)
+  const leads = useLoad(() => crmApi.listLeads('open'))
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
