@@ -8,7 +8,6 @@ import { factText } from '@/components/inbox/inbox-model'
 import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
-import { hasJustMoved } from '@/components/ui/settled'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
@@ -46,10 +45,6 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       setBusy(null)
     }
   }
-  // A bill that has slid under the finger was not meant.
-  const approve = () => {
-    if (!hasJustMoved()) decide('approve')
-  }
   const reject = async () => {
     const sure = await confirm({ title: 'Reject this?', message: p.summary, action: 'Reject', destructive: true })
     if (sure) await decide('reject')
@@ -79,7 +74,9 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
             label="Approve"
             loading={busy === 'approve'}
             disabled={busy !== null}
-            onPress={approve}
+            // A bill that has slid under the finger was not meant.
+            steady
+            onPress={() => decide('approve')}
             style={styles.button}
           />
           <Button

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { act, createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { failNext, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
@@ -76,7 +76,8 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   await screen.findByText('decide · 1')
 
   // The next bill stands under the finger now: a second tap approves nothing.
-  press('Approve')
+  const next = screen.getByRole('button', { name: 'Approve' })
+  fireEvent(next, Object.assign(createEvent.click(next), { pageX: 9, pageY: 9 }))
   press('Reject')
   const question = await screen.findByRole('alertdialog')
   fireEvent.click(within(question).getByRole('button', { name: 'Reject' }))
