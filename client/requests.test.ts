@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { api, apiClient, unwrap } from '@/client/api'
 import { ApiError, apiErrorMessage, errorMessage, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { onSigninRefused, signinGateOf } from '@/client/signin-gate'
-import { registerStepUpHost, type StepUpHost, verifyCode } from '@/client/step-up'
+import { registerStepUpHost, requestStepUp, type StepUpHost, verifyCode } from '@/client/step-up'
 import { supabase } from '@/client/supabase'
 import { web, webForm, webLink } from '@/client/web'
 
@@ -284,6 +284,19 @@ describe('a request that needs a code', () => {
     await expect(web('/a')).rejects.toMatchObject({ status: 403, code: 'two_step_required' })
     expect(shown).toHaveBeenCalledTimes(1)
     expect(sent).toHaveLength(2)
+  })
+
+  test('the prompt opens at once, and whoever asks meanwhile waits for the same answer', async () => {
+    let settle = (_passed: boolean) => {}
+    const show = (resolve: (passed: boolean) => void) => {
+      settle = resolve
+    }
+    const shown = host(() => new Promise(show))
+    const asked = { kind: 'code', message: 'Enter a code.', signin: false } as const
+    const answers = [requestStepUp(asked), requestStepUp(asked)]
+    settle(true)
+    expect(await Promise.all(answers)).toEqual([true, true])
+    expect(shown).toHaveBeenCalledTimes(1)
   })
 
   test('after a prompt that did not pass, none opens for thirty seconds', async () => {

@@ -41,8 +41,7 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
   if (pending) return pending
   const asked = host
   if (!asked || Date.now() < restingUntil) return Promise.resolve(false)
-  pending = Promise.resolve()
-    .then(() => asked(request))
+  pending = (async () => asked(request))()
     .catch(() => false)
     .then((passed) => {
       if (!passed) restingUntil = Date.now() + REST_MS
