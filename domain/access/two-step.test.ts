@@ -47,6 +47,10 @@ test('a money action that may not go ahead says what to do first', () => {
     status: 403,
     message: twoStepMessage('two_step_setup_required', 'setting'),
   })
+  const { enrolled: _, ...unsaid } = passed(0)
+  expect(twoStepVerdict({ required: true, assurance: unsaid as Assurance, nowSeconds: now })).toMatchObject({
+    code: 'two_step_setup_required',
+  })
 })
 
 test('what the auth service says of a session is cleaned', () => {

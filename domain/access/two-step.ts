@@ -91,8 +91,9 @@ export function twoStepVerdict(asked: {
 }): TwoStepVerdict<TwoStepCode> {
   const { required, action = 'payment', assurance, nowSeconds } = asked
   if (!required) return { ok: true }
-  if (assurance?.enrolled !== false && isFreshTwoStep(assurance, nowSeconds)) return { ok: true }
-  const code = assurance?.enrolled === false ? 'two_step_setup_required' : 'two_step_required'
+  const hasNoApp = assurance ? !assurance.enrolled : false
+  if (!hasNoApp && isFreshTwoStep(assurance, nowSeconds)) return { ok: true }
+  const code = hasNoApp ? 'two_step_setup_required' : 'two_step_required'
   return { ok: false, code, status: 403, message: twoStepMessage(code, action) }
 }
 
