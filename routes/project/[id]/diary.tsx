@@ -36,7 +36,7 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
   { kind: 'instruction', label: 'Instruction', icon: 'megaphone-outline' },
 ]
 
-/** The kind is that of the open form. */
+/** The kind is that of the form in which something was filled in. */
 const EMPTY = { ...EMPTY_FORM, kind: null as DiaryItem['kind'] | null }
 
 const NO_PHOTOS_ADDED = "Couldn't add the photos"
@@ -129,7 +129,10 @@ interface AddToTodayProps {
 function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
   const busy = useBusy()
   const form = useForm(`new in diary ${projectId}`, EMPTY)
-  const { kind, ...filled } = form.values
+  const { kind: begun, ...filled } = form.values
+  const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
+  // What was filled in before is in sight when the person comes back.
+  const kind = opened === undefined ? begun : opened
   // The screen may have stood open since yesterday.
   const [openedOn] = useState(() => localDay())
 
@@ -148,6 +151,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
       const { entry } = await form.send(async (saveId) =>
         diaryApi.add(projectId, (await ensureToday()).id, item, saveId),
       )
+      setOpened(undefined)
       showToday(entry)
       diary.reload()
     })
@@ -173,7 +177,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
             icon={quick.icon}
             label={quick.label}
             active={quick.kind === kind}
-            onPress={() => form.change({ kind: quick.kind === kind ? null : quick.kind })}
+            onPress={() => setOpened(quick.kind === kind ? null : quick.kind)}
           />
         ))}
         <QuickButton icon="camera-outline" label="Photo" busy={busy.has(PHOTOS)} onPress={addPhotos} />
@@ -184,7 +188,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
           key={kind}
           kind={kind}
           form={filled}
-          onChange={form.change}
+          onChange={(change) => form.change({ ...change, kind })}
           sending={form.isSending}
           busy={form.isSending || busy.has(PHOTOS)}
           onSubmit={submit}
