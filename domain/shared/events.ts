@@ -26,7 +26,7 @@ export async function raiseEvent<Event extends Pick<DomainEvent, 'type'>>(
 }
 
 /** The `emit` of a context that keeps its events in `domain_events`. An event with a key that is already there is the same event. */
-export async function recordEvent(db: Database, event: DomainEvent): Promise<void> {
+export async function recordEvent(db: Database, event: DomainEvent, now = new Date()): Promise<void> {
   const { error } = await db.from('domain_events').insert({
     type: event.type,
     source: 'app_emit',
@@ -36,18 +36,19 @@ export async function recordEvent(db: Database, event: DomainEvent): Promise<voi
     subject_id: event.subjectId ?? null,
     payload: event.payload,
     idempotency_key: event.idempotencyKey ?? null,
+    occurred_at: now.toISOString(),
   })
   if (error && error.code !== '23505') throw new Error(error.message)
 }
 
 /** Raises an event of an area that stores its own where nobody else takes them. Best effort, as above. */
 export async function raiseOrRecordEvent(
-  { db, emit }: Pick<DomainContext, 'db' | 'emit'>,
+  { db, emit, now }: Pick<DomainContext, 'db' | 'emit' | 'now'>,
   event: DomainEvent,
   area: string,
 ): Promise<void> {
   try {
-    await (emit ? emit(event) : recordEvent(db, event))
+    await (emit ? emit(event) : recordEvent(db, event, now?.()))
   } catch (error) {
     console.warn(`[${area}] ${event.type} not stored: ${failureText(error)}`)
   }
