@@ -17,6 +17,7 @@ import {
 import {
   checked,
   ensureScope,
+  type ItemRow,
   itemFromRow,
   lacksNotes,
   loadItems,
@@ -61,7 +62,7 @@ export async function saveTrade(ctx: ScopeContext, trade: TradeToSave): Promise<
       .eq('section_key', key)
       .maybeSingle(),
   )
-  const storedItems = stored ? inOrder((await loadItems(ctx, 'find items', stored.id)).map(itemFromRow)) : []
+  const storedItems = stored ? await loadItems(ctx, 'find items', stored.id) : []
 
   const values = { ...tradeValues(trade, stored), updated_at: stamp(ctx) }
   let tradeId = stored?.id
@@ -103,15 +104,17 @@ function tradeValues(trade: TradeToSave, stored: TradeRow | null) {
   }
 }
 
-async function writeItems(ctx: ScopeContext, tradeId: string, stored: readonly ScopeItem[], trade: TradeToSave) {
+async function writeItems(ctx: ScopeContext, tradeId: string, rows: readonly ItemRow[], trade: TradeToSave) {
+  const stored = inOrder(rows.map(itemFromRow))
   const merged = mergeTradeItems(stored, trade.items ?? [], trade.source)
   const listed = new Set(merged.map(({ id }) => id))
   const dropped = stored.map(({ id }) => id).filter((id) => !listed.has(id))
+  // What a person has edited since the items were read stays. Null, which also means no, isn't found by that filter.
+  const sparesEdited = trade.source !== 'user' && rows.every(({ edited }) => typeof edited === 'boolean')
   for (const ids of dropped.length > 0 ? idBatches(dropped) : []) {
     const removal = await surely(() => {
       const items = ctx.db.from('project_scope_items').delete().eq('organisation_id', ctx.orgId).in('id', ids)
-      // What a person has edited since the items were read stays.
-      return trade.source === 'user' ? items : items.not('edited', 'is', true)
+      return sparesEdited ? items.eq('edited', false) : items
     })
     checked('remove items', removal)
   }

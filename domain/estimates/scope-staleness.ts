@@ -69,11 +69,11 @@ async function loadSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
   ])
   return {
     lines: lines.error ? null : linesBySection(lines.data ?? []),
-    documents: documents?.map(({ id, name, content_sha256 }) => ({ id, name, sha: content_sha256 })) ?? null,
+    documents: documents?.map(({ id, name, content_sha256 }) => ({ id, name, sha: content_sha256 ?? null })) ?? null,
     drawings:
       drawings?.map(({ drawing_number, current_revision }) => ({
         number: drawing_number ?? '',
-        revision: current_revision,
+        revision: current_revision ?? null,
       })) ?? null,
     variations:
       variations?.map(({ id, linked_scope_section }) => ({ id, key: scopeSectionKey(linked_scope_section) })) ?? null,

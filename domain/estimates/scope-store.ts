@@ -17,6 +17,7 @@ import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-valid
 import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
 import { groupBy } from '@/domain/shared/lists'
+import { numberOrZero } from '@/domain/shared/numbers'
 import { pageAll, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -71,7 +72,7 @@ export type TradeRow = Omit<
 
 const ITEM_COLUMNS =
   'id, trade_id, kind, text, estimate_item_ids, plan_refs, page_refs, rationale, decision, source, edited, origin_text, sort_order'
-type ItemRow = Omit<
+export type ItemRow = Omit<
   Row<'project_scope_items'>,
   'organisation_id' | 'project_id' | 'decision_note' | 'decided_by' | 'decided_at' | 'created_at' | 'updated_at'
 > & { decision_note?: string | null }
@@ -183,38 +184,38 @@ export const itemFromRow = (row: ItemRow): ScopeItem => ({
   estimate_item_ids: arrayOf(row.estimate_item_ids),
   plan_refs: arrayOf(row.plan_refs),
   page_refs: arrayOf(row.page_refs),
-  rationale: row.rationale,
-  decision: row.decision,
-  decision_note: row.decision_note ?? null,
+  rationale: row.rationale ?? null,
+  decision: (row.kind === 'gap' && row.decision) || null,
+  decision_note: (row.kind === 'gap' && row.decision_note) || null,
   source: (row.source ?? 'ai') as ScopeSource,
   edited: !!row.edited,
-  origin_text: row.origin_text,
-  sort_order: row.sort_order ?? 0,
+  origin_text: row.origin_text ?? null,
+  sort_order: numberOrZero(row.sort_order),
 })
 
 const tradeFromRow = (row: TradeRow, items: readonly ItemRow[]): ScopeTrade => ({
   id: row.id,
-  estimate_section_id: row.estimate_section_id,
+  estimate_section_id: row.estimate_section_id ?? null,
   section_name: row.section_name ?? '',
-  trade_code: row.trade_code,
-  sort_order: row.sort_order ?? 0,
+  trade_code: row.trade_code ?? null,
+  sort_order: numberOrZero(row.sort_order),
   status: row.status,
-  summary: row.summary,
-  narrative: row.narrative,
+  summary: row.summary ?? null,
+  narrative: row.narrative ?? null,
   standards: arrayOf(row.standards),
   deliverables: arrayOf(row.deliverables),
   hold_points: arrayOf(row.hold_points),
   interfaces: arrayOf(row.interfaces),
-  supply_split: row.supply_split as SupplySplit | null,
-  evidence: row.evidence as ScopeEvidence | null,
-  fingerprint: row.fingerprint,
+  supply_split: (row.supply_split ?? null) as SupplySplit | null,
+  evidence: (row.evidence ?? null) as ScopeEvidence | null,
+  fingerprint: row.fingerprint ?? null,
   items: inOrder(items.map(itemFromRow)),
 })
 
 const sectionFromRow = (row: SectionRow): ScopeSection => ({
   key: row.key,
-  heading: row.heading,
-  body: row.body,
+  heading: row.heading ?? null,
+  body: row.body ?? null,
   bullets: arrayOf(row.bullets),
   rows: arrayOf(row.rows),
   source: (row.source ?? 'ai') as ScopeSource,
@@ -226,9 +227,9 @@ export function snapshotFromRows(
   items: readonly ItemRow[],
   sections: readonly SectionRow[],
 ): ScopeSnapshot {
-  const itemsOf = groupBy(items, (item) => item.trade_id)
+  const itemsOf = groupBy(items, (item) => String(item.trade_id))
   return {
-    trades: tradesInOrder(trades.map((trade) => tradeFromRow(trade, itemsOf.get(trade.id) ?? []))),
+    trades: tradesInOrder(trades.map((trade) => tradeFromRow(trade, itemsOf.get(String(trade.id)) ?? []))),
     sections: sections.map(sectionFromRow),
   }
 }
@@ -283,12 +284,7 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
   await checkProject(ctx)
   const { db, projectId } = ctx
   const [sections, lines] = await Promise.all([
-    db
-      .from('estimate_sections')
-      .select('id, name, is_excluded')
-      .eq('project_id', projectId)
-      .order('sort_order')
-      .order('id'),
+    db.from('estimate_sections').select('id, name, is_excluded').eq('project_id', projectId).order('sort_order'),
     loadEstimateLines(ctx, 'id, section, description, is_excluded, approval_status'),
   ])
   return {
@@ -297,7 +293,7 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
       .map(({ id, name }) => ({ id, name: name ?? '' })),
     lines: (checked('estimate lines', lines) ?? [])
       .filter((line) => !line.is_excluded && line.approval_status === 'approved' && !isDiscountLine(line))
-      .map(({ id, section, description }) => ({ id, section: section ?? '', description })),
+      .map(({ id, section, description }) => ({ id, section: section ?? '', description: description ?? null })),
   }
 }
 
