@@ -89,6 +89,13 @@ test('a section keeps its scope, agreed and drafted, when it is renamed there an
   const { db, projectId: project_id } = ctx
   await writeTrade(ctx, 'Roofing', lines[0])
   await writeTrade(ctx, 'Tiling', lines[1])
+  const { data: sections } = await db.from('estimate_sections').select('id, name')
+  for (const { id, name } of sections ?? []) {
+    await db
+      .from('project_scope_trades')
+      .update({ estimate_section_id: id })
+      .eq('section_name', name ?? '')
+  }
   const version = await approveScopeVersion(ctx)
   const rename = (from: string, to: string) => renameEstimateSection(db, { project_id, from, to })
   const agreed = async (name: string) => (await resolveScopeForSend(ctx, name, 'tender')).level
@@ -151,8 +158,14 @@ test('a database without the function for it takes a version back step by step',
   const version = await approveScopeVersion(ctx)
   const { draft } = await loadScope(ctx)
   await saveTrade(ctx, { section_name: 'Roofing', items: [], source: 'user' })
+  const versionId = version.ok ? version.versionId : ''
+  const stored = ctx.db.from('project_scope_versions')
+  expect((await stored.select('snapshot').eq('id', versionId).single()).data?.snapshot).toEqual(draft)
+  const removed = draft.trades.map((trade) => ({ ...trade, estimate_section_id: ctx.projectId }))
+  const snapshot = JSON.parse(JSON.stringify({ ...draft, trades: removed }))
+  await firm.admin.from('project_scope_versions').update({ snapshot }).eq('id', versionId)
   const db = { from: (table: 'projects') => ctx.db.from(table) } as ScopeContext['db']
-  await restoreScopeVersion({ ...ctx, db }, version.ok ? version.versionId : '')
+  await restoreScopeVersion({ ...ctx, db }, versionId)
   const { draft: restored } = await loadScope(ctx)
   const textsOf = ({ trades, sections }: typeof draft) => [
     ...trades.map(({ status, items }) => [

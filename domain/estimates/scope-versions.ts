@@ -25,6 +25,7 @@ import {
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
 import { callIfKnown } from '@/domain/shared/missing-schema'
+import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import { newId } from '@/domain/shared/tokens'
 
@@ -45,21 +46,14 @@ export async function approveScopeVersion(
     const detail = 'There is no scope on this project yet.'
     return { ok: false, problems: [{ code: 'section_without_trade', detail }] }
   }
-  const estimate = await estimateForScope(ctx)
-  const { ok, problems } = validateScope(draft, estimate)
+  const { ok, problems } = validateScope(draft, await estimateForScope(ctx))
   if (!ok) return { ok, problems }
 
   const changeSummary = scopeChangeSummary(approved?.snapshot, draft)
-  // By its section's id a trade is found again when the section has another name.
-  const sectionIds = new Map(estimate.sections.map(({ id, name }) => [scopeSectionKey(name), id]))
-  const trades = draft.trades.map((trade) => ({
-    ...trade,
-    estimate_section_id: trade.estimate_section_id ?? sectionIds.get(scopeSectionKey(trade.section_name)) ?? null,
-  }))
   const note = options.note || null
   const { id: versionId, version } = await insertVersion(ctx, {
     scope_id: scope.id,
-    snapshot: { ...draft, trades },
+    snapshot: draft,
     change_summary: changeSummary,
     note,
   })
@@ -143,7 +137,7 @@ async function putInForce(
 /** Each estimate section carries the tender text of its trade. Best effort: the version is in force already. */
 async function writeSectionTexts(ctx: ScopeContext, snapshot: ScopeSnapshot): Promise<void> {
   const read = ctx.db.from('estimate_sections').select('id, name').eq('project_id', ctx.projectId)
-  const sections = checked('sections for cache', await read.order('sort_order').order('id')) ?? []
+  const sections = checked('sections for cache', await read.order('sort_order')) ?? []
   for (const { section_name } of snapshot.trades) {
     const key = scopeSectionKey(section_name)
     const section = sections.find(({ name }) => scopeSectionKey(name) === key)
@@ -169,21 +163,46 @@ export async function restoreScopeVersion(ctx: ScopeContext, versionId: string):
     .maybeSingle()
   const stored = checked('find version', found)?.snapshot
   if (!stored) throw new ScopeError('That version was not found on this project.', 'not_found')
-  const draft = await draftRows(ctx, await readSnapshot(ctx, stored))
+  const draft = draftRows(await readSnapshot(ctx, stored))
+  try {
+    await replaceDraft(ctx, scope.id, draft)
+  } catch (error) {
+    const isRefused = failureText(error).startsWith('restore trade: ')
+    const accepted = isRefused ? await withoutRemovedSections(ctx, draft) : null
+    if (!accepted) throw error
+    await replaceDraft(ctx, scope.id, accepted)
+  }
+  await touchScope(ctx, scope)
+}
+
+type DraftRows = ReturnType<typeof draftRows>
+
+/** No trade may point at a section that was removed since the version was approved. Null when none does. */
+async function withoutRemovedSections({ db, projectId }: ScopeContext, draft: DraftRows): Promise<DraftRows | null> {
+  const { data } = await db.from('estimate_sections').select('id').eq('project_id', projectId)
+  const known = new Set(data?.map(({ id }) => id))
+  const isRemoved = (id: string | null) => id !== null && !known.has(id)
+  if (!data || !draft.trades.some((trade) => isRemoved(trade.estimate_section_id))) return null
+  const trades = draft.trades.map((trade) =>
+    isRemoved(trade.estimate_section_id) ? { ...trade, estimate_section_id: null } : trade,
+  )
+  return { ...draft, trades }
+}
+
+async function replaceDraft(ctx: ScopeContext, scopeId: string, draft: DraftRows): Promise<void> {
   const answer = await callIfKnown(ctx.db, () =>
-    surely(() => ctx.db.rpc('restore_scope_draft', { p_org: ctx.orgId, p_scope: scope.id, p_draft: draft })),
+    surely(() => ctx.db.rpc('restore_scope_draft', { p_org: ctx.orgId, p_scope: scopeId, p_draft: draft })),
   )
   // The message begins with the step that failed.
   if (answer?.error) throw new ScopeError(answer.error.message, 'db')
-  if (!answer) await writeDraft(ctx, scope.id, draft)
-  await touchScope(ctx, scope)
+  if (!answer) await writeDraft(ctx, scopeId, draft)
 }
 
 /** On an older database. */
 async function writeDraft(
   { db, orgId, projectId }: ScopeContext,
   scopeId: string,
-  { trades, items, sections }: Awaited<ReturnType<typeof draftRows>>,
+  { trades, items, sections }: DraftRows,
 ): Promise<void> {
   const owner = { organisation_id: orgId, project_id: projectId }
   const clear = (table: 'project_scope_trades' | 'project_scope_sections') =>
@@ -211,20 +230,10 @@ async function writeDraft(
   }
 }
 
-async function draftRows({ db, projectId }: ScopeContext, snapshot: ScopeSnapshot) {
-  // A section may have been removed from the estimate since the version was approved.
-  const sections = checked(
-    'estimate sections',
-    await db.from('estimate_sections').select('id').eq('project_id', projectId),
-  )
-  const sectionIds = new Set(sections?.map(({ id }) => id))
+function draftRows(snapshot: ScopeSnapshot) {
   const trades = listOf(snapshot.trades).map((trade) => ({ trade, id: newId() }))
   return {
-    trades: trades.map(({ trade, id }) => {
-      const sectionId = trade.estimate_section_id
-      const estimate_section_id = sectionId && sectionIds.has(sectionId) ? sectionId : null
-      return { id, estimate_section_id, ...tradeValues(trade) }
-    }),
+    trades: trades.map(({ trade, id }) => ({ id, ...tradeValues(trade) })),
     items: trades.flatMap(({ trade, id }) =>
       listOf(trade.items).map((item, position) => ({ trade_id: id, ...itemValues(item, position) })),
     ),
@@ -248,7 +257,7 @@ const itemValues = (item: ScopeItem, position: number) => ({
   page_refs: item.page_refs ?? [],
   rationale: item.rationale ?? null,
   decision: (item.kind === 'gap' && item.decision) || null,
-  decision_note: (item.kind === 'gap' && item.decision && item.decision_note) || null,
+  ...(item.kind === 'gap' && item.decision && item.decision_note && { decision_note: item.decision_note }),
   source: item.source ?? 'ai',
   edited: !!item.edited,
   origin_text: item.origin_text ?? null,
@@ -258,6 +267,7 @@ const itemValues = (item: ScopeItem, position: number) => ({
 const tradeValues = (trade: ScopeTrade) => ({
   section_name: trade.section_name,
   section_key: scopeSectionKey(trade.section_name),
+  estimate_section_id: trade.estimate_section_id ?? null,
   trade_code: trade.trade_code ?? null,
   sort_order: trade.sort_order ?? 0,
   status: trade.status ?? 'drafted',
