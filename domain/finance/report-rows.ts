@@ -88,16 +88,17 @@ export const FINANCE_REPORT_CLAIM_SHAPES: readonly string[] = columnSets(
   ['amount_credited', 'source'],
 )
 
-/** `duplicate_of` goes alone: without it, `hold_reason` still tells a held copy of a bill. */
 export const FINANCE_REPORT_ENTRY_SHAPES: readonly string[] = columnSets(
-  'id, project_id, budget_line_id, work_order_id, amount, source, approved, hold_reason, duplicate_of, paid_at, voided_at, amount_paid, prepaid_amount, withheld_amount, gst_amount, tax_type, gst_basis, last_payment_date, due_date, invoice_date, invoice_number, supplier_name, description, type, cost_code_id, created_at',
-  ['duplicate_of'],
+  'id, project_id, budget_line_id, work_order_id, amount, source, approved, hold_reason, paid_at, voided_at, amount_paid, prepaid_amount, withheld_amount, gst_amount, tax_type, gst_basis, last_payment_date, due_date, invoice_date, invoice_number, supplier_name, description, type, cost_code_id, created_at',
   ['work_order_id', 'hold_reason', 'prepaid_amount', 'withheld_amount'],
   [], // the cost code's overhead category, below
   ['gst_amount', 'tax_type', 'gst_basis', 'last_payment_date'],
   ['voided_at', 'amount_paid', 'due_date'],
   ['source', 'paid_at'],
-).map((columns, at) => `${columns}, cost_codes(code, name, cost_type${at < 3 ? ', overhead_category' : ''})`)
+).map((columns, at) => `${columns}, cost_codes(code, name, cost_type${at < 2 ? ', overhead_category' : ''})`)
+
+/** `duplicate_of` goes alone: without it, `hold_reason` still tells a held copy of a bill. */
+const ENTRY_SHAPES = [`duplicate_of, ${FINANCE_REPORT_ENTRY_SHAPES[0]}`, ...FINANCE_REPORT_ENTRY_SHAPES]
 
 /** Without `forecast_basis`, what a person says of a credit line is taken for an old forecast and worked out anew. */
 const BUDGET_LINE_SHAPES = columnSets(
@@ -198,7 +199,10 @@ export async function loadFinanceReportRows(
   const { projects, notes } = chooseProjects(all, projectId)
   const [organisation] = await withShapes<Partial<Row<'organisations'>>>(
     ['settings, country', 'settings'],
-    (columns) => db.from('organisations').select(columns).eq('id', orgId).limit(1),
+    async (columns) => {
+      const { data, error } = await db.from('organisations').select(columns).eq('id', orgId).maybeSingle()
+      return { data: data && [data], error }
+    },
     'organisations',
   )
   const org_settings = organisation?.settings ?? null
@@ -233,7 +237,7 @@ export async function loadFinanceReportRows(
         'progress_claims',
       ),
       withShapes<FinanceCostEntry & { id: string }>(
-        FINANCE_REPORT_ENTRY_SHAPES,
+        ENTRY_SHAPES,
         (columns) => pagedByIdIn(ids, (batch) => db.from('cost_entries').select(columns).in('project_id', batch)),
         'cost_entries',
       ),
