@@ -75,6 +75,7 @@ describe('a second copy', () => {
       { invoice_number: 'inv 12', amount: 9, invoice_date: null },
       'invoice_number',
     ],
+    ['one number that came as a number', { invoice_number: 12 as never }, { invoice_number: '12' }, 'invoice_number'],
     ['two numbers', { invoice_number: '1' }, { invoice_number: '2' }, undefined],
     [
       'two numbers in one file',

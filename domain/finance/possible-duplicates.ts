@@ -1,7 +1,7 @@
 import { billAmount, dollarText, wholeCents } from '@/domain/finance/bill-money-check'
 import { DAY_MS } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
-import { typedText } from '@/domain/shared/texts'
+import { asText, textOf } from '@/domain/shared/texts'
 
 /**
  * One bill can reach a job by several doors: typed in, read off a file, scanned, or fetched from the accounts. A second
@@ -45,7 +45,7 @@ const COMPANY_FORM =
 
 /** "Smith & Sons Pty Ltd" and "SMITH AND SONS" have one key. */
 export const supplierKey = (name: string | null | undefined): string =>
-  (name ?? '')
+  asText(name)
     .toLowerCase()
     .replaceAll('&', ' and ')
     .replace(/[^a-z0-9]+/g, ' ')
@@ -60,7 +60,7 @@ export function sameSupplierLoose(one: string | null | undefined, other: string 
 
 /** "INV-00123" and "inv 123" have one key. Only zeros in front of a number go. */
 export const invoiceNumberKey = (number: string | null | undefined): string =>
-  (number ?? '')
+  asText(number)
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '')
     .replace(/(^|[a-z])0+(?=\d)/g, '$1')
@@ -83,10 +83,10 @@ export const differentXeroBillsAreOne = (one: BillRow, other: BillRow): boolean 
   amountsWithin(one, other, 0) && datedWithin(one, other, SAME_XERO_PAPER_DAYS)
 
 export const isPossibleDuplicate = (entry: BillRow | null | undefined): boolean =>
-  typedText(entry?.duplicate_of) !== '' || typedText(entry?.hold_reason).startsWith(POSSIBLE_DUPLICATE_PREFIX)
+  textOf(entry?.duplicate_of) !== '' || textOf(entry?.hold_reason).startsWith(POSSIBLE_DUPLICATE_PREFIX)
 
 const isCheckedBill = (bill: BillRow): boolean =>
-  (!typedText(bill.type) || DUPLICATE_CHECKED_TYPES.includes(bill.type ?? '')) && billAmount(bill.amount) > 0
+  (!textOf(bill.type) || DUPLICATE_CHECKED_TYPES.includes(bill.type ?? '')) && billAmount(bill.amount) > 0
 
 const isSameSupplier = (one: BillRow, other: BillRow): boolean =>
   one.company_id && other.company_id
@@ -102,8 +102,8 @@ function matchReason(bill: BillRow, recorded: BillRow): DuplicateReason | null {
     return bothNumbered ? 'invoice_number' : 'amount'
   }
   if (bothNumbered && number === recordedNumber) return 'invoice_number'
-  const file = typedText(bill.file_url)
-  if (file && file === typedText(recorded.file_url)) return 'file'
+  const file = textOf(bill.file_url)
+  if (file && file === textOf(recorded.file_url)) return 'file'
   // Two numbers that differ are two bills, whatever the amounts.
   if (bothNumbered) return null
   const isNear =
@@ -130,8 +130,8 @@ export function likelyDuplicate<Recorded extends BillRow>(
 
 /** "Acme's bill INV-12 for $500.00 ex GST" */
 function billWords(bill: BillRow, nameless: string): string {
-  const number = typedText(bill.invoice_number)
-  const supplier = typedText(bill.supplier_name) || nameless
+  const number = textOf(bill.invoice_number)
+  const supplier = textOf(bill.supplier_name) || nameless
   return `${supplier}'s bill${number && ` ${number}`} for ${dollarText(billAmount(bill.amount))} ex GST`
 }
 

@@ -21,6 +21,7 @@ import { totalOf } from '@/domain/finance/totals'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { asText } from '@/domain/shared/texts'
 
 /** What clients owe the firm, what it owes its suppliers, how late each is, and what is left when all is settled. */
 
@@ -85,7 +86,7 @@ function receivableRow(claim: ProgressClaimRow, asAt: string, termsDays: number,
   const paid = claimAmountPaid(claim, tax)
   const credited = claimAmountCredited(claim)
   return {
-    claim_id: claim.id ?? '',
+    claim_id: asText(claim.id),
     project_id: claim.project_id ?? null,
     claim_number: claim.claim_number ?? null,
     kind: claim.kind || 'progress',
@@ -173,7 +174,7 @@ function payableRow(
   const gstDue = costEntryGstDue(entry, tax)
   const gst = costEntryGst(entry, tax)
   return {
-    entry_id: entry.id ?? '',
+    entry_id: asText(entry.id),
     project_id: entry.project_id ?? null,
     supplier: entry.supplier_name ?? '',
     invoice_number: entry.invoice_number ?? null,

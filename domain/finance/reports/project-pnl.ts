@@ -16,6 +16,7 @@ import { percentOf, totalOf } from '@/domain/finance/totals'
 import { compareCodes } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { asText } from '@/domain/shared/texts'
 
 /** What a job, or several, earned and cost, and the margin they are heading for. Ex GST but where a figure says otherwise. */
 
@@ -109,7 +110,7 @@ function amountsByType(entries: readonly FinanceCostEntry[]): Record<FinanceCost
 function amountsByCode(entries: readonly FinanceCostEntry[]): CostCodeGroup[] {
   const groups = new Map<string, CostCodeGroup>()
   for (const entry of entries) {
-    const code = entry.cost_codes?.code || null
+    const code = asText(entry.cost_codes?.code) || null
     const name = entry.cost_codes?.name || null
     const key = code ? `code ${code}` : `name ${name ?? ''}`
     const group = groups.get(key) ?? { code, name: name ?? code ?? 'Uncoded', amount: 0 }

@@ -18,6 +18,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { asText } from '@/domain/shared/texts'
 
 /** Lists of all retention, claims and bills, with their totals. */
 
@@ -136,7 +137,7 @@ export function claimsRegister(
     const total = claimInvoiceTotal(claim, tax)
     const paid = claimAmountPaid(claim, tax)
     return {
-      claim_id: claim.id ?? '',
+      claim_id: asText(claim.id),
       project_id: claim.project_id ?? null,
       ...labelOf(projects, claim.project_id),
       claim_number: claim.claim_number ?? null,
@@ -203,7 +204,7 @@ export function billsRegister(entries: readonly FinanceCostEntry[], projects: Pr
       const amount = cents(numberOrZero(entry.amount))
       const counts = countableCostEntry(entry)
       return {
-        entry_id: entry.id ?? '',
+        entry_id: asText(entry.id),
         project_id: entry.project_id ?? null,
         ...labelOf(projects, entry.project_id),
         supplier: entry.supplier_name ?? '',
