@@ -13,7 +13,6 @@ export const programmeApi = {
       )
       .eq('project_id', projectId)
       .order('start_date', { ascending: true, nullsFirst: false })
-      .order('id')
       .limit(MOST_TASKS)
     if (error) throw new Error(error.message)
     return glance(data)

@@ -72,7 +72,7 @@ export async function countOpenConstraints(db: Database, orgId: string, taskId: 
     .eq('task_id', taskId)
     .eq('organisation_id', orgId)
     .eq('status', 'open')
-  return error ? null : count
+  return error ? null : (count ?? null)
 }
 
 export type ConstrainedTask = Pick<Row<'programme_tasks'>, 'id' | 'project_id' | 'name' | 'start_date'>
@@ -88,7 +88,7 @@ export async function loadConstrainedTask(
     .eq('id', taskId)
     .eq('organisation_id', orgId)
     .maybeSingle()
-  return data
+  return data ?? null
 }
 
 /** Once a day for each task, by its key. `closedAt` is an ISO time stamp. */

@@ -195,7 +195,7 @@ export async function settleHoldPoint(
         task_name: task?.name ?? null,
         constraint_id: place.constraintId,
         hold_point_id: place.constraintId,
-        description: holdPoint.description,
+        description: holdPoint.description ?? null,
         via,
         certificate_id: certificateId ?? null,
         form_response_id: formResponseId ?? null,

@@ -116,7 +116,7 @@ export async function settleSelection(
       () => picked().select('id').eq('id', pending.id).match({ status: pickStatus, decided_at: at }),
     )
     if (decided.error) return refuseToSettle('error', messageOf(decided.error, 'Could not record the decision.'))
-    if (decided.data.length === 0) return refuseToSettle('changed', CHOSEN_AGAIN)
+    if (!decided.data?.length) return refuseToSettle('changed', CHOSEN_AGAIN)
     if (action === 'return') return { ...result, status: 'open', pick_status: 'returned' }
   } else if (pending) {
     const reason = 'The client has chosen in their portal. Confirm their choice or ask them to choose again first.'
@@ -127,7 +127,7 @@ export async function settleSelection(
   const pickStatus = action === 'confirm' ? 'confirmed' : null
   const closed = await closeConstraint(db, place, { status, cleared_at: at, cleared_by: userId })
   if (closed.error) return refuseToSettle('error', messageOf(closed.error, 'Could not close the selection.'))
-  if (closed.data.length === 0) {
+  if (!closed.data?.length) {
     // The client's choice is confirmed all the same, whoever closed the selection.
     if (action === 'confirm') return { ...result, status, pick_status: pickStatus }
     return refuseToSettle('changed', 'Someone settled this selection a moment ago.')
