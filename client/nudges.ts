@@ -1,4 +1,4 @@
-import { countOf, openTasksToCount } from '@/client/counts'
+import { openTasksToCount } from '@/client/counts'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
 import { signedInUserId } from '@/client/signed-in'
 import { localDay } from '@/domain/shared/days'
@@ -12,12 +12,15 @@ export interface Nudge {
   tone: 'green' | 'amber' | 'red'
 }
 
-/** 0 when it can't be counted. */
-const countTasks = async (tasks: ReturnType<typeof openTasksToCount>): Promise<number> => (await countOf(tasks)) ?? 0
+async function countTasks(tasks: ReturnType<typeof openTasksToCount>): Promise<number> {
+  const { count, error } = await tasks
+  return error ? 0 : (count ?? 0)
+}
 
 /** For the job that the person stands at. */
 export async function siteNudge({ project }: { project: { id: string; name: string | null } }): Promise<Nudge> {
-  const count = await countTasks(openTasksToCount().eq('project_id', project.id).lte('due_date', localDay()))
+  const dueHere = openTasksToCount().eq('project_id', project.id).lte('due_date', localDay())
+  const count = await countTasks(dueHere).catch(() => 0)
   return {
     key: 'site',
     text: count ? `${counted(count, 'task')} open here today` : 'Nothing due here today',
@@ -26,9 +29,11 @@ export async function siteNudge({ project }: { project: { id: string; name: stri
   }
 }
 
-async function ownTasks(): Promise<{ overdue: number; dueToday: number }> {
-  const me = await signedInUserId().catch(() => null)
-  if (!me) return { overdue: 0, dueToday: 0 }
+const NONE = { overdue: 0, dueToday: 0 }
+
+async function ownTasks(): Promise<typeof NONE> {
+  const me = await signedInUserId()
+  if (!me) return NONE
   const today = localDay()
   const mine = () => openTasksToCount().eq('assignee_user_id', me).neq('assignee', 'ai')
   const [overdue, dueToday] = await Promise.all([
@@ -47,7 +52,10 @@ const needNudge = ({ key, count, label }: NeedsYouItem, tone: Nudge['tone']): Nu
 
 /** What presses most, or null. */
 export async function urgentNudge(): Promise<Nudge | null> {
-  const [items, { overdue, dueToday }] = await Promise.all([needsYouApi.list().catch(() => []), ownTasks()])
+  const [items, { overdue, dueToday }] = await Promise.all([
+    needsYouApi.list().catch(() => []),
+    ownTasks().catch(() => NONE),
+  ])
   const needs = items.filter((item) => item.count > 0)
   const danger = needs.find((item) => item.tone === 'danger')
   if (danger) return needNudge(danger, 'red')
