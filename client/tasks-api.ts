@@ -91,7 +91,6 @@ export const tasksApi = {
       .neq('assignee', 'ai')
       .lte('due_date', day)
       .order('due_date', { ascending: true })
-      .order('id', { ascending: true })
       // Those of archived jobs fall out afterwards.
       .limit(count * 3)
     if (error) throw new Error(error.message)

@@ -96,8 +96,7 @@ export async function listUserNotifications(
     if (category) query = query.eq('category', category)
     return query
   }
-  const newestFirst = (query: ReturnType<typeof wanted>) =>
-    query.order('created_at', { ascending: false }).order('id', { ascending: false })
+  const newestFirst = (query: ReturnType<typeof wanted>) => query.order('created_at', { ascending: false })
   const empty = (error: BackendError): NotificationPage => ({
     notifications: [],
     unread_count: 0,
@@ -126,7 +125,9 @@ export async function listUserNotifications(
   const start = new Date(moment).toISOString()
   const end = new Date(moment + 1).toISOString()
   const [together, older] = await Promise.all([
-    pageAll((first, final) => newestFirst(wanted().gte('created_at', start).lt('created_at', end)).range(first, final)),
+    pageAll((first, final) =>
+      newestFirst(wanted().gte('created_at', start).lt('created_at', end)).order('id').range(first, final),
+    ),
     wanted().lt('created_at', start).limit(1),
   ])
   const failed = together.error ?? older.error
