@@ -1,3 +1,4 @@
+import { fieldOf } from '@/client/api-error'
 import { supabase } from '@/client/supabase'
 import { buildVocabulary } from '@/domain/assistant/spoken-phrases'
 
@@ -49,20 +50,25 @@ const LIVE = ['quoting', 'pre-construction', 'awarded', 'in_progress', 'on_hold'
 async function loadNames() {
   const projects = () => supabase.from('projects').select('name').order('updated_at', { ascending: false })
   const [people, live, finished, companies, contacts] = await Promise.all([
-    names(supabase.from('profiles').select('name:full_name').is('deleted_at', null).limit(40)),
-    names(projects().in('status', LIVE).limit(30)),
-    names(projects().eq('status', 'completed').limit(5)),
-    names(supabase.from('companies').select('name').order('updated_at', { ascending: false }).limit(25)),
-    names(supabase.from('contacts').select('name').order('updated_at', { ascending: false }).limit(20)),
+    names('full_name', () => supabase.from('profiles').select('full_name').is('deleted_at', null).limit(40)),
+    names('name', () => projects().in('status', LIVE).limit(30)),
+    names('name', () => projects().eq('status', 'completed').limit(5)),
+    names('name', () => supabase.from('companies').select('name').order('updated_at', { ascending: false }).limit(25)),
+    names('name', () => supabase.from('contacts').select('name').order('updated_at', { ascending: false }).limit(20)),
   ])
   return { people, projects: [...live, ...finished], companies, contacts }
 }
 
+type Read = () => PromiseLike<{ data: unknown[] | null; error: unknown }>
+
+const isName = (value: unknown): value is string =>
+  typeof value === 'string' && value.trim() !== '' && value !== 'Deleted user'
+
 /** A read that fails only means fewer words. */
-async function names(read: PromiseLike<{ data: { name: string | null }[] | null }>): Promise<string[]> {
+async function names(column: string, read: Read): Promise<string[]> {
   try {
-    const { data } = await read
-    return (data ?? []).flatMap(({ name }) => (name?.trim() && name !== 'Deleted user' ? [name] : []))
+    const { data, error } = await read()
+    return error ? [] : (data ?? []).map((row) => fieldOf(row, column)).filter(isName)
   } catch {
     return []
   }
