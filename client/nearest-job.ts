@@ -71,7 +71,6 @@ async function loadJobs() {
       .select('id, name, status, address, tenancy_address, latitude, longitude')
       .in('status', STATUSES)
       .order('updated_at', { ascending: false })
-      .order('id')
       .limit(MOST_JOBS)
     return data ?? []
   } catch {
