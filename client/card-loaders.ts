@@ -37,10 +37,13 @@ export async function cardProject(projectId: string): Promise<CardProject | null
   if (!read?.data) return null
   const openTasks = () => openTasksToCount().eq('project_id', projectId)
   const [open, due] = await Promise.all([countOf(openTasks()), countOf(openTasks().lte('due_date', localDay()))])
-  const { tenancy_address, ...project } = read.data
+  const { id, name, status, project_number, address, tenancy_address } = read.data
   return {
-    ...project,
-    address: project.address ?? tenancy_address,
+    id,
+    name,
+    status,
+    project_number,
+    address: address ?? tenancy_address,
     open: open ?? 0,
     dueToday: due ?? 0,
   }
