@@ -189,9 +189,9 @@ test('a job whose head deletes their account gives its tasks to the next one', a
   await lead(firm.people.crew)
   expect((await call('crew', 'POST /api/account/delete', { confirm: 'DELETE' })).status).toBe(200)
   const { db } = firm.as('manager')
-  expect(await headPmFor(db, firm.id, project_id)).toBeNull()
+  expect(await headPmFor(db, project_id)).toBeNull()
   await lead(firm.people.manager)
-  expect(await headPmFor(db, firm.id, project_id)).toBe(firm.people.manager)
+  expect(await headPmFor(db, project_id)).toBe(firm.people.manager)
 })
 
 test('whoever deletes a portal account and comes back finds what they could see, and nothing more', async () => {

@@ -57,9 +57,9 @@ export interface TaskProgress {
 /** By the sub-tasks when there are any, else by the checklist; null when there is neither. */
 export function taskProgress(
   task: Pick<PartialTask, 'checklist'>,
-  subTasks: readonly Pick<PartialTask, 'status'>[] = [],
+  subTasks?: readonly Pick<PartialTask, 'status'>[] | null,
 ): TaskProgress | null {
-  if (subTasks.length > 0) {
+  if (subTasks?.length) {
     const counted = subTasks.filter(({ status }) => status !== 'dismissed')
     return { done: counted.filter(({ status }) => status === 'done').length, total: counted.length }
   }

@@ -119,11 +119,10 @@ export async function loadTeam(db: Database, orgId: string, teamId: string | nul
 }
 
 /** The job's head project manager, when it has exactly one. */
-export async function headPmFor(db: Database, orgId: string, projectId: string): Promise<string | null> {
+export async function headPmFor(db: Database, projectId: string): Promise<string | null> {
   const { data } = await db
     .from('project_members')
     .select('user_id')
-    .eq('organisation_id', orgId)
     .eq('project_id', projectId)
     .eq('role', 'head_pm')
     .limit(2)

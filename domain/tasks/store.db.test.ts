@@ -285,6 +285,8 @@ test('further columns alone are a change, nothing at all is none', async () => {
   const { task } = await saved({ fields: { title: 'Ours' } })
   expect(await upsert({ id: task.id })).toMatchObject({ status: 400, error: 'Nothing to change' })
   expect((await saved({ id: task.id, extra: { agent_item_id: item.id } })).task.agent_item_id).toBe(item.id)
+  const id = crypto.randomUUID()
+  expect((await saved({ fields: { title: 'With its own id' }, extra: { id } })).task.id).toBe(id)
 })
 
 /** The database before it had a column. */

@@ -201,7 +201,7 @@ async function applyChange(
     const statuses = { previous_status: before.status, new_status: task.status }
     await emitTaskEvent(context, actor, task, 'project.task.status_changed', statuses)
   }
-  if (plan.reassignedTo && !input.quietAssign) await emitAssigned(context, actor, task, before.assignee_user_id)
+  if (plan.reassignedTo && !input.quietAssign) await emitAssigned(context, actor, task, before.assignee_user_id ?? null)
   return {
     ok: true,
     task,
@@ -322,7 +322,7 @@ async function create(
     if (problem) return refuse(400, problem)
   }
 
-  const id = newId()
+  const id = row.id ?? newId()
   const { data: task, error } = await writeTolerantly(row, (values) =>
     surely(
       () =>
@@ -354,7 +354,7 @@ async function create(
   }
   await emitTaskEvent(context, actor, task, 'project.task.created', { source: row.source })
   if (!input.quietAssign) await emitAssigned(context, actor, task, null)
-  return { ok: true, task, created: true, spawned: null, reassignedTo: task.assignee_user_id, activity: [] }
+  return { ok: true, task, created: true, spawned: null, reassignedTo: task.assignee_user_id ?? null, activity: [] }
 }
 
 /** Who gets a new task when nobody was named: the person suggested, or the one whose thing it is about. */
@@ -369,8 +369,7 @@ async function ownerOf(
     return { assignee: 'user', assignee_user_id: suggested }
   }
   const scope = taskScope(row)
-  const headPmUserId =
-    scope === 'job' && row.project_id && !entityOwnerId ? await headPmFor(db, orgId, row.project_id) : null
+  const headPmUserId = scope === 'job' && row.project_id && !entityOwnerId ? await headPmFor(db, row.project_id) : null
   const { assignee, assignee_user_id: owner } = resolveAssignee(
     {},
     { scope, teamId: row.team_id, entityOwnerId, headPmUserId },
