@@ -29,6 +29,10 @@ export const PLANNER_EVENT_RUNS_PER_DAY = 3
 const DEFAULT_MODEL = 'haiku'
 const HAS_SCHEDULE = 'cron_expression.not.is.null,repeat_interval_seconds.not.is.null'
 
+/** The same of rows that were read: only few are without one, and any client can read them. */
+const hasSchedule = (row: Pick<Row<'agent_tasks'>, 'cron_expression' | 'repeat_interval_seconds'>): boolean =>
+  (row.cron_expression ?? row.repeat_interval_seconds ?? null) !== null
+
 type SwitchRow = Pick<
   Row<'agent_tasks'>,
   'id' | 'project_id' | 'status' | 'cron_expression' | 'repeat_interval_seconds' | 'timezone' | 'scheduled_for'
@@ -68,14 +72,13 @@ async function loadSwitches(db: Database, orgId: string, projectIds?: readonly s
         .eq('org_id', orgId)
         .contains('tags', [PLANNER_TAG])
         .in('status', ['pending', 'paused'])
-        .or(HAS_SCHEDULE)
       return (ids ? query.in('project_id', ids) : query)
         .order('created_at', { ascending: false })
         .order('id')
         .range(first, last)
     }),
   )
-  return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data
+  return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data.filter(hasSchedule)
 }
 
 /** For a database that knows no pause yet. */
@@ -92,11 +95,10 @@ async function loadSwitchesWithoutPause(
         .eq('org_id', orgId)
         .contains('tags', [PLANNER_TAG])
         .eq('status', 'pending')
-        .or(HAS_SCHEDULE)
       return ids ? query.in('project_id', ids) : query
     }),
   )
-  return rows.error ? [] : rows.data
+  return rows.error ? [] : rows.data.filter(hasSchedule)
 }
 
 const forJobs = <T>(
@@ -114,8 +116,8 @@ export async function readPlanner(db: Database, orgId: string, projectId: string
   return {
     state: isOn ? 'on' : 'paused',
     ...decodePlannerRow(row),
-    timezone: row.timezone,
-    next_run_at: isOn ? row.scheduled_for : null,
+    timezone: row.timezone ?? null,
+    next_run_at: isOn ? (row.scheduled_for ?? null) : null,
     paused_reason: row.paused_reason || null,
   }
 }
@@ -143,14 +145,12 @@ export async function automatedJobIds(db: Database, orgId: string): Promise<Set<
   const { data, error } = await pagedById(() =>
     db
       .from('agent_tasks')
-      .select('project_id')
+      .select('project_id, cron_expression, repeat_interval_seconds')
       .eq('org_id', orgId)
-      .eq('status', 'pending')
-      .not('project_id', 'is', null)
-      .or(HAS_SCHEDULE),
+      .eq('status', 'pending'),
   )
   if (error) throw new Error(`reading scheduled automations: ${error.message}`)
-  return new Set(data.flatMap(({ project_id }) => project_id ?? []))
+  return new Set(data.filter(hasSchedule).flatMap(({ project_id }) => project_id ?? []))
 }
 
 /** Pauses all that runs on a job by a schedule, and gives how much that was. It stays paused until somebody resumes it. */
@@ -256,15 +256,12 @@ export async function queuePlannerRun(
 ): Promise<{ ok: true; task_id: string; already_running: boolean } | Refusal> {
   const waiting = await db
     .from('agent_tasks')
-    .select('id')
+    .select('id, cron_expression, repeat_interval_seconds')
     .eq('org_id', input.orgId)
     .eq('project_id', input.projectId)
     .contains('tags', [PLANNER_TAG])
     .in('status', ['pending', 'running'])
-    .is('cron_expression', null)
-    .is('repeat_interval_seconds', null)
-    .limit(1)
-  const found = waiting.data?.[0]
+  const found = waiting.data?.find((row) => !hasSchedule(row))
   if (found) return { ok: true, task_id: found.id, already_running: true }
 
   const { data, error } = await db
@@ -283,7 +280,7 @@ export async function plannerEventRunsSince(
   projectId: string,
   since: Date | string,
 ): Promise<number> {
-  const { count, error } = await db
+  const { count, data, error } = await db
     .from('agent_tasks')
     .select('id', { count: 'exact', head: true })
     .eq('org_id', orgId)
@@ -291,7 +288,7 @@ export async function plannerEventRunsSince(
     .contains('tags', [PLANNER_EVENT_TAG])
     .gte('created_at', new Date(since).toISOString())
   if (error) throw new Error(`counting planner runs: ${error.message}`)
-  return count ?? 0
+  return count ?? data?.length ?? 0 // a client that doesn't count gives the rows
 }
 
 export async function isJobHeadPm(
