@@ -63,9 +63,8 @@ describe('the words to expect', () => {
   const answer = (name: string) => {
     const fetched = vi.fn(async (address: string) => {
       if (String(address).includes('/contacts')) return Response.json({ message: 'no' }, { status: 400 })
-      return Response.json(
-        String(address).includes('/profiles') ? [{ name }, { name: 'Deleted user' }, { name: null }] : [],
-      )
+      const names = [name, 'Deleted user', null, 7]
+      return Response.json(String(address).includes('/profiles') ? names.map((full_name) => ({ full_name })) : [])
     })
     vi.stubGlobal('fetch', fetched)
     return fetched
