@@ -6,7 +6,7 @@ import { Avatar, LiveCard, ReachOut, Shell } from '@/components/assistant/cards/
 import { useTextScale } from '@/components/ui/text-scale'
 import { type } from '@/components/ui/theme'
 
-const openCompany = (id: string) => router.push({ pathname: '/contacts/[id]', params: { id } })
+const openCompany = (id: string) => router.push(`/contacts/${encodeURIComponent(id)}`)
 
 export const PersonCard = ({ id }: { id: string }) => (
   <LiveCard load={() => cardPerson(id)} of={id}>
