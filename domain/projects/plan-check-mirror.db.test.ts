@@ -30,8 +30,11 @@ async function openJob() {
   return { job, run, register }
 }
 
-/** The client, but that some writes to the RFIs fail before they reach the database. */
-const failing = (operation: 'insert' | 'update', fails: (values: Record<string, unknown>) => boolean): Database => {
+/** The client, but that some requests for the RFIs fail before they reach the database. */
+const failing = (
+  operation: 'select' | 'insert' | 'update',
+  fails: (values: Record<string, unknown>) => boolean,
+): Database => {
   const { db } = firm.as('manager')
   const broken = () => db.from('rfis').update({ subject: 'x' }).eq('id', 'no id')
   return {
@@ -95,6 +98,16 @@ test('an RFI that could not be refreshed does not count as edited by a person', 
   )
   expect(missed).toMatchObject({ refreshed: [], rfi_items: [beam] })
   expect(await run(missed, [reworded])).toMatchObject({ refreshed: first.rfi_ids, kept: [] })
+})
+
+test('RFIs of which only the names can be read stay as they are, and new ones are raised all the same', async () => {
+  const { run } = await openJob()
+  const first = await run({}, [beam])
+  const client = failing('select', (columns) => String(columns).includes('to_party'))
+  expect(await run(first, [pit], client)).toMatchObject({
+    raised: [{ rfi_number: 'RFI-002' }],
+    kept: [{ rfi_number: 'RFI-001', engaged: ['unverified'], listed: true }],
+  })
 })
 
 test('when one can not be raised, those before it are withdrawn again', async () => {

@@ -16,7 +16,14 @@ import {
 import { nextRfiNumber, normaliseRfiStatus } from '@/domain/projects/rfi-rules'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { inIdBatches, pagedById, pagedByIdIn, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
+import {
+  inIdBatches,
+  pagedById,
+  pagedByIdIn,
+  type ReadError,
+  type ReadResult,
+  tryShapes,
+} from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
@@ -27,8 +34,10 @@ import { cutText } from '@/domain/shared/texts'
  * of the check. When that fails, the next run finds the RFIs that this one raised, and raises none twice.
  */
 
-export interface PlanCheckMirrorContext extends Partial<Pick<DomainContext, 'orgId' | 'userId' | 'now'>> {
+export interface PlanCheckMirrorContext extends Partial<Pick<DomainContext, 'orgId' | 'userId'>> {
   projectId?: string | null
+  /** A clock, or the time itself. */
+  now?: DomainContext['now'] | Date
 }
 
 export interface MirroredRfi {
@@ -99,35 +108,41 @@ async function readLinked(
 ): Promise<Pick<PlanCheckMirrorInput, 'rfis' | 'signals'> | Rejection> {
   const { db, orgId, projectId } = job
   const read = (columns: string) =>
-    inIdBatches<PlanCheckRfi>(ids, (batch) =>
-      db
-        .from('rfis')
-        .select(columns)
-        .eq('organisation_id', orgId)
-        .eq('project_id', projectId)
-        .in('id', batch)
-        .overrideTypes<PlanCheckRfi[], { merge: false }>(),
+    inIdBatches<PlanCheckRfi>(
+      ids,
+      (batch) =>
+        db
+          .from('rfis')
+          .select(columns)
+          .eq('organisation_id', orgId)
+          .eq('project_id', projectId)
+          .in('id', batch) as unknown as PromiseLike<ReadResult<PlanCheckRfi>>,
     )
+  const ofJob = (rfis: readonly PlanCheckRfi[]) =>
+    rfis.filter((rfi) => rfi.organisation_id === orgId && rfi.project_id === projectId)
   if (ids.length === 0) return { rfis: [], signals: NO_PLAN_CHECK_RFI_SIGNALS }
   const whole = await read(WHOLE)
   if (!whole.error) {
+    const rfis = ofJob(whole.data)
     const signals = await readSignals(
       job,
-      whole.data.map((rfi) => rfi.id),
+      rfis.map((rfi) => rfi.id),
     )
-    return { rfis: whole.data, signals }
+    return { rfis, signals }
   }
   const short = await read(IDENTITY)
   if (short.error) return reject(`Could not read the plan check's RFIs: ${messageOf(short.error)}`)
-  return { rfis: short.data, signals: { ...NO_PLAN_CHECK_RFI_SIGNALS, unverified: true } }
+  return { rfis: ofJob(short.data), signals: { ...NO_PLAN_CHECK_RFI_SIGNALS, unverified: true } }
 }
 
 type RegisterRow = Pick<PlanCheckRfi, 'rfi_number'> & Partial<PlanCheckRfi>
 
-/** Every RFI of the job. An older database has only their numbers. */
+/** Every RFI of the job. Their numbers alone are enough to raise more. */
 const readRegister = ({ db, orgId, projectId }: Job) =>
-  tryShapes<RegisterRow>([`${IDENTITY}, to_contact_id, to_company_id, to_party`, 'rfi_number'], (shape) =>
-    pagedById(() => db.from('rfis').select(shape).eq('organisation_id', orgId).eq('project_id', projectId)),
+  tryShapes<RegisterRow>(
+    [`${IDENTITY}, to_contact_id, to_company_id, to_party`, 'rfi_number'],
+    (shape) => pagedById(() => db.from('rfis').select(shape).eq('organisation_id', orgId).eq('project_id', projectId)),
+    () => true,
   )
 
 // Writing ------------------------------------------------------------------------------------------------------------
@@ -150,8 +165,6 @@ const changeUntouched = ({ db, orgId, projectId }: Job, ids: readonly string[], 
 const withdrawal = (stamp: string) => ({
   status: 'void',
   closed_at: stamp,
-  closed_by: null,
-  close_outcome: null,
   close_note: PLAN_CHECK_WITHDRAWN_NOTE,
   updated_at: stamp,
 })
@@ -238,7 +251,7 @@ export async function applyPlanCheckMirror(
   if ('ok' in known) return known
   const plan = planPlanCheckMirror({ ...input, ...known })
   const { rfi_items, rfi_ids, kept } = plan
-  const stamp = (now?.() ?? new Date()).toISOString()
+  const stamp = ((typeof now === 'function' ? now() : now) ?? new Date()).toISOString()
 
   const refreshed = await refreshRfis(job, plan, stamp)
   for (const { id } of plan.refresh) {
@@ -255,7 +268,7 @@ export async function applyPlanCheckMirror(
   const withdrawn: MirroredRfi[] = []
   if (plan.withdraw.length > 0) {
     const ids = plan.withdraw.map(({ id }) => id)
-    const { data } = await changeUntouched(job, ids, withdrawal(stamp))
+    const { data } = await changeUntouched(job, ids, { ...withdrawal(stamp), closed_by: null, close_outcome: null })
     const gone = new Set(data?.map(({ id }) => id))
     for (const { id, rfi_number, listIfKept } of plan.withdraw) {
       if (gone.has(id)) {
