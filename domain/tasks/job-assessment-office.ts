@@ -134,7 +134,7 @@ export const assessDrawings: AreaRule = (check, { drawings, rfis, today }, stage
   const open = rfis.filter((rfi) => !isSettled(rfi))
   if (open.length > 0) check.facts.push(counted(open.length, 'open RFI'))
   const nameOf = ({ number, subject }: (typeof open)[number]) =>
-    `RFI ${number ? `${number} ` : ''}"${shorten(subject, 60)}"`
+    `RFI ${number ?? ''} "${shorten(subject, 60)}"`.replace('  ', ' ')
   for (const rfi of open.filter(({ due }) => isPast(due, today)).slice(0, 6)) {
     addLate(check, `${nameOf(rfi)} — answer was due ${rfi.due}`)
   }

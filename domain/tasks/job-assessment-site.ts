@@ -151,7 +151,8 @@ export const assessMoney: AreaRule = (check, { money, today }, stage) => {
   }
   const overdue = money.claims.filter(({ due, status }) => isPast(due, today) && !hasStatus(FINISHED_CLAIM, status))
   for (const { number, status, due } of overdue.slice(0, 5)) {
-    addLate(check, `Claim ${number ? `${number} ` : ''}(${status ?? ''}) was due ${due} — chase payment`)
+    const claim = `Claim ${number ?? ''} (${status ?? ''})`.replace('  ', ' ')
+    addLate(check, `${claim} was due ${due} — chase payment`)
   }
   if (stage === 'on_site' && (!lastClaim || daysFrom(lastClaim, today) > 31)) {
     check.gaps.push(`No progress claim since ${lastClaim || 'the start'} — draft this period's claim`)

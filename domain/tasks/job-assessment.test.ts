@@ -98,6 +98,7 @@ test.each<Case>([
   ],
   ['contractors', withoutFirm('2026-03-31'), { gaps: ['Tiling starts 2026-03-31 (in 21 days) and nobody is engaged'] }],
   ['contractors', withoutFirm('2026-04-01'), { state: 'ok', ahead: ['Engage Tiling before 2026-04-01'] }],
+  ['contractors', withoutFirm('2026-13-01'), { state: 'ok', ahead: ['Engage Tiling before 2026-13-01'] }],
   ['contractors', withoutFirm(), { facts: ['Tiling: nobody engaged'], ahead: ['Engage Tiling'] }],
   ['contractors', covered('2026-03-09'), { gaps: ['Ace: insurance/workcover expired 2026-03-09'] }],
   ['contractors', covered('2026-04-09'), { gaps: [], ahead: ['Ace: cover expires 2026-04-09'] }],
@@ -139,8 +140,18 @@ test.each<Case>([
   ],
   [
     'money',
-    { money: { ...money, claims: [{ status: 'sent', due: '2026-03-01' }] } },
-    { gaps: ['Claim (sent) was due 2026-03-01 — chase payment'] },
+    {
+      money: {
+        ...money,
+        claims: [
+          { status: 'sent', due: '2026-03-01' },
+          { number: 0, status: 'sent', due: '2026-03-01' },
+        ],
+      },
+    },
+    {
+      gaps: ['Claim (sent) was due 2026-03-01 — chase payment', 'Claim 0 (sent) was due 2026-03-01 — chase payment'],
+    },
   ],
   [
     'orders',

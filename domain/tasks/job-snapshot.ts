@@ -1,4 +1,4 @@
-import { dayOf, daysBetween } from '@/domain/shared/days'
+import { DAY_MS, dayOf } from '@/domain/shared/days'
 import { cutText, oneLine } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import type { JobLifeStage } from '@/domain/tasks/job-life-stage'
@@ -177,7 +177,9 @@ export const shorten = (text: string | null | undefined, limit: number): string 
 
 /** Days from the first to the second. Not a number when either can't be read: then no limit is reached. */
 export const daysFrom = (from: string | null | undefined, to: string | null | undefined): number =>
-  from && to ? daysBetween(dayOf(from), dayOf(to)) : Number.NaN
+  Math.round((midnightOf(to) - midnightOf(from)) / DAY_MS)
+
+const midnightOf = (day: string | null | undefined): number => Date.parse(`${dayOf(day ?? '')}T00:00:00Z`)
 
 export const isPast = (day: string | null | undefined, today: string): boolean => (day ? day < today : false)
 
