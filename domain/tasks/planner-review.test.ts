@@ -102,7 +102,7 @@ ${CLOSING}`)
 })
 
 test('ten recommendations at most, of a known kind and with a text', () => {
-  const good = Array.from({ length: 12 }, (_, index) => ({ kind: 'add', what: `Task ${index}` }))
+  const good = Array.from({ length: 12 }, (_, index) => ({ kind: 'add', what: ` Task ${index}` }))
   const recommendations = [{ kind: 'remove', what: 'x' }, { kind: 'add', what: ' ' }, null, ...good]
   expect(plannerRecommendations({ recommendations })).toEqual(good.slice(0, 10))
   expect(plannerRecommendations({})).toEqual([])

@@ -26,7 +26,7 @@ export interface PlannerRecommendation {
   kind: (typeof PLANNER_RECOMMENDATION_KINDS)[number]
   change?: unknown
   task_id?: unknown
-  what: string
+  what: unknown
   why?: unknown
 }
 
@@ -132,21 +132,19 @@ function describeVerdict(verdict: Verdict | undefined): string {
   return `${verdict.isKept ? 'kept' : 'rejected'}${verdict.why ? ` — ${verdict.why}` : ''}`
 }
 
+/** As the reviewer gave them, without those that say nothing. */
 export const plannerRecommendations = (review: PlannerReview): PlannerRecommendation[] =>
-  recordsOf(review.recommendations)
-    .flatMap(({ kind, what, ...about }) => {
-      const known = asText(kind)
-      const text = cutText(textOf(what), 600)
-      return isOneOf(PLANNER_RECOMMENDATION_KINDS, known) && text ? [{ ...about, kind: known, what: text }] : []
-    })
-    .slice(0, PLANNER_MAX_RECOMMENDATIONS)
+  recordsOf(review.recommendations).filter(isUsable).slice(0, PLANNER_MAX_RECOMMENDATIONS)
+
+const isUsable = (given: Record<string, unknown>): given is Record<string, unknown> & PlannerRecommendation =>
+  isOneOf(PLANNER_RECOMMENDATION_KINDS, asText(given.kind)) && textOf(given.what) !== ''
 
 function describeRecommendation({ kind, change, task_id: taskId, what, why }: PlannerRecommendation): string {
   const number = asText(change)
   const id = asText(taskId)
   const about = number ? ` #${number}` : id ? ` [${id}]` : ''
   const reason = cutText(textOf(why), 300)
-  return `- ${kind}${about}: ${what}${reason ? ` — ${reason}` : ''}`
+  return `- ${kind}${about}: ${cutText(textOf(what), 600)}${reason ? ` — ${reason}` : ''}`
 }
 
 /** What is left to apply after the final review: each change that it didn't keep becomes a refusal. */
