@@ -36,7 +36,7 @@ export async function ensureComplianceRegisters(
       .upsert(rows, { onConflict: 'project_id,doc_type,key', ignoreDuplicates: true })
       .select('id'),
   )
-  if (!error) return { created: data.length }
+  if (!error) return { created: Array.isArray(data) ? data.length : 0 }
   if (MISSING_CODES.includes(error.code) || /does not exist|schema cache/i.test(error.message))
     return { created: 0, skipped: `compliance_registers is not there yet (${MIGRATION})` }
   throw new Error(error.message)

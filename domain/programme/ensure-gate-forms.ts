@@ -7,7 +7,6 @@ import type { ReadError } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
-import { newId } from '@/domain/shared/tokens'
 
 const SITE_START = 'site_start'
 /** The one to bring a database up to: by then the columns of the job are there too. */
@@ -100,7 +99,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     const skipped = `projects.gate_forms_enabled is not there yet (${MIGRATION})`
     return { enabled: false, seeded: false, skipped }
   }
-  const enabled = switched.length > 0
+  const enabled = Boolean(switched?.length)
 
   const { data: rules, error: unread } = await db
     .from('site_gate_forms')
@@ -111,7 +110,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     if (!isMissingSchemaError(unread)) throw new Error(unread.message)
     return { enabled, seeded: false, skipped: `site_gate_forms is not there yet (${MIGRATION})` }
   }
-  if (rules.length > 0) return { enabled, seeded: false }
+  if (rules?.length) return { enabled, seeded: false }
 
   const added = await addLibraryForm(db, { orgId, key: GATE_DEFAULT_LIBRARY_KEY, createdBy: userId })
   if ('error' in added) {
@@ -121,7 +120,6 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
   if (added.created) await reportTemplate(db, added.template, input)
 
   const rule = {
-    id: newId(),
     organisation_id: orgId,
     project_id: null,
     template_id: added.template.id,
@@ -134,7 +132,7 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
   }
   const { error } = await surely(
     () => db.from('site_gate_forms').insert(rule).select('id'),
-    () => db.from('site_gate_forms').select('id').eq('id', rule.id),
+    () => db.from('site_gate_forms').select('id').eq('organisation_id', orgId).eq('template_id', rule.template_id),
   )
   // Another site that started at the same moment was first.
   if (error && !isDuplicate(error)) throw new Error(error.message)

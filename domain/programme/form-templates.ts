@@ -5,7 +5,6 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { newId } from '@/domain/shared/tokens'
 
 /** A firm fills in its own templates. A built-in form becomes one as a copy that remembers its key. */
 
@@ -20,17 +19,7 @@ export type AddedLibraryForm =
 
 /** An older database knows neither hazard forms nor the library as a source: there they go by the nearest word it has. */
 export async function insertFormTemplate(db: Database, row: NewTemplate) {
-  const id = row.id ?? newId()
-  const insert = (values: NewTemplate) =>
-    surely(
-      () =>
-        db
-          .from('form_templates')
-          .insert({ ...values, id })
-          .select()
-          .maybeSingle(),
-      () => db.from('form_templates').select().eq('id', id).maybeSingle(),
-    )
+  const insert = (values: NewTemplate) => db.from('form_templates').insert(values).select().maybeSingle()
   const answer = await insert(row)
   if (!/check constraint|violates check/i.test(answer.error?.message ?? '')) return answer
   return insert({
@@ -67,11 +56,19 @@ export async function addLibraryForm(
   )
   if (found) return { template: found, created: false }
 
-  const { data: template, error } = await insertFormTemplate(db, {
-    organisation_id: orgId,
-    ...libraryTemplate(form),
-    created_by: createdBy ?? null,
-  })
+  const row = { organisation_id: orgId, ...libraryTemplate(form), created_by: createdBy ?? null }
+  const { data: template, error } = await surely(
+    () => insertFormTemplate(db, row),
+    () =>
+      db
+        .from('form_templates')
+        .select()
+        .eq('organisation_id', orgId)
+        .contains('settings', row.settings)
+        .neq('status', 'archived')
+        .limit(1)
+        .maybeSingle(),
+  )
   if (error || !template) return { error: 'insert_failed', message: error?.message ?? 'no row' }
   return { template, created: true }
 }

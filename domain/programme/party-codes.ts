@@ -40,7 +40,7 @@ function stored({ choices, own }: Vocabulary, value: unknown): string | null {
 }
 
 function shown({ own }: Vocabulary, code: string | null | undefined): string | null {
-  if (!code) return null
+  if (code == null || code === '') return null
   return code === own.code ? own.choice : String(code)
 }
 

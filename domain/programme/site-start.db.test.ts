@@ -6,6 +6,7 @@ import { findLibraryForm } from '@/domain/programme/form-library'
 import { addLibraryForm } from '@/domain/programme/form-templates'
 import type { Database } from '@/domain/shared/context'
 import type { Schema } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { NOW, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -122,6 +123,11 @@ test('a library form is added once, and again after it was archived', async () =
   expect(await add('toolbox_talk')).toEqual({ template: { id, name, settings, status }, created: false })
   await firm.admin.from('form_templates').update({ status: 'archived' }).eq('id', id)
   expect(await add('toolbox_talk')).toMatchObject({ created: true })
+
+  const line = { cut: 1, arrives: true, writes: 0 }
+  expect(await add('plant_prestart', clientOnBadLine(firm, 'manager', line))).toMatchObject({ created: true })
+  const { data: plant } = await firm.admin.from('form_templates').select().eq('name', 'Plant Pre-start Check')
+  expect(plant).toHaveLength(1)
 
   const older = failingOn('"library"', '23514', 'new row violates check constraint "form_templates_source_check"')
   expect(await add('hazard_report', older)).toMatchObject({
