@@ -5,10 +5,7 @@ const phone = vi.hoisted(() => ({ OS: 'android' }))
 const library = vi.hoisted(() => vi.fn())
 
 vi.mock('react-native', () => ({ Platform: phone }))
-vi.mock('expo-image-picker', () => ({
-  launchImageLibraryAsync: library,
-  UIImagePickerPreferredAssetRepresentationMode: { Compatible: 'compatible' },
-}))
+vi.mock('expo-image-picker', () => ({ launchImageLibraryAsync: library }))
 
 const picked = async (os: string, mimeType: string | null, fileName: string | null) => {
   phone.OS = os
@@ -23,6 +20,7 @@ test('a photo is told for what its file holds', async () => {
   expect(await picked('android', 'image/webp', 'Kitchen')).toEqual(['image/jpeg', 'Kitchen.jpg'])
   expect(await picked('android', 'image/jpeg', 'IMG_1.jpeg')).toEqual(['image/jpeg', 'IMG_1.jpeg'])
   expect(await picked('android', 'image/png', 'Plan.png')).toEqual(['image/png', 'Plan.png'])
+  expect(await picked('android', null, 'IMG_2.JPEG')).toEqual([null, 'IMG_2.JPEG'])
   expect(await picked('ios', 'image/webp', 'Kitchen.webp')).toEqual(['image/webp', 'Kitchen.webp'])
   expect(await picked('ios', 'image/jpeg', null)).toEqual(['image/jpeg', null])
   // Without this an iPhone gives HEIC, whatever the quality.

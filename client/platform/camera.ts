@@ -7,7 +7,7 @@ import {
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
-  UIImagePickerPreferredAssetRepresentationMode,
+  type UIImagePickerPreferredAssetRepresentationMode,
 } from 'expo-image-picker'
 import { Platform } from 'react-native'
 
@@ -29,7 +29,7 @@ export interface PickOptions {
 
 /** Android makes a JPEG of every photo but a PNG, and still tells the type and the name that it had before. */
 const isMadeJpeg = (type: string | undefined): boolean =>
-  Platform.OS === 'android' && type !== 'image/png' && type !== 'image/jpeg'
+  Platform.OS === 'android' && !!type && type !== 'image/png' && type !== 'image/jpeg'
 
 const imageOf = ({ uri, mimeType, fileName }: ImagePickerAsset): PickedImage =>
   isMadeJpeg(mimeType)
@@ -48,7 +48,7 @@ export const camera = {
       mediaTypes: ['images'],
       quality,
       // An iPhone would give its own format, which most browsers can't show.
-      preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
+      preferredAssetRepresentationMode: 'compatible' as UIImagePickerPreferredAssetRepresentationMode,
     }
     const picked =
       source === 'camera'
