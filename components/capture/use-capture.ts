@@ -208,7 +208,9 @@ export function useCapture(params: CaptureParams) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the camera opens once, with the screen
   useEffect(() => {
-    const left = keptIsRead().then(() => photosLeftBehind('capture'))
+    const left = keptIsRead()
+      .then(() => photosLeftBehind('capture'))
+      .catch((): PhotoFile[] => [])
     addPhotos(() => left)
     if (params.shoot !== '1') return
     const timer = setTimeout(async () => {
