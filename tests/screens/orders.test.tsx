@@ -143,6 +143,36 @@ test('with no signal at all the same receipt is sent again, and is booked once',
   expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
 })
 
+test('where receipts do not tell their key, what was refused or is in doubt stays as it was filled in', async () => {
+  const { path, open, booked } = await addOrder()
+  let reads = 0
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if ((init?.method ?? 'GET') !== 'GET' || !String(input).endsWith(path)) return answer
+    reads++
+    return new Response((await answer.text()).replaceAll('client_key', 'other'), answer)
+  })
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  type('Studs', '40')
+  failNext(path, 409, 'The order is locked.')
+  press('Record receipt')
+  await screen.findByText('The order is locked.')
+  press('OK')
+  expect(reads).toBe(1)
+
+  loseAnswer(/deliveries$/)
+  press('Record receipt')
+  await screen.findByText((text) => text.endsWith(IN_DOUBT))
+  press('OK')
+  await screen.findByText('ordered 100 ea · in 40')
+  expect([reads, quantity('Studs').value, quantity('Nails').value]).toEqual([2, '40', '2'])
+  press('Record receipt')
+  await screen.findByText(/^Already recorded/)
+  expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
+})
+
 test('who leaves while a receipt is on its way, and comes back, is not offered the same goods again', async () => {
   const { job, path, booked } = await addOrder()
   await openApp(`/project/${job.id}/orders`, { as: 'owner' })

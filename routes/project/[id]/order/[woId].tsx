@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { errorMessage, isInDoubt } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
-import { type NewReceipt, ordersApi, type Receipt } from '@/client/orders-api'
+import { type NewReceipt, type OrderReceipts, ordersApi, type Receipt } from '@/client/orders-api'
 import { takePhoto } from '@/client/photos'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { newSaveId } from '@/client/save-id'
@@ -53,7 +53,11 @@ const LONGEST_LOOK_MS = 5_000
 class NotRecorded extends Error {}
 
 function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
-  const load = async () => ({ ...(await ordersApi.load(id, woId)), isCurrent: true })
+  const lastRead = useRef<OrderReceipts | null>(null)
+  const load = async () => {
+    lastRead.current = await ordersApi.load(id, woId)
+    return { ...lastRead.current, isCurrent: true }
+  }
   const loaded = useLoad(id && woId ? load : null, [id, woId])
   const form = useForm(`receipt ${woId}`, EMPTY_RECEIPT)
   const [result, setResult] = useState<string | null>(null)
@@ -83,11 +87,14 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
 
   // A receipt may end here that was sent before this screen was left and opened again.
   const wasSending = useRef(form.isSending)
+  const hasSent = useRef(false)
   useLayoutEffect(() => {
     const hasEnded = wasSending.current && !form.isSending
     wasSending.current = form.isSending
     if (!hasEnded) return
     if (form.isEmpty) offerNothing()
+    // An attempt of this screen that failed has looked at the receipts by itself, or there is nothing new to see.
+    else if (hasSent.current) return
     loaded.reload()
   })
 
@@ -124,14 +131,16 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     }
   }
   /** Gives the sentence for the person. A lost answer leaves them in doubt only when the receipts can't be looked at. */
-  const book = async (receipt: NewReceipt): Promise<string> => {
+  const book = async (receipt: NewReceipt, { quantities }: ReceiptForm): Promise<string> => {
     try {
       return resultText(await ordersApi.receive(id, woId, receipt))
     } catch (failure) {
       if (!isInDoubt(failure)) throw failure
-      const tooLong = new Promise<null>((resolve) => setTimeout(resolve, LONGEST_LOOK_MS, null))
-      const found = await Promise.race([ordersApi.load(id, woId), tooLong]).catch(() => null)
-      if (found && hasArrived(found, receipt.client_key)) return FOUND
+      // The next attempt sends the same, whatever the order says by then.
+      form.change({ quantities })
+      lastRead.current = null
+      await Promise.race([loaded.reload(), new Promise((resolve) => setTimeout(resolve, LONGEST_LOOK_MS))])
+      if (lastRead.current && hasArrived(lastRead.current, receipt.client_key)) return FOUND
       throw failure
     }
   }
@@ -139,11 +148,12 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     if (form.isSending) return
     const receipt = { ...shown, key: shown.key || newReceiptKey() }
     change({ key: receipt.key })
+    hasSent.current = true
     setResult(null)
     try {
       const outcome = await form.send(async () => {
         const documentId = await fileDocket(receipt)
-        const told = await book(newReceipt(lines, { ...receipt, documentId }, today))
+        const told = await book(newReceipt(lines, { ...receipt, documentId }, today), receipt)
         keepDocket(documentId)
         return told
       })
