@@ -116,5 +116,5 @@ export const siteApi = {
     web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId }),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
-    web('/api/crew', { method: 'DELETE', query: { id: crewMemberId } }),
+    web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),
 }

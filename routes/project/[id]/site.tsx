@@ -59,7 +59,7 @@ export default function SiteHomeScreen() {
       const crew = request.crew_member_id
       const { generated_pin: pin, sms } = (await sendOnce(crew, (saveId) => siteApi.approveAccess(crew, saveId))) ?? {}
       if (pin && sms?.sent !== true) {
-        await showAlert(`${request.name} is approved`, `The text didn't send — give them their PIN: ${pin}`)
+        showAlert(`${request.name} is approved`, `The text didn't send — give them their PIN: ${pin}`)
       }
     })
   const decline = async (request: AccessRequest) => {
