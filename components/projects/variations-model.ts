@@ -1,6 +1,6 @@
 import type { NewVariation, Variation } from '@/client/variations-api'
 import { OPEN_VARIATION_STATUSES, type VariationReason } from '@/domain/projects/variation-statuses'
-import { money, num, shortDate } from '@/domain/shared/format'
+import { money, shortDate } from '@/domain/shared/format'
 import { numberedCollator } from '@/domain/shared/locale'
 import { numberOrNull } from '@/domain/shared/numbers'
 
@@ -52,7 +52,7 @@ export function costLines(variation: Variation): { label: string; value: string 
   const margin = amountOf(variation.margin_pct)
   return [
     ...parts.filter(([, cost]) => amountOf(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
-    ...(margin > 0 ? [{ label: 'Margin', value: `${num(margin, 2)}%` }] : []),
+    ...(margin > 0 ? [{ label: 'Margin', value: `${margin}%` }] : []),
   ]
 }
 
