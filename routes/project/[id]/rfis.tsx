@@ -1,5 +1,5 @@
-import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
-import { useRef, useState } from 'react'
+import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
+import { useCallback, useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
@@ -39,7 +39,6 @@ export default function RfisScreen() {
 
 function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const router = useRouter()
-  const navigation = useNavigation()
   const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
   const busy = useBusy(savingFailure)
   const [filter, setFilter] = useState<RfiFilter>('open')
@@ -49,6 +48,16 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
+
+  const isInSight = useRef(false)
+  useFocusEffect(
+    useCallback(() => {
+      isInSight.current = true
+      return () => {
+        isInSight.current = false
+      }
+    }, []),
+  )
 
   const open = (rfiId: string) => router.push({ pathname: '/project/[id]/rfi/[rfiId]', params: { id, rfiId, name } })
   const toggleForm = () => {
@@ -75,7 +84,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
       setOpen(null)
       await rfis.reload()
       // The person may have gone elsewhere meanwhile.
-      if (navigation.isFocused()) open(raised.id)
+      if (isInSight.current) open(raised.id)
     })
   }
 
