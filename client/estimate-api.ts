@@ -5,40 +5,34 @@ import {
   normaliseItem,
   normaliseSection,
 } from '@/domain/estimates/estimate-ledger'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { PGRST_PAGE_SIZE, pageAll } from '@/domain/shared/paged-reads'
 
 export interface Estimate {
   items: EstimateItem[]
   sections: EstimateSection[]
 }
 
+const readItems = (projectId: string) =>
+  supabase.from('estimate_items').select('*').eq('project_id', projectId).order('sort_order', { ascending: true })
+
+const readSections = (projectId: string) =>
+  supabase.from('estimate_sections').select('*').eq('project_id', projectId).order('sort_order', { ascending: true })
+
+/** Nearly every estimate comes in one request. One that fills it has more, and is read in pages that follow each other. */
+async function loadItems(projectId: string) {
+  const whole = await readItems(projectId)
+  if (whole.data?.length !== PGRST_PAGE_SIZE) return whole
+  return pageAll((first, last) => readItems(projectId).order('id').range(first, last))
+}
+
 export const estimateApi = {
   /** A job's estimate. One whose sections can't be read takes the job's margins. */
   async load(projectId: string): Promise<Estimate> {
-    const [items, sections] = await Promise.all([
-      pageAll((first, last) =>
-        supabase
-          .from('estimate_items')
-          .select('*')
-          .eq('project_id', projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
-      ),
-      pageAll((first, last) =>
-        supabase
-          .from('estimate_sections')
-          .select('*')
-          .eq('project_id', projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
-      ),
-    ])
+    const [items, sections] = await Promise.all([loadItems(projectId), readSections(projectId)])
     if (items.error) throw new Error(items.error.message)
     return {
-      items: items.data.map(normaliseItem),
-      sections: sections.error ? [] : sections.data.map(normaliseSection),
+      items: (items.data ?? []).map(normaliseItem),
+      sections: sections.error ? [] : (sections.data ?? []).map(normaliseSection),
     }
   },
 
@@ -49,8 +43,7 @@ export const estimateApi = {
       .select('id, label, created_at')
       .eq('project_id', projectId)
       .order('created_at', { ascending: false })
-      .order('id')
       .limit(20)
-    return error ? [] : data
+    return error ? [] : (data ?? [])
   },
 }

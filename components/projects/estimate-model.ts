@@ -3,13 +3,13 @@ import {
   type ConfidenceSummary,
   type EstimateItem,
   type EstimateLedger,
+  GST_RATE,
   isProvisional,
   type LedgerSection,
   lineCost,
   noteLines,
   withGst,
 } from '@/domain/estimates/estimate-ledger'
-import { GST_RATE } from '@/domain/finance/claim-money'
 import { money, num, pct } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
 
