@@ -31,7 +31,6 @@ export const documentsApi = {
       .eq('project_id', projectId)
       .is('deleted_at', null)
       .order('created_at', { ascending: false })
-      .order('id')
       .limit(MOST)
     if (error) throw new Error(error.message)
     return data ?? []
