@@ -91,6 +91,7 @@ test.each([
   [['RFI-009', null, 'Site 12 '], 'RFI-013'],
   [['RFI-999'], 'RFI-1000'],
   [['RFI-A'], 'RFI-001'],
+  [null, 'RFI-001'],
 ])('after %j comes %s', (numbers, next) => expect(nextRfiNumber(numbers)).toBe(next))
 
 const raised = { status: 'open', raised_date: '2025-03-01', response_required_by: null }

@@ -223,8 +223,11 @@ export function rfiDueState(
 }
 
 /** One more than the highest number that any of them ends in, whatever stands before it. */
-export function nextRfiNumber(numbers: readonly (string | null | undefined)[]): string {
-  const highest = numbers.reduce((most, text) => Math.max(most, Number(/(\d+)\s*$/.exec(text ?? '')?.[1] ?? 0)), 0)
+export function nextRfiNumber(numbers: readonly (string | null | undefined)[] | null | undefined): string {
+  const highest = (numbers ?? []).reduce(
+    (most, text) => Math.max(most, Number(/(\d+)\s*$/.exec(text ?? '')?.[1] ?? 0)),
+    0,
+  )
   return `RFI-${String(highest + 1).padStart(3, '0')}`
 }
 
@@ -244,7 +247,7 @@ export const rfisReferencingDrawing = <Linked extends RfiDrawings>(
 export function drawingLinkColumns(
   drawingIds: readonly (string | null | undefined)[] | null | undefined,
 ): Pick<Rfi, 'linked_drawing_id'> & { linked_drawing_ids: string[] } {
-  const ids = distinctIds(drawingIds ?? [])
+  const ids = distinctIds((drawingIds ?? []).filter((id) => typeof id === 'string'))
   return { linked_drawing_id: ids[0] ?? null, linked_drawing_ids: ids }
 }
 
