@@ -1,5 +1,5 @@
-import { router, useNavigation } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { router, useFocusEffect } from 'expo-router'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text } from 'react-native'
 import { ApiError, errorMessage, fieldOf } from '@/client/api-error'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
@@ -99,16 +99,24 @@ export default function VerifyMobileScreen() {
 
 /** Leaves the screen by itself, unless the person has done so already. */
 function useGoBackOnce(isDone: boolean) {
-  const navigation = useNavigation()
+  const isInFront = useRef(true)
+  useFocusEffect(
+    useCallback(() => {
+      isInFront.current = true
+      return () => {
+        isInFront.current = false
+      }
+    }, []),
+  )
   useEffect(() => {
     if (!isDone) return
     const timer = setTimeout(() => {
-      if (!navigation.isFocused()) return
+      if (!isInFront.current) return
       if (router.canGoBack()) router.back()
       else router.replace('/(tabs)/home')
     }, CONFIRMED_MS)
     return () => clearTimeout(timer)
-  }, [isDone, navigation])
+  }, [isDone])
 }
 
 const styles = StyleSheet.create({

@@ -1,14 +1,18 @@
 /** What the hand feels when something was done. It never fails. */
 import { ImpactFeedbackStyle, impactAsync, NotificationFeedbackType, notificationAsync } from 'expo-haptics'
 
-const play = (effect: Promise<void>) => {
-  effect.catch(() => undefined)
+const play = async (effect: () => Promise<void>) => {
+  try {
+    await effect()
+  } catch {
+    // Not every phone has them.
+  }
 }
 
 export const haptics = {
   /** A light tap, for a small thing such as a tick. */
-  tap: () => play(impactAsync(ImpactFeedbackStyle.Light)),
-  success: () => play(notificationAsync(NotificationFeedbackType.Success)),
-  warning: () => play(notificationAsync(NotificationFeedbackType.Warning)),
-  error: () => play(notificationAsync(NotificationFeedbackType.Error)),
+  tap: () => play(() => impactAsync(ImpactFeedbackStyle.Light)),
+  success: () => play(() => notificationAsync(NotificationFeedbackType.Success)),
+  warning: () => play(() => notificationAsync(NotificationFeedbackType.Warning)),
+  error: () => play(() => notificationAsync(NotificationFeedbackType.Error)),
 }
