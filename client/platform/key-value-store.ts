@@ -2,8 +2,8 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 
 export const keyValueStore = {
-  getItem: (key: string): Promise<string | null> => AsyncStorage.getItem(key),
-  setItem: (key: string, value: string): Promise<void> => AsyncStorage.setItem(key, value),
-  removeItem: (key: string): Promise<void> => AsyncStorage.removeItem(key),
+  getItem: async (key: string): Promise<string | null> => AsyncStorage.getItem(key),
+  setItem: async (key: string, value: string): Promise<void> => AsyncStorage.setItem(key, value),
+  removeItem: async (key: string): Promise<void> => AsyncStorage.removeItem(key),
   keys: async (): Promise<string[]> => [...(await AsyncStorage.getAllKeys())],
 }

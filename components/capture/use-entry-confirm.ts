@@ -200,7 +200,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     tried,
     missing: tried ? missingRequired(form, entry.values) : [],
     /** The photo is not on the job. */
-    isUnfiled: photo !== null && documentId === null && filing !== 'filing',
+    isUnfiled: !!photo && !documentId && filing !== 'filing',
     edit: (key: string, value: EntryValue) => {
       const next = editEntry(entry, key, value)
       setEntry(next)
