@@ -62,7 +62,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const open = (rfiId: string) => router.push({ pathname: '/project/[id]/rfi/[rfiId]', params: { id, rfiId, name } })
   const toggleForm = () => {
     setOpen(!isOpen)
-    if (!isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
+    if (!isOpen) list.current?.scrollToOffset?.({ offset: 0, animated: false })
   }
   const addPhotos = async () => form.add('photos', await photosToAdd("Couldn't add the photo"))
   const raise = () => {

@@ -49,7 +49,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
 
   const toggleForm = () => {
     setOpen(!isOpen)
-    if (!isOpen) list.current?.scrollToOffset({ offset: 0, animated: false })
+    if (!isOpen) list.current?.scrollToOffset?.({ offset: 0, animated: false })
   }
   const raise = () => {
     const variation = newVariation(form.values)
