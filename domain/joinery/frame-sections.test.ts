@@ -42,6 +42,15 @@ test("the caller's own section goes first, when its key is written as keys are",
   expect(sectionByKey('mgp10-90x45', [{ ...own, key: 'MGP10-90X45' }])?.label).toBe('MGP10 90×45')
 })
 
+test('the channels of the built-in machine are known with their coil', () => {
+  expect(sectionByKey('lgs-c89x415-075')).toMatchObject({
+    label: 'C89×41.5 0.75 BMT',
+    machine: 'frametec-sfs-cc75-250',
+    stripWidth: 190.8,
+    stripSource: 'calculated',
+  })
+})
+
 test('a channel that no list holds is made from its key, once', () => {
   const made = sectionByKey('LGS-c100x415-075')
   expect(made).toMatchObject({

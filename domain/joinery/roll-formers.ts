@@ -1,6 +1,6 @@
-import { channelSection, type FrameSection, registerSections } from '@/domain/joinery/frame-sections'
 import { bmtLabel, machineSectionKey } from '@/domain/joinery/lgs-key'
 import { GAUGE_SLACK, type RollFormer, runsGauge, stripWidth } from '@/domain/joinery/roll-forming'
+import { channelSection, type FrameSection, registerSections } from '@/domain/joinery/section-catalogue'
 
 /**
  * The roll-forming machines that frames are made on, and the sections each of them makes. A firm may work with its own

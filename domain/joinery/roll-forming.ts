@@ -1,5 +1,5 @@
-import type { ChannelProfile, FrameSection } from '@/domain/joinery/frame-sections'
 import { machineSectionKey } from '@/domain/joinery/lgs-key'
+import type { ChannelProfile, FrameSection } from '@/domain/joinery/section-catalogue'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
