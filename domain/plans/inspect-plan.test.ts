@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { inspectPlan, planInspectionSummary } from '@/domain/plans/inspect-plan'
+import { normalisePlan } from '@/domain/plans/normalise-plan'
 import { MAX_WALLS } from '@/domain/plans/plan-limits'
 import type { PlanPlacement, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
 import { planSchema } from '@/domain/plans/plan-schema'
@@ -23,6 +24,11 @@ test('rooms are measured also where their walls have more pieces than a plan may
   expect(planSchema(inspection.plan).ok).toBe(true)
   const again = inspectPlan(inspection.plan)
   expect([again.faces, again.plan]).toEqual([inspection.faces, inspection.plan])
+})
+
+test('a sound plan comes back as it is framed, with its nodes in the same order', () => {
+  const plan = linePlan({ h: [0, 2000, 6000, 2000], v2: [4000, 0, 4000, 4000], v1: [1000, 0, 1000, 4000] })
+  expect(inspectPlan(plan).plan).toMatchObject(normalisePlan(plan).plan)
 })
 
 test('what is no plan is refused with the first errors', () => {

@@ -15,6 +15,7 @@ import {
   withoutRepeats,
   withWalls,
 } from '@/domain/plans/wall-graph'
+import { compareCodes } from '@/domain/shared/lists'
 
 /**
  * The clean wall graph of `normalisePlan` for a plan that is stored or measured: one that can be read again, and that
@@ -49,7 +50,8 @@ export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
   let before = plan
   let after = first.plan
   for (let repairs = 1; repairs < MOST_REPAIRS; repairs++) {
-    if (haveSameWalls(before, after)) return { ...first, plan: after }
+    // What the last repair gave: this one only put its nodes in another order.
+    if (haveSameWalls(before, after)) return { ...first, plan: before === plan ? after : before }
     before = after
     after = repairOnce(before, largest).plan
   }
@@ -59,7 +61,11 @@ export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
     : repairPlan(used, largest)
 }
 
-export const normaliseForStorage = (plan: FloorPlan): FloorPlan => pruneOrphanNodes(repairPlan(plan).plan)
+/** With its nodes in the order of their ids, in which normalising leaves them. */
+export function normaliseForStorage(plan: FloorPlan): FloorPlan {
+  const stored = pruneOrphanNodes(repairPlan(plan).plan)
+  return { ...stored, nodes: [...stored.nodes].sort((one, other) => compareCodes(one.id, other.id)) }
+}
 
 const haveSameWalls = (one: FloorPlan, other: FloorPlan): boolean =>
   one.walls.length === other.walls.length &&
