@@ -1,8 +1,8 @@
 import { ApiError, apiErrorMessage, fieldOf } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
 import { carrying } from '@/client/save-id'
+import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
-import { accessToken } from '@/client/supabase'
 import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
 import { authHeaders, jsonOf, type Method, type Query, queryText, withoutClimbing } from '@/client/web'
 

@@ -72,11 +72,14 @@ const loads = createListeners()
 
 /** Nobody sees the messages of the person who used this phone before: not even those still on their way. */
 let signOuts = 0
-supabase.auth.onAuthStateChange((event) => {
-  if (event !== 'SIGNED_OUT') return
-  signOuts++
-  lastLoaded = null
-})
+async function followSignOuts(): Promise<void> {
+  supabase.auth.onAuthStateChange((event) => {
+    if (event !== 'SIGNED_OUT') return
+    signOuts++
+    lastLoaded = null
+  })
+}
+followSignOuts().catch(() => undefined)
 
 export const cachedComms = (projectId: string | null = null): CommsList | null =>
   lastLoaded?.projectId === projectId ? lastLoaded.list : null

@@ -2,7 +2,8 @@ import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { heldSession, supabase } from '@/client/supabase'
+import { heldSession } from '@/client/signed-in'
+import { supabase } from '@/client/supabase'
 import { isRecord } from '@/domain/shared/schema'
 import { newId } from '@/domain/shared/tokens'
 
@@ -215,15 +216,15 @@ function become(person: string | null): void {
   reading = load(owner).catch(ignored)
 }
 
-supabase.auth.onAuthStateChange((event, session) => {
-  if (session || event === 'SIGNED_OUT') become(session?.user.id ?? null)
-})
-// An old token that can't be renewed makes no event.
-async function readSession(): Promise<void> {
+async function followSession(): Promise<void> {
+  supabase.auth.onAuthStateChange((event, session) => {
+    if (session || event === 'SIGNED_OUT') become(session?.user.id ?? null)
+  })
+  // An old token that can't be renewed makes no event.
   const session = await heldSession()
   if (session) become(session.user.id)
 }
-const sessionIsRead = readSession().catch(ignored)
+const sessionIsRead = followSession().catch(ignored)
 
 /** Until then, what comes in by itself would count as newer than what was kept. */
 export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)

@@ -9,7 +9,7 @@ import {
   type PushFacility,
   type PushPermission,
 } from '@/client/platform/push-notifications'
-import { accessToken } from '@/client/supabase'
+import { accessToken } from '@/client/signed-in'
 import { orAfter } from '@/client/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 import { appRouteForLink } from '@/domain/notifications/alert-links'

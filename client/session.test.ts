@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { signOutOfThisPhone } from '@/client/sign-out'
-import { accessToken, heldSession, secureSessionStorage, supabase } from '@/client/supabase'
+import { accessToken, heldSession } from '@/client/signed-in'
+import { secureSessionStorage } from '@/client/stored-session'
+import { supabase } from '@/client/supabase'
 
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('@/client/platform/push-notifications', () => ({ loadPushFacility: async () => null }))

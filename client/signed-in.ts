@@ -1,4 +1,19 @@
-import { heldSession, supabase } from '@/client/supabase'
+import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { NO_CONNECTION } from '@/client/api-error'
+import { storedUnder } from '@/client/stored-session'
+import { supabase } from '@/client/supabase'
+
+/** Whoever is signed in on this phone, also while their token is old and can't be renewed. */
+export const heldSession = async (): Promise<Session | null> =>
+  // biome-ignore lint/complexity/useLiteralKeys: it is protected, and only the client knows where its session lies
+  storedUnder(supabase.auth['storageKey'])
+
+/** The access token of the current session, or null when nobody is signed in. Fails when it could not be renewed. */
+export async function accessToken(): Promise<string | null> {
+  const { data, error } = await supabase.auth.getSession()
+  if (isAuthRetryableFetchError(error)) throw new TypeError(NO_CONNECTION)
+  return data.session?.access_token ?? null
+}
 
 /** The signed-in person's id from the session on this device, or null. Who they are needs no signal. */
 export async function signedInUserId(): Promise<string | null> {

@@ -4,12 +4,9 @@ import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/build-settings'
 import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
-import { secureStore } from '@/client/platform/secure-store'
-import { sessionStorageIn } from '@/client/session-storage'
+import { secureSessionStorage, storedUnder } from '@/client/stored-session'
 import { timedFetch } from '@/client/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
-
-export const secureSessionStorage = sessionStorageIn(secureStore)
 
 /** The token of a session holds for an hour, and is then renewed. Without a signal that fails, which signs nobody out. */
 const notRenewed = createListeners()
@@ -20,7 +17,8 @@ const isRenewal = (address: string): boolean => address.includes('grant_type=ref
 async function isSentAsNobody(address: string, headers: HeadersInit | undefined): Promise<boolean> {
   if (!/\/(rest|storage)\/v1\//.test(address)) return false
   const isNobodys = new Headers(headers).get('authorization') === `Bearer ${SUPABASE_ANON_KEY}`
-  return isNobodys && (await heldSession()) !== null
+  // biome-ignore lint/complexity/useLiteralKeys: it is protected, and only the client knows where its session lies
+  return isNobodys && (await storedUnder(supabase.auth['storageKey'])) !== null
 }
 
 /**
@@ -80,14 +78,6 @@ onFrontChange((inFront) => {
   else supabase.auth.stopAutoRefresh()
 })
 
-/** Whoever is signed in on this phone, also while their token is old and can't be renewed. */
-export async function heldSession(): Promise<Session | null> {
-  // biome-ignore lint/complexity/useLiteralKeys: it is protected, and only the client knows where its session lies
-  const stored = await secureSessionStorage.getItem(supabase.auth['storageKey'])
-  const session: Session | null = stored ? JSON.parse(stored) : null
-  return session?.user ? session : null
-}
-
 /** A smaller difference does no harm: tokens are renewed earlier than that before their end. */
 const CLOCKS_DIFFER_S = 60
 
@@ -137,11 +127,4 @@ supabase.auth.getSession = async () => {
   } finally {
     leave()
   }
-}
-
-/** The access token of the current session, or null when nobody is signed in. Fails when it could not be renewed. */
-export async function accessToken(): Promise<string | null> {
-  const { data, error } = await supabase.auth.getSession()
-  if (isAuthRetryableFetchError(error)) throw new TypeError(NO_CONNECTION)
-  return data.session?.access_token ?? null
 }

@@ -2,9 +2,10 @@ import type { Session } from '@supabase/supabase-js'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
+import { heldSession } from '@/client/signed-in'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
-import { heldSession, supabase } from '@/client/supabase'
+import { supabase } from '@/client/supabase'
 
 /** For the root layout: who is signed in, and whether they must first give an authenticator code. */
 

@@ -3,8 +3,8 @@ import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
 import { type FilePart, sendablePart } from '@/client/platform/file-parts'
 import { sendForm } from '@/client/platform/send-form'
 import { carrying } from '@/client/save-id'
+import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
-import { accessToken } from '@/client/supabase'
 import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
 
 /**
