@@ -30,7 +30,7 @@ test('openings as they are drawn and framed', () => {
 })
 
 test('storeys', () => {
-  expect([-2, 0, 2, null].map(storeyLabel)).toEqual(['B2', 'G', 'L2', '—'])
+  expect([-2, 0, 2, null, undefined].map(storeyLabel)).toEqual(['B2', 'G', 'L2', '—', '—'])
   const level = (name: string, ffl: number, storey?: number) => ({
     plan: boxPlan({ level: { name, ffl, ceilingH: 2700, storey } }),
   })

@@ -66,8 +66,8 @@ export function storeyOf({ level }: FloorPlan): number | null {
 }
 
 /** "B1", "G", "L2". */
-export function storeyLabel(storey: number | null): string {
-  if (storey === null) return '—'
+export function storeyLabel(storey: number | null | undefined): string {
+  if (storey === null || storey === undefined) return '—'
   if (storey === 0) return 'G'
   return storey < 0 ? `B${-storey}` : `L${storey}`
 }
