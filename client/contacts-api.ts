@@ -1,3 +1,4 @@
+import { COMPANIES_LISTED } from '@/client/list-limits'
 import { web } from '@/client/web'
 
 export { initials, prettyNumber, ROLE_LABEL } from '@/domain/shared/contact-words'
@@ -31,13 +32,10 @@ export interface ContactCompany {
 
 type SentCompany = Omit<ContactCompany, 'roles' | 'people'> & Partial<Pick<ContactCompany, 'roles' | 'people'>>
 
-/** The directory asks for this many companies at once. A list as long as this may go on. */
-export const COMPANY_LIST_CAP = 300
-
 /** The firm's directory. */
 export const contactsApi = {
   async companies({ q, role }: { q?: string; role?: string } = {}): Promise<ContactCompany[]> {
-    const query = { include: 'people', limit: COMPANY_LIST_CAP, q, role }
+    const query = { include: 'people', limit: COMPANIES_LISTED, q, role }
     const answer = await web<{ companies?: SentCompany[] }>('/api/contacts/companies', { query })
     return (answer.companies ?? []).map((company) => ({
       ...company,

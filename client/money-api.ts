@@ -1,8 +1,8 @@
 import { apiClient, unwrap } from '@/client/api'
+import { PROPOSALS_LISTED } from '@/client/list-limits'
 import { stepOf } from '@/client/save-id'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
-import { isRecord } from '@/domain/shared/schema'
 
 let justAsked: Promise<PendingSummary> | null = null
 const forget = () => {
@@ -18,9 +18,6 @@ function askPending(): Promise<PendingSummary> {
   answer.then(forget, forget)
   return answer
 }
-
-/** The most that one list brings. */
-export const PROPOSALS_LISTED = 100
 
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
@@ -49,11 +46,6 @@ const decide = (id: string, decision: 'approve' | 'reject', body: object): Promi
       saveId: stepOf(id, decision),
     }),
   )
-
-/** What could not be done after it was approved, as it stands now; null for what is done or on its way. */
-export function failedProposal(answer: unknown): Partial<MoneyProposal> | null {
-  return isRecord(answer) && answer.status === 'failed' ? answer : null
-}
 
 /** A newer server may send kinds that this app doesn't know. */
 export const proposalKindLabel = (kind: string): string =>

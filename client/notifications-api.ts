@@ -1,12 +1,11 @@
 import { COUNT_ONLY, countOf } from '@/client/counts'
+import { NOTICES_LISTED } from '@/client/list-limits'
 import { supabase } from '@/client/supabase'
 import type { NotificationRow } from '@/domain/inbox/notification-list'
 
 export { NOTIFICATION_CATEGORY_LABELS } from '@/domain/inbox/notification-categories'
 
 export type Notification = NotificationRow
-
-export const NOTICES_LISTED = 60
 
 /** The signed-in person's notices. The row access rules keep everybody else's out. */
 export const notificationsApi = {

@@ -1,14 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { holdAlertTaps } from '@/client/alert-taps'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import type { AlertTap, PushFacility } from '@/client/platform/push-notifications'
-import {
-  followTaps,
-  forgetThisPhone,
-  holdAlertTaps,
-  phonePermission,
-  syncPushRegistration,
-  thisPhoneId,
-} from '@/client/push'
+import { followTaps, forgetThisPhone, phonePermission, syncPushRegistration, thisPhoneId } from '@/client/push'
 
 const phone = vi.hoisted(() => ({ permission: { granted: true, canAsk: true }, tap: null as AlertTap | null }))
 const opened = vi.hoisted(() => vi.fn())

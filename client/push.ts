@@ -1,5 +1,6 @@
 import { router } from 'expo-router'
 import { useEffect } from 'react'
+import { areAlertTapsHeld } from '@/client/alert-taps'
 import { api } from '@/client/api'
 import { errorMessage, TOO_SLOW } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
@@ -136,21 +137,12 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
 }
 
 let lastTapId: string | null = null
-let holds = 0
-
-/** Until what this gives back is called, taps on alerts open nothing: whoever taps may not be whose alerts they are. */
-export function holdAlertTaps(): () => void {
-  holds += 1
-  return () => {
-    holds -= 1
-  }
-}
 
 /** The tap that opened the app can come twice: it opens its screen once. */
 function openTap({ id, link }: AlertTap): void {
   if (id !== null && id === lastTapId) return
   lastTapId = id
-  if (holds > 0) return
+  if (areAlertTapsHeld()) return
   router.push(appRouteForLink(link) as never)
 }
 

@@ -9,7 +9,7 @@ import {
   workshopApi,
 } from '@/client/workshop-api'
 import { counted } from '@/domain/shared/texts'
-import { percentSplit, type StationWorker } from '@/domain/workshop/station-rules'
+import { firstName, percentSplit, type StationWorker } from '@/domain/workshop/station-rules'
 
 /**
  * The time clock of a device at a workshop station: after a worker has signed on it offers to clock them in, and when they
@@ -34,9 +34,6 @@ export interface ClockedStation {
 }
 
 const MOST_JOBS = 6
-
-/** "Hannah" of "Hannah Weiss". */
-export const firstName = (name: string): string => name.split(' ', 1)[0] ?? name
 
 const hoursAndMinutes = (minutes: number): string => `${Math.floor(minutes / 60)}h ${minutes % 60}m`
 

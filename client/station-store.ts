@@ -1,6 +1,6 @@
 import { secureStore } from '@/client/platform/secure-store'
 import { asRecord } from '@/domain/shared/schema'
-import type { StationWorker } from '@/domain/workshop/station-rules'
+import { isPassGood, type StationWorker } from '@/domain/workshop/station-rules'
 
 /** What a device at a workshop station remembers: which station it is at, and who has signed on there. */
 
@@ -13,9 +13,6 @@ export interface StationState {
   /** In the order in which they signed on. */
   workers: readonly StationWorker[]
 }
-
-export const isPassGood = ({ expiresAt }: StationWorker, now: number = Date.now()): boolean =>
-  Date.parse(expiresAt) > now
 
 /** Without those whose pass has run out. A store that can't be read is as an empty one. */
 export async function loadStation(): Promise<StationState> {

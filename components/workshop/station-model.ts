@@ -1,7 +1,6 @@
 import type { ScannedJob } from '@/client/station-clock'
-import { isPassGood } from '@/client/station-store'
 import { SCAN_WORDS, type ScanAction, type ScanResult, scanSummary, wordOf } from '@/domain/workshop/label-words'
-import type { StationWorker } from '@/domain/workshop/station-rules'
+import { isPassGood, type StationWorker } from '@/domain/workshop/station-rules'
 import { joined } from './label-model'
 
 /** What a device at a workshop station counts and says. */

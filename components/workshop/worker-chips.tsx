@@ -1,12 +1,11 @@
 import { useRef } from 'react'
 import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native'
-import { firstName } from '@/client/station-clock'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { CappedText } from '@/components/ui/text'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
-import type { StationWorker } from '@/domain/workshop/station-rules'
+import { firstName, type StationWorker } from '@/domain/workshop/station-rules'
 
 export interface WorkerChipsProps {
   workers: readonly StationWorker[]

@@ -39,6 +39,12 @@ export interface StationWorker {
   expiresAt: string
 }
 
+export const isPassGood = ({ expiresAt }: StationWorker, now: number = Date.now()): boolean =>
+  Date.parse(expiresAt) > now
+
+/** "Hannah" of "Hannah Weiss". */
+export const firstName = (name: string): string => name.split(' ', 1)[0] ?? name
+
 export interface UnitStageState {
   stage: string
   state: string

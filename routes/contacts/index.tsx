@@ -1,6 +1,7 @@
 import { router } from 'expo-router'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { COMPANY_LIST_CAP, type ContactCompany, contactsApi } from '@/client/contacts-api'
+import { type ContactCompany, contactsApi } from '@/client/contacts-api'
+import { COMPANIES_LISTED } from '@/client/list-limits'
 import { CompanyRow } from '@/components/contacts/company-row'
 import {
   type CompanyFilter,
@@ -30,7 +31,7 @@ function useFurtherSearch(search: string, { companies, load }: Directory) {
   const [asked, setAsked] = useState('')
   // Also those of earlier searches, so that no row vanishes while the next letters are looked up.
   const [found, setFound] = useState(NOTHING)
-  const wanted = companies.length >= COMPANY_LIST_CAP ? search.trim() : ''
+  const wanted = companies.length >= COMPANIES_LISTED ? search.trim() : ''
   useEffect(() => {
     const timer = setTimeout(() => setAsked(wanted), TYPING_PAUSE_MS)
     return () => clearTimeout(timer)

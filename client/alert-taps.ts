@@ -1,0 +1,11 @@
+let holds = 0
+
+/** Until what this gives back is called, taps on alerts open nothing: whoever taps may not be whose alerts they are. */
+export function holdAlertTaps(): () => void {
+  holds += 1
+  return () => {
+    holds -= 1
+  }
+}
+
+export const areAlertTapsHeld = (): boolean => holds > 0
