@@ -32,7 +32,7 @@ test('the kit is named after its product', () => {
   })
   expect(louvreBookAs({ drive: 'manual', product: 'Breeze' }, 'drive')).toBe('Louvre manual winder — Breeze')
   expect(louvreBookAs({ drive: 'motor' }, 'drive')).toBe('Louvre motor drive with controller')
-  expect(louvreBookAs(null, 'frame')).toBeNull()
+  expect(louvreBookAs(null, 'frame')).toBeUndefined()
 })
 
 const row = (data: Record<string, unknown>, given: Partial<EngineeringRow> = {}): EngineeringRow => ({

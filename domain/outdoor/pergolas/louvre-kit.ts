@@ -32,16 +32,16 @@ export const louvreBladeCount = (clear: number, bladeWidth: number): number =>
 
 // What it is ordered as
 
-/** What a part is priced as; null for what is no part of the kit. */
+/** What a part is priced as; nothing for what is no part of the kit. */
 export function louvreBookAs(louvre: Louvre, role: LouvrePart): string
-export function louvreBookAs(louvre: Louvre, role: string): string | null
-export function louvreBookAs(louvre: Louvre, role: string): string | null {
+export function louvreBookAs(louvre: Louvre, role: string): string | undefined
+export function louvreBookAs(louvre: Louvre, role: string): string | undefined {
   const product = typedText(louvre?.product)
   const name = partName(role, louvre?.drive === 'manual')
   return name && (product ? `${name} — ${product}` : name)
 }
 
-function partName(role: string, isManual: boolean): string | null {
+function partName(role: string, isManual: boolean): string | undefined {
   switch (role) {
     case 'blade':
       return 'Opening louvre blade'
@@ -52,7 +52,7 @@ function partName(role: string, isManual: boolean): string | null {
     case 'drive':
       return isManual ? 'Louvre manual winder' : 'Louvre motor drive with controller'
     default:
-      return null
+      return undefined
   }
 }
 
