@@ -142,6 +142,19 @@ test('drilled anchors need their distance from the edge, cast ones do not', () =
   expect([edge.distanceMm, flags]).toEqual([85, [`Module m1: ${edge.note}`]])
 })
 
+test('what holds the frame down is cast in up to 30 beside the floor, and farther out only at a corner', () => {
+  const house = houseWith(withFloor({}))
+  const loads = foundationLoads(house)
+  const places: PlanPoint[] = [
+    [-30, 2000],
+    [-31, 2000],
+    [-45, 0],
+  ]
+  const holdDowns = places.map((at) => ({ ...loads.holdDowns[0], at }) as (typeof loads.holdDowns)[0])
+  const [module] = designModules(house, { ...loads, holdDowns, anchors: [] }).modules
+  expect(module?.castIns.flatMap(({ kind, at }) => (kind === 'hold-down' ? [at] : []))).toEqual([places[0], places[2]])
+})
+
 test('only a solid slab is stressed, against what its concrete holds on the day of the lift', () => {
   const limits = stressLimits(25)
   expect(limits).toEqual({ noCrack: 2.1, crack: 3 })

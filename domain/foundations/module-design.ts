@@ -254,9 +254,12 @@ function liftInserts(rect: PlanRect, lengthMm: number, widthMm: number): PlanPoi
 }
 
 /** At a corner the frame runs on by half a wall, past every floor, and is held down out there all the same. */
-const isHeldBy = (point: PlanPoint, rect: PlanRect, { modules, wallDepth }: House): boolean =>
-  isWithin(point, rect, ON_FLOOR) ||
-  (isWithin(point, rect, ON_FLOOR + wallDepth / 2) && !modules.some((other) => isWithin(point, other, ON_FLOOR)))
+function isHeldBy(point: PlanPoint, rect: PlanRect, { modules, wallDepth }: House): boolean {
+  if (modules.some((module) => isWithin(point, module, ON_FLOOR))) return isWithin(point, rect, ON_FLOOR)
+  const { x0, y0, x1, y1 } = rect
+  const reach = ON_FLOOR + wallDepth / 2
+  return [x0, x1].some((x) => [y0, y1].some((y) => isWithin(point, { x0: x, y0: y, x1: x, y1: y }, reach)))
+}
 
 function castInsOf(rect: PlanRect, house: House, inserts: readonly PlanPoint[], liftKN: number): CastInItem[] {
   const { holdDowns, anchors } = house.loads
