@@ -70,10 +70,11 @@ describe('slabs', () => {
   test('a clad house of 12 × 10 m on class M is a standard design', () => {
     const footing = select({ ground: { siteClass: 'M' }, outline: box(12_000, 10_000) })
     expect(footing).toMatchObject({
-      ...{ route: 'hp-4.2', system: 'stiffened-raft', construction: 'CF', reasons: [], points: [], strip: null },
+      ...{ route: 'hp-4.2', system: 'stiffened-raft', construction: 'CF', reasons: [] },
       source: 'ABCB Housing Provisions 2022, Table 4.2.14c',
       raft: { D: 300, reo: '3-L11TM', mesh: 'SL72', internalLinesX: [6000], internalLinesY: [5000] },
     })
+    expect(footing).not.toHaveProperty('strip')
     // 120 m² × 0.1, and 44 + 22 m of beam 0.3 × 0.2 below it
     expect(amounts(footing)).toEqual({
       'concrete.n20': 16.76,
@@ -117,7 +118,7 @@ describe('slabs', () => {
     const footing = select({
       ...{ level: { foundation: { system: 'strip' } }, ground: { siteClass: 'S' }, outline: box(12_000, 8000) },
     })
-    expect(footing).toMatchObject({ route: 'hp-4.2', raft: null, strip: { D: 400, B: 300 }, notes: [] })
+    expect(footing).toMatchObject({ route: 'hp-4.2', strip: { D: 400, B: 300 }, notes: [] })
     expect(amounts(footing)).toEqual({ 'concrete.n20': 5.28, 'reo.beam.3-l8tm': 88, 'excavation.footings': 5.7 })
   })
 
@@ -169,10 +170,10 @@ describe('footings on points', () => {
   test('a pad is as large as its load and the ground ask', () => {
     const pads = (bearingKPa: number) =>
       select({ house: onPosts(10, 20, 25, 90), level: raised, ground: { siteClass: 'A', bearingKPa } })
-    expect(pads(100).points.map(({ padMm }) => padMm)).toEqual([400, 450, 500, 950])
-    expect(pads(50).points.map(({ padMm }) => padMm)).toEqual([450, 650, 750, 1350])
+    expect(pads(100).points?.map(({ padMm }) => padMm)).toEqual([400, 450, 500, 950])
+    expect(pads(50).points?.map(({ padMm }) => padMm)).toEqual([450, 650, 750, 1350])
     const unknown = pads(0)
-    expect(unknown.points.map(({ padMm }) => padMm)).toEqual([null, null, null, null])
+    expect(unknown.points?.map(({ padMm }) => padMm)).toEqual([null, null, null, null])
     expect(unknown.notes).toEqual([expect.stringContaining('No allowable bearing recorded')])
   })
 
@@ -205,13 +206,13 @@ describe('footings on points', () => {
     const { modules } = designModules(house, foundationLoads(house))
     const shared = modules.flatMap(({ supports }) => supports.filter(({ id }) => id === 'p1'))
     const footing = select({ house, ground: { siteClass: 'A', bearingKPa: 100 } })
-    const point = footing.points.find(({ id }) => id === 'p1')
+    const point = footing.points?.find(({ id }) => id === 'p1')
     const [one, other] = shared
     expect(shared).toHaveLength(2)
     expect(one?.uplift).toBeGreaterThan(0)
     expect(point?.serviceKN).toBeCloseTo((one?.sls ?? 0) + (other?.sls ?? 0), 9)
     expect(point?.upliftKN).toBeCloseTo((one?.uplift ?? 0) + (other?.uplift ?? 0), 9)
-    for (const { padMm, serviceKN } of footing.points) {
+    for (const { padMm, serviceKN } of footing.points ?? []) {
       expect(((padMm ?? 0) / 1000) ** 2 * 100).toBeGreaterThanOrEqual(serviceKN)
     }
     expect(amounts(footing)).toMatchObject({

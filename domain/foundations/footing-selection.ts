@@ -72,9 +72,10 @@ export interface FootingSelection {
   source: string | null
   /** Why the engineer designs it. */
   reasons: string[]
-  strip: StripRow | null
-  raft: StiffenedRaft | null
-  points: FootingPoint[]
+  /** Each only where the house stands on it. */
+  strip?: StripRow
+  raft?: StiffenedRaft
+  points?: FootingPoint[]
   concrete: ConcreteSpec
   notes: string[]
   quantities: FoundationQuantity[]
@@ -331,9 +332,6 @@ function selectSlab({ house, loads, ground }: FootingInput, start: Start): Footi
     route: reasons.length === 0 && standard ? 'hp-4.2' : 'engineer',
     source: null,
     reasons,
-    strip: null,
-    raft: null,
-    points: [],
     notes: [],
     quantities: [],
   }
@@ -375,8 +373,8 @@ function modulePoints({ modules }: ModuleDesign): CarriedPoint[] {
       id: first.id,
       label: first.label,
       at: first.at,
-      service: tenth(sum(together.map(({ sls }) => sls))),
-      uplift: tenth(sum(together.map(({ uplift }) => uplift))),
+      service: roundTo(sum(together.map(({ sls }) => sls)), 6),
+      uplift: roundTo(sum(together.map(({ uplift }) => uplift)), 6),
     }
   })
 }
@@ -514,8 +512,6 @@ function selectPoints({ house, ground, modules }: FootingInput, start: Start, is
       ...start.reasons,
       `Footings under ${isModular ? 'modules' : 'a raised floor'} on points (${system}): the Housing Provisions stump and pad tables (4.2.13) are gravity-only and class A/S only — the engineer designs these from the reaction and uplift tables. The pad sizes below are service reaction ÷ allowable bearing; the uplift column is the concrete that would hold it by weight alone (0.9 × 24 kN/m³), before skin friction or anchors.`,
     ],
-    strip: null,
-    raft: null,
     points,
     notes: bearingKPa
       ? []

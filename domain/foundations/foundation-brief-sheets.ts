@@ -1,6 +1,7 @@
 import { caps, DIM, INK, ln, RED, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import type { FootingPoint } from '@/domain/foundations/footing-selection'
 import type { EngineerFootingDesign, FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { HandoffSection } from '@/domain/foundations/foundation-handoff'
 import { stampFor } from '@/domain/foundations/foundation-plan-sheet'
@@ -101,15 +102,17 @@ function loadSections({ walls, holdDowns }: FoundationLoads): HandoffSection[] {
       ? [
           {
             title: 'Hold-downs (kN uplift)',
-            rows: holdDowns.map(({ label, at, up, note }) => row(`${label} (${at.join(', ')})`, `${up} — ${note}`)),
+            rows: holdDowns.map(({ label, at, up, note }) =>
+              row(`${label} (${at.join(', ')})`, `${up} — ${note ?? ''}`),
+            ),
           },
         ]
       : []),
   ]
 }
 
-function pointRows({ footing }: FoundationDesign): Row[] {
-  return footing.points.map(({ label, serviceKN, padMm, upliftKN, upliftConcreteM3 }) => {
+function pointRows(points: readonly FootingPoint[]): Row[] {
+  return points.map(({ label, serviceKN, padMm, upliftKN, upliftConcreteM3 }) => {
     const pad = padMm === null ? '' : `, pad ${padMm} sq`
     const held = `${upliftConcreteM3} m³ of concrete by weight alone`
     return row(label, `service ${serviceKN} kN${pad}; uplift ${upliftKN} kN (${held})`)
@@ -119,11 +122,12 @@ function pointRows({ footing }: FoundationDesign): Row[] {
 function sectionsOf(design: FoundationDesign): HandoffSection[] {
   const { engineer, engineerStale, handoff, loads, footing, holdPoints, outstanding, quantities, assumptions } = design
   const { modules } = design.modules
+  const { points = [] } = footing
   return [
     ...(engineer ? [engineerSection(engineer, engineerStale)] : []),
     ...handoff,
     ...(modules.length > 0 ? modules.flatMap(moduleSections) : loadSections(loads)),
-    ...(footing.points.length > 0 ? [{ title: 'Footings on points — preliminary', rows: pointRows(design) }] : []),
+    ...(points.length > 0 ? [{ title: 'Footings on points — preliminary', rows: pointRows(points) }] : []),
     plain('Hold points', holdPoints),
     ...(outstanding.length > 0 ? [plain('Outstanding', outstanding)] : []),
     {

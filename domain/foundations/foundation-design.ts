@@ -158,7 +158,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
   const engineerStale = staleness(engineer, loads)
   const status = statusOf(ground, engineer, engineerStale)
   const systemLabel = FOUNDATION_SYSTEM_LABEL[footing.system]
-  const tolerances = {
+  const tol = {
     levelMm: spec.tolerances?.levelMm ?? DEFAULT_TOLERANCES.levelMm,
     differentialMm: spec.tolerances?.differentialMm ?? DEFAULT_TOLERANCES.differentialMm,
   }
@@ -173,7 +173,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
     footing,
     engineer,
     engineerStale,
-    handoff: handoffSections(house, { ground, loads, modules, footing, tolerances, systemLabel }),
+    handoff: handoffSections(house, { ground, loads, modules, footing, tol, systemLabel }),
     holdPoints: holdPointsFor(subfloor, footing, modules, house),
     itps: [ITPS.founding, ITPS.prePour, ...(footing.route === 'points' && isModular ? [ITPS.setDown] : [])],
     outstanding: outstandingItems(house, ground, modules, engineer, engineerStale),
@@ -184,6 +184,6 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...ground.issues.filter(({ severity }) => severity === 'warn').map(({ text }) => text),
     ],
     // the sheets print these, and no warnings
-    assumptions: [...loads.assumptions, ...modules.assumptions, ...halfFloorsIn(house.warnings)],
+    assumptions: [...loads.assumptions, ...modules.assumptions, ...halfFloorsIn(house.warnings ?? [])],
   }
 }

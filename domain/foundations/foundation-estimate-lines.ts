@@ -23,7 +23,7 @@ function bookAs({ key, label }: FoundationQuantity): string {
 
 /** Trench mesh has its bars side by side in one length, "3-L11TM"; of "3-N16", three single bars are bought. */
 function barsInBeams({ footing }: FoundationDesign): number {
-  return Number(/^(\d+)-N\d/.exec(footing.raft?.reo ?? '')?.[1] ?? 1)
+  return Number(/^(\d+)-N\d/.exec(footing?.raft?.reo ?? '')?.[1] ?? 1)
 }
 
 export function foundationEstimateLines(design: FoundationDesign): FrameEstimateLine[] {

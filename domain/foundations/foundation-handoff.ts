@@ -21,7 +21,8 @@ export interface HandoffParts {
   loads: FoundationLoads
   modules: ModuleDesign
   footing: FootingSelection
-  tolerances: { levelMm: number; differentialMm: number }
+  /** Tolerances of the maker of modules. */
+  tol: { levelMm: number; differentialMm: number }
   systemLabel: string
 }
 
@@ -136,7 +137,7 @@ const WANTED_BACK: Row[] = [
 
 export function handoffSections(house: HouseFrameDesign, parts: HandoffParts): HandoffSection[] {
   const { modules, marriageLines } = parts.modules
-  const { levelMm, differentialMm } = parts.tolerances
+  const { levelMm, differentialMm } = parts.tol
   return [
     { title: 'Site', rows: siteRows(house, parts) },
     { title: 'Building', rows: buildingRows(house, parts) },

@@ -90,11 +90,11 @@ export function foundationScene(
   const { groundPlan, groundLevel } = house.foundationInputs
   const ground = house.levels.find(({ index }) => index === groundLevel)?.baseY ?? 0
   const gap = Math.max(groundPlan?.level.foundation?.underfloorMm ?? 0, LEAST_GAP)
-  const isOnPoints = modules.modules.length === 0 && !footing.raft
+  const points = modules.modules.length === 0 && !footing.raft ? footing.points : []
   return [
     ...(footing.raft ? raftItems(footing.raft, loads, ground) : []),
     ...modules.modules.flatMap((module) => moduleItems(module, ground, gap)),
-    ...(isOnPoints ? footing.points : []).map(({ at, label, serviceKN, upliftKN }) => {
+    ...(points ?? []).map(({ at, label, serviceKN, upliftKN }) => {
       const heights: Heights = [ground - gap - FOOTING_DEPTH, ground - gap]
       return item(supportMaterial(upliftKN), square(at, 400), heights, `${label} ${serviceKN} kN`)
     }),

@@ -30,7 +30,7 @@ function pointsBesideBeams({ walls, points }: Loads, raft: NonNullable<FootingSe
 
 function pointsWithoutFooting(loads: Loads, { route, strip, raft, points }: FootingSelection): Loads['points'] {
   if (route === 'points') {
-    const held = new Set(points.map(({ id }) => `post:${id}`))
+    const held = new Set(points?.map(({ id }) => `post:${id}`))
     return loads.points.filter(({ id }) => !held.has(id))
   }
   if (strip) return loads.points.filter(({ kind }) => kind === 'post') // strips run under walls alone
