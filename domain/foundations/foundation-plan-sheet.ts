@@ -277,11 +277,12 @@ export function foundationPlanSvg(
   }
 
   const { x0, y0, x1, y1 } = boundsOf(drawn)
-  // the posts of a verandah stand outside of the walls
+  // the posts of a verandah may stand far outside of the walls
+  const beyond = loads.points.filter(({ at: [x, y] }) => Math.max(x0 - x, x - x1, y0 - y, y - y1) > BORDER)
   const bounds = boundsOf([
     [x0 - BORDER, y0 - BORDER],
     [x1 + BORDER, y1 + BORDER],
-    ...loads.points.flatMap(({ at: [x, y] }): PlanPoint[] => [
+    ...beyond.flatMap(({ at: [x, y] }): PlanPoint[] => [
       [x - POINT_BORDER, y - POINT_BORDER],
       [x + POINT_BORDER, y + POINT_BORDER],
     ]),
