@@ -72,6 +72,16 @@ test('whole children in the same place, those with most parts first', () => {
   ])
 })
 
+test('a part may name its plain box', () => {
+  const named = [
+    cube('a', [0, 0, 0], { shape: 'box' }),
+    cube('b', [50, 0, 0]),
+    cube('c', [0, 0, 0], { shape: 'helix' }),
+  ]
+  expect(findOrientedOverlaps(named)).toEqual([['a', 'b']])
+  expect(findOrientedOverlaps(named, { includeShaped: true, max: 2 })).toHaveLength(2)
+})
+
 // Support
 
 const side = part('Side', [18, 900, 500], [0, 0, 0])
@@ -81,6 +91,7 @@ test.each<[string, parts: BuildPart[], expected: RegExp[]]>([
   ['a shelf near a side', [side, part('Shelf', [600, 18, 500], [21, 500, 0])], []],
   ['a shelf clear of it', [side, part('Shelf', [600, 18, 500], [22, 500, 0])], [/^Shelf — nothing touches it; it is floating/]], // biome-ignore format: a row
   ['just above the floor', [cube('Box', [0, 3, 0])], []],
+  ['in the air, turned about the vertical', [cube('Box', [0, 500, 0], { yaw: 30 })], [/^Box — nothing touches it/]],
   ['a door', [cube('Door', [0, 500, 0], { role: 'door' })], []],
   ['on a cushion', [cube('Squab', [0, 0, 0], { material: 'upholstery-charcoal' }), cube('Board', [0, 100, 0])], [/^Board — rests only on upholstery/]], // biome-ignore format: a row
   ['only something hangs on it', [cube('Box', [0, 500, 0]), cube('Hook', [0, 510, 100], { group: 'hardware' })], [/^Box — nothing touches it/]], // biome-ignore format: a row

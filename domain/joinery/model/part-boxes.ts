@@ -21,9 +21,11 @@ export interface OrientedBox {
 
 const AXES = [0, 1, 2] as const
 
-/** What is cut from a board, or a catalogue item, standing square to the walls: its box is the part itself. */
-export const fillsItsBox = (part: BuildPart): boolean =>
-  !part.rot && (!part.shape || part.shape === 'prefab') && !hasSkewYaw(part)
+/** What is cut from a board, or a catalogue item, standing upright. */
+export const isUprightBox = ({ rot, shape }: BuildPart): boolean => !rot && (!shape || shape === 'prefab')
+
+/** It stands square to the walls too: its box is the part itself. */
+export const fillsItsBox = (part: BuildPart): boolean => isUprightBox(part) && !hasSkewYaw(part)
 
 export const boxOf = ({ pos: [x, y, z], w, h, d }: BuildPart): Bounds => ({
   from: [x, y, z],

@@ -102,13 +102,15 @@ export interface OrientedOverlapOptions {
   by?: 'id' | 'label'
 }
 
+const SOLID_SHAPES: ReadonlySet<string> = new Set(['box', 'prefab'])
+
 /** Exact however the parts are turned. */
 export function findOrientedOverlaps(
   parts: readonly BuildPart[],
   { tolMm = OVERLAP_TOLERANCE, max = MOST_TOLD, includeShaped = false, by = 'label' }: OrientedOverlapOptions = {},
 ): PartPair[] {
   const boxes = parts
-    .filter(({ shape }) => includeShaped || !shape || shape === 'prefab')
+    .filter(({ shape = 'box' }) => includeShaped || SOLID_SHAPES.has(shape))
     .map((part) => {
       const box = orientedBox(part, tolMm)
       return { name: part[by], box, bounds: boundsOf(box) }

@@ -1,6 +1,6 @@
 import { materialCategory, resolveMaterialDef } from '@/domain/joinery/materials'
 import type { BuildPart } from '@/domain/joinery/model/build-part'
-import { type Bounds, fillsItsBox, overlapOf, worldBox } from '@/domain/joinery/model/part-boxes'
+import { type Bounds, isUprightBox, overlapOf, worldBox } from '@/domain/joinery/model/part-boxes'
 import { LOOSE_GROUPS } from '@/domain/joinery/model/part-overlaps'
 
 /** Parts that hang in the air, or that only foam holds up. Lengths in mm. */
@@ -24,7 +24,7 @@ const HELD_ROLES: ReadonlySet<string> = new Set([
 ])
 
 const needsSupport = (part: BuildPart): boolean =>
-  fillsItsBox(part) && !LOOSE_GROUPS.has(part.group) && !HELD_ROLES.has(part.role ?? '') && part.pos[1] > CONTACT
+  isUprightBox(part) && !LOOSE_GROUPS.has(part.group) && !HELD_ROLES.has(part.role ?? '') && part.pos[1] > CONTACT
 
 /** What starts higher hangs on the part, and doesn't hold it. */
 const holds = (support: Bounds, held: Bounds): boolean =>
