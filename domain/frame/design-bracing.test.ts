@@ -112,9 +112,12 @@ test('the next stronger type is tried from the start, and no number is used twic
     ['south', 0, 6000, 'ply-3.4', 18],
   ])
   expect(ground.elements[0]?.id).toBe('brace:5')
-  const upper = designBracing(storey({ counter, spec, level: 1 }))
-  const ids = [...ground.elements, ...upper.elements].map(({ id }) => id)
-  expect(new Set(ids).size).toBe(ids.length)
+  const alone = designBracing(storey({ spec }))
+  for (const upper of [storey({ counter, spec, level: 1 }), storey({ spec, level: 1 })]) {
+    const below = upper.counter ? ground : alone
+    const ids = [...below.elements, ...designBracing(upper).elements].map(({ id }) => id)
+    expect(new Set(ids).size).toBe(ids.length)
+  }
 
   const weak = designBracing(storey({ spec: { ...spec, order: ['timber-brace'] }, area: { x: 30, y: 0 } }))
   expect(weak.directions[0]?.status).toBe('fail')
@@ -172,20 +175,6 @@ test('what a person braced stays, and what is wrong with it is said', () => {
     'Wall north: the bracing wall 5800–6000 is too short for Structural plywood, close-nailed, 13 kN ends (h) Method B (min 900).',
     "Wall north: unknown bracing type 'glue'.",
     "Wall west: unknown bracing type 'constructor'.",
-    'Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: north 1000–3000.',
-  ])
-})
-
-test('what a person braced twice counts twice, and the engineer hears of it', () => {
-  const stretches = [
-    [0, 3000],
-    [3000, 4200],
-    [2000, 3500],
-  ].map(([x0 = 0, x1 = 0]) => ({ x0, x1 }))
-  const design = designBracing(storey({ byWall: { north: { type: 'ply-3.4', segments: stretches } } }))
-  expect(inBrief(design).map(([, x0, x1]) => [x0, x1])).toEqual(expect.arrayContaining([[2000, 3500]]))
-  expect(design.warnings).toEqual([
-    'Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: north 2000–3500.',
   ])
 })
 

@@ -59,7 +59,7 @@ export interface BracingInput {
   quKPa?: number
   roofPitchDeg?: number
   lowerStorey?: boolean
-  /** Numbers the elements of all storeys of one design: the pass of the designer. A storey alone starts at 1. */
+  /** Numbers the elements of all storeys of one design: the pass of the designer. Without it each storey has its own. */
   counter?: { nextBracing: number }
 }
 
@@ -83,6 +83,8 @@ const DEFAULT_QU = 0.96
 const DEFAULT_PITCH = 20
 const DEFAULT_BMT = 0.75
 const LINE_GRID = 200
+/** More than a storey uses up. */
+const NUMBERS_PER_STOREY = 100_000
 
 const capacityOf = (elements: readonly BracingElement[]): number => sum(elements.map(({ capacityKN }) => capacityKN))
 
@@ -114,7 +116,8 @@ function strengthOf(type: BracingType, length: number, height: number, bmt: numb
   return [racking, (racking * height) / length]
 }
 
-function placer({ level, studBmt, counter = { nextBracing: 1 } }: BracingInput): (wind: Wind) => Place {
+function placer(input: BracingInput): (wind: Wind) => Place {
+  const { level, studBmt, counter = { nextBracing: 1 + level * NUMBERS_PER_STOREY } } = input
   return (wind) =>
     ({ panel, x0, x1 }, type, user) => {
       const { label, wallId, height } = panel
@@ -314,36 +317,6 @@ function chooseBracing(order: readonly BracingType[], choice: Choice): Placed & 
 
 // The storey
 
-/** Their strength counts in full, as in all frames that were issued with them; whoever signs the frame must know. */
-function acrossOpenings({ panels }: BracingInput, elements: readonly BracingElement[]): string[] {
-  const names = elements
-    .filter(({ user, panel, x0, x1 }) => {
-      const openings = panels.find(({ label }) => label === panel)?.params.openings ?? []
-      return user && openings.some(({ x, w }) => x < x1 && x + w > x0)
-    })
-    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
-  return names.length === 0
-    ? []
-    : [
-        `Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: ${names.join('; ')}.`,
-      ]
-}
-
-/** So does each of two that share a stretch of wall, as sheets on both its faces may. */
-function overEachOther(elements: readonly BracingElement[]): string[] {
-  const own = elements.filter(({ user }) => user)
-  const names = own
-    .filter(({ panel, x0, x1 }, index) =>
-      own.slice(0, index).some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0),
-    )
-    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
-  return names.length === 0
-    ? []
-    : [
-        `Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: ${names.join('; ')}.`,
-      ]
-}
-
 function braceAgainst(
   wind: Wind,
   input: BracingInput,
@@ -413,20 +386,15 @@ function braceAgainst(
   return { elements, direction, warnings }
 }
 
-/** Braces one storey. Whoever braces a whole house gives one `counter` to all its storeys. */
+/** Braces one storey. */
 export function designBracing(input: BracingInput): BracingDesign {
   const types = bracingTypeTable(input.spec?.types)
   const order = typesToTry(input, types)
   const placeIn = placer(input)
   const directions = WINDS.map((wind) => braceAgainst(wind, input, { types, order, place: placeIn(wind) }))
-  const elements = directions.flatMap((found) => found.elements)
   return {
-    elements,
+    elements: directions.flatMap((found) => found.elements),
     directions: directions.map(({ direction }) => direction),
-    warnings: [
-      ...directions.flatMap(({ warnings }) => warnings),
-      ...acrossOpenings(input, elements),
-      ...overEachOther(elements),
-    ],
+    warnings: directions.flatMap(({ warnings }) => warnings),
   }
 }

@@ -5,7 +5,7 @@ import { boundsOf } from '@/domain/frame/design/storeys'
 import { designBracing } from '@/domain/frame/design-bracing'
 import type { FrameCheck } from '@/domain/frame/frame-check'
 import type { FramePanel, FrameStorey, PlanPoint, PlanRect, RoofBlock } from '@/domain/frame/frame-records'
-import type { BracingDirection, WallBracing } from '@/domain/frame/house-frame-design'
+import type { BracingDirection, BracingElement, WallBracing } from '@/domain/frame/house-frame-design'
 import { type RackingRequest, rackingPressure } from '@/domain/frame/racking-pressure'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialDef } from '@/domain/joinery/materials'
@@ -110,6 +110,36 @@ function chosenBracing({ spec }: DesignPass, { index, plan }: FrameStorey): Reco
   )
 }
 
+/** What a person set counts in full, as in all frames that were issued with it; whoever signs the frame must know. */
+function acrossOpenings(panels: readonly FramePanel[], elements: readonly BracingElement[]): string[] {
+  const names = elements
+    .filter(({ user, panel, x0, x1 }) => {
+      const openings = panels.find(({ label }) => label === panel)?.params.openings ?? []
+      return user && openings.some(({ x, w }) => x < x1 && x + w > x0)
+    })
+    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
+  return names.length === 0
+    ? []
+    : [
+        `Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: ${names.join('; ')}.`,
+      ]
+}
+
+/** So does each of two that share a stretch of wall, as sheets on both its faces may. */
+function overEachOther(elements: readonly BracingElement[]): string[] {
+  const own = elements.filter(({ user }) => user)
+  const names = own
+    .filter(({ panel, x0, x1 }, index) =>
+      own.slice(0, index).some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0),
+    )
+    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
+  return names.length === 0
+    ? []
+    : [
+        `Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: ${names.join('; ')}.`,
+      ]
+}
+
 /** Braces one storey, and says what the pressures rest on. */
 function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): Record<Wind, string> {
   const { spec, wind, roofBlocks, storeys, bracing } = pass
@@ -133,7 +163,7 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
   })
   bracing.elements.push(...found.elements)
   bracing.directions.push(...found.directions)
-  bracing.warnings.push(...found.warnings)
+  bracing.warnings.push(...found.warnings, ...acrossOpenings(panels, found.elements), ...overEachOther(found.elements))
   return { x: x.basis, y: y.basis }
 }
 
