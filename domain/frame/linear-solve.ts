@@ -1,5 +1,7 @@
 /** What is left of an equation that the others already say. All entries are near 1 by then, so the rest is rounding. */
 const NOTHING = 1e-11
+/** The same as it was given: so little resists no force at all. */
+const LEAST_PIVOT = 1e-9
 
 /** Equations one behind the other in one list, each with its right side last. */
 interface Equations {
@@ -83,7 +85,10 @@ export function solve(A: readonly ArrayLike<number>[], b: ArrayLike<number>): nu
   for (let column = 0; column < size; column++) {
     last = Math.max(last, depths[column] as number)
     const pivot = pivotRow(equations, column, last)
-    if (!(magnitude(equations, pivot, column) > NOTHING * largest)) return null
+    const left = magnitude(equations, pivot, column)
+    const given = (starts[pivot] as number) / (size + 1)
+    const scale = (scales[given] as number) * (scales[column] as number)
+    if (!(left > NOTHING * largest) || left / scale < LEAST_PIVOT) return null
     swap(starts, column, pivot)
     swap(ends, column, pivot)
     eliminate(equations, column, last)

@@ -89,12 +89,21 @@ test.each([
     [1, 1],
   ],
   [
-    'small numbers',
+    'next to nothing left of one',
     [
-      [2e-12, 0],
-      [0, 4e-12],
+      [1, 1],
+      [1, 1 + 5e-10],
     ],
-    [2e-12, 4e-12],
+    [1, 1],
+    null,
+  ],
+  [
+    'as little as counts',
+    [
+      [2e-9, 0],
+      [0, 4e-9],
+    ],
+    [2e-9, 4e-9],
     [1, 1],
   ],
   ['no equation', [], [], []],
