@@ -94,13 +94,13 @@ export function battenJoints(context: ConnectionContext, forces: ReadonlyMap<str
   const spacing = ceiling?.spacing ?? (isSteel ? 600 : 450)
   const tensionKN = (1.2 * loads.ceilingG * spacing * trussSpacing) / 1e6
 
-  for (const { id, label, role, section: key, a, b, y, level } of design.ceiling) {
+  for (const { id, label, role, section: key, a, b, y, level = 0 } of design.ceiling) {
     if (role !== 'batten') continue
     const section = sectionByKey(key, sections) ?? sectionOf(key)
     const top = y + (section?.depth ?? UNKNOWN_DEPTH)
     const gauge = isSteel ? battenGauge(section) : null
     for (const chord of chords) {
-      const point = chord.placement.level === level ? crossing(a, b, chord.a, chord.b) : null
+      const point = (chord.placement.level ?? 0) === level ? crossing(a, b, chord.a, chord.b) : null
       if (!point) continue
       const at: FrameJoint['at'] = [point[0], top, point[1]]
       const home = onTruss(chord.placement)
