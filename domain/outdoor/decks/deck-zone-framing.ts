@@ -2,14 +2,13 @@ import { checkJoist, type FramingArrangement, findArrangement } from '@/domain/o
 import { DECK_BLOCK_HEIGHT, type SettledZone, STIRRUP_CLEARANCE } from '@/domain/outdoor/decks/deck-brief'
 import { checkJoistCantilever } from '@/domain/outdoor/decks/deck-cantilever'
 import { addEngineer, addZone, type DeckDraft, type ZoneFramingAids } from '@/domain/outdoor/decks/deck-draft'
-import { type JoistLines, joistPieces, layJoistLines } from '@/domain/outdoor/decks/deck-joist-lines'
+import { joistPieces, layJoistLines } from '@/domain/outdoor/decks/deck-joist-lines'
 import { layCornerWrap, layLedger } from '@/domain/outdoor/decks/deck-ledgers'
 import { framePedestalZone } from '@/domain/outdoor/decks/deck-pedestals'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { addSteppedBearers } from '@/domain/outdoor/decks/deck-stepped-bearers'
 import type { LaidOutZone, ZoneFrame, ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import { EDGE_INSET, placeOf, settleGround, shapeOf } from '@/domain/outdoor/decks/deck-zone-ground'
-import { counted } from '@/domain/shared/texts'
 
 /**
  * Frames one zone of a deck: settles its ground, finds the cheapest joists and bearers that hold, sets their heights, lays
@@ -101,18 +100,6 @@ function settleHeights(draft: DeckDraft, frame: ZoneFrame): Pick<LaidOutZone, 'f
   return { flush, underside }
 }
 
-// Joist lines
-
-/** A joist beside an opening that would overlap its neighbour is left out, and the trimmer there isn't double. */
-function reportTrimmers(draft: DeckDraft, { settled }: ZoneFrame, { joistLines, trimmers }: JoistLines): void {
-  const missing = [...trimmers].filter((v) => !joistLines.includes(v)).length
-  if (missing === 0) return
-  addEngineer(
-    draft,
-    `Zone ${settled.key}: no room for ${counted(missing, 'joist')} of those doubled beside the openings — the engineer confirms the trimmers.`,
-  )
-}
-
 // All
 
 /** Frames a zone and adds it to the deck, or says why it can't. */
@@ -131,9 +118,7 @@ export function frameZone(draft: DeckDraft, settled: SettledZone): void {
   checkJoistCantilever(draft, frame)
   const { flush, underside } = settleHeights(draft, frame)
 
-  const lines = layJoistLines(frame, draft.joistSpacing)
-  reportTrimmers(draft, frame, lines)
-  const { joistLines, trimmers } = lines
+  const { joistLines, trimmers } = layJoistLines(frame, draft.joistSpacing)
   const aids: ZoneFramingAids = {
     joistPieces: (v) => joistPieces(frame, v),
     trimmers,
