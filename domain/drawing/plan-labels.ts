@@ -42,6 +42,8 @@ export type WriteLabel = (text: string, places: LabelPlaces, options: TextOption
 export interface LabelSettings {
   /** Texts lie on paper of their own. For plans full of thin lines that no text can keep clear of. */
   onPaper?: boolean
+  /** Lines drawn before all texts, which may lie across them on paper of their own. */
+  under?: readonly Box[]
 }
 
 const SIZE = T.small
@@ -253,7 +255,11 @@ const inkBoxOf = ({ text, options: { bold } }: Label, place: LabelPlace): Box =>
 const paperUnder = ({ x0, x1, y0, y1 }: Box): string => box(x0 - 0.2, y0, x1 - x0 + 0.4, y1 - y0, { fill: WHITE })
 
 /** `taken` are the lines and marks of the whole plan. */
-function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper }: LabelSettings): Written[] {
+function writeLabels(
+  labels: readonly Label[],
+  taken: readonly Box[],
+  { onPaper, under = [] }: LabelSettings,
+): Written[] {
   const leaders: Box[] = []
   const texts: Box[] = []
   /** What the same texts cover in ink: leaders may pass closer. */
@@ -273,7 +279,7 @@ function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper 
     const svg = [
       ...leader.slice(1).map((to, corner) => ln(...(leader[corner] ?? to), ...to, W.hair, DIM)),
       onPaper ? textPatch(x, y, text, look) : '',
-      isOnLine ? paperUnder(ink) : '',
+      isOnLine || !clearOf(ink, under, 0) ? paperUnder(ink) : '',
       txt(x, y, text, look),
     ].join('')
     written[index] = { svg, isOnLine }

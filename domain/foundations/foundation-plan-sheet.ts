@@ -185,16 +185,13 @@ function linesAndMarks(design: FoundationDesign, toSheet: ToSheet): Box[] {
       ]
     }),
   ]
-  const thinLines: Line[] = [
-    ...internalBeams(design),
-    ...loads.walls.filter(({ external }) => !external).map(({ a, b }): Line => [a, b]),
-  ]
+  const innerWalls = loads.walls.filter(({ external }) => !external)
   const crosses = modules.flatMap(({ cog }) => crossAt(toSheet([cog[0], cog[1]])))
   const marks = (places: readonly PlanPoint[], side: number) => places.map((at) => markBox(toSheet(at), side))
   const placesOf = (points: readonly { at: PlanPoint }[]) => points.map(({ at }) => at)
   return [
     ...lines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
-    ...thinLines.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.cutLight)),
+    ...innerWalls.flatMap(({ a, b }) => lineBoxes(toSheet(a), toSheet(b), W.cutLight)),
     ...crosses.flatMap(([a, b]) => lineBoxes(a, b, W.object)),
     ...marriageLines.flatMap(({ from, to }) => lineBoxes(toSheet(from), toSheet(to), W.cutHeavy)),
     ...modules.flatMap(({ supports, lift }) => marks([...placesOf(supports), ...lift.inserts], SUPPORT + W.object)),
@@ -294,10 +291,11 @@ export function foundationPlanSvg(
 
   const system = footing.route === 'points' ? '' : ` — ${caps(systemLabel)}`
   const heaviest = Math.max(1, ...loads.walls.map(({ G }) => G))
+  const under = internalBeams(design).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `FOUNDATION PLAN — ${caps(subfloor)}${system}`, { size: T.title, bold: true }),
-    ...withLabels(linesAndMarks(design, toSheet), {}, (write) => [
+    ...withLabels(linesAndMarks(design, toSheet), { under }, (write) => [
       ...raftParts(design, toSheet, write),
       ...loads.walls.flatMap((wall) => wallWithLoads(wall, heaviest, toSheet, write)),
       ...modules.flatMap((module) => moduleParts(module, toSheet, write)),

@@ -57,6 +57,20 @@ describe('the foundation plan', () => {
     expect(textsOf(svg).find(({ text }) => text.startsWith('w1 '))).toMatchObject({ x: 104, y: 52.8 })
   })
 
+  test('they stand there too where the beams of a raft end, which they interrupt', () => {
+    const plan = linePlan(
+      {
+        ...{ n: [0, 0, 12_000, 0], e: [12_000, 0, 12_000, 10_000] },
+        ...{ s: [12_000, 10_000, 0, 10_000], w: [0, 10_000, 0, 0] },
+      },
+      { site },
+    )
+    const texts = textsOf(planOf(designHouseFrame(plan, { material: 'timber', site: { windClass: 'N2' } })))
+    expect(texts.some(({ text }) => text.startsWith('INTERNAL BEAM 300 × 300'))).toBe(true)
+    expect(texts.find(({ text }) => text.startsWith('s '))).toMatchObject({ x: 89, y: 137.8 })
+    expect(texts.find(({ text }) => text.startsWith('w '))).toMatchObject({ x: 30.2, y: 89 })
+  })
+
   test.each([
     [0, '#ffffff', /^m1\/S1 [\d.]+$/],
     [0.1, '#c81e1e', /^m1\/S1 [\d.]+ ↑0.1$/],
