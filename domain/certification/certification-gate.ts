@@ -155,9 +155,8 @@ export async function loadCertifications(
     .eq('design_kind', kind)
     .eq('design_id', designId)
     .order('created_at', { ascending: false })
-    .order('id')
     .limit(MOST_CERTIFICATES)
-  return error ? refuse(500, `certificates: ${error.message}`) : data
+  return error ? refuse(500, `certificates: ${error.message}`) : (data ?? [])
 }
 
 // The gate

@@ -8,11 +8,12 @@ import {
 } from '@/domain/certification/design-fingerprint'
 import { sha256Hex } from '@/domain/certification/sha256'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
-import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
+import type { PergolaBrief, PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
 import type { StairBrief, StairPlan } from '@/domain/outdoor/stairs/stair-record'
 import { boxPlan } from '@/tests/plans'
@@ -104,6 +105,17 @@ test('the text that a fingerprint is taken of', () => {
   expect(deckFingerprint({ width: 3000, length: 5000 }, design)).toBe(
     sha256Hex(`{"inputs":{"length":5000,"width":3000},"kind":"deck","results":{${results.join(',')}},"v":1}`),
   )
+})
+
+test('a design without a wind class, and members without a key or a section', () => {
+  const house = { compliance: {}, checks: [], takeoff: [], weights: { totalKg: 1 } } as unknown as HouseFrameDesign
+  expect(frameFingerprint(house)).toBe(
+    sha256Hex('{"kind":"house_frame","results":{"checks":[],"takeoff":[],"totalKg":1,"wind":null},"v":1}'),
+  )
+  const sections = { post: { key: 'shs', designation: 'SHS' }, beam: { designation: '2/190×45' }, tie: null }
+  const pergola = { sections, checks: [], footings: [] } as unknown as PergolaDesign
+  const results = { checks: [], footings: [], sections: { post: 'shs', beam: '2/190×45', tie: null } }
+  expect(pergolaFingerprint({}, pergola)).toBe(designFingerprint('pergola', {}, results))
 })
 
 test('follows what the brief says, not the order in which it says it', () => {

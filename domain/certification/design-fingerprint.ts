@@ -37,7 +37,7 @@ export function frameFingerprint({ spec, compliance, wind, checks, takeoff, weig
   const { route, issuable, engineerDesign } = compliance
   return designFingerprint('house_frame', spec, {
     ...{ route, issuable, engineerDesign, takeoff },
-    wind: wind.windClass,
+    wind: wind?.windClass ?? null,
     checks: checkResults(checks),
     totalKg: rounded(weights.totalKg),
   })
@@ -57,7 +57,7 @@ export function deckFingerprint(brief: DeckBrief, { checks, footings, stairs, pi
 }
 
 export function pergolaFingerprint(brief: PergolaBrief, { sections, checks, footings }: PergolaDesign): string {
-  const names = Object.entries(sections).map(([role, section]) => [role, section?.key ?? null])
+  const names = Object.entries(sections).map(([role, section]) => [role, section?.key ?? section?.designation ?? null])
   return designFingerprint('pergola', brief, {
     sections: Object.fromEntries(names),
     checks: checkResults(checks),
