@@ -72,24 +72,24 @@ it('lets a spine carry the whole width, and fails a weak one', () => {
 
 it.each<[string, number, Partial<StairPlate>, string]>([
   ['folded-plate', 10, { folds: 2 }, '0.77'],
-  ['grating', 25, {}, '0.54'],
+  ['grating', 25, {}, '1.31'],
   ['timber', 40, { material: 'timber' }, '0.48'],
   ['concrete-pan', 60, { material: 'concrete' }, '1.05'],
   ['folded-plate', 10, { role: 'riser', folds: 2 }, '0.77'],
-])('treads weigh what they are made of: %s, %d thick', (type, thickness, more, load) => {
+])('treads weigh what they are made of: %s, %d thick', (_, thickness, more, load) => {
   const plan = planned({})
   // 1 m² of tread on 1 m² of stair, of which each stringer carries half, and its own 0.35 kN/m
   const flights = plan.flights.map((flight) => ({ ...flight, run: 720, going: 280, pitch_deg: 0 }))
   const tread = { key: '', role: 'tread', w: 1000, l: 1000, qty: 1, folds: 0, material: 'steel', where: '' } as const
   const plates = [{ ...tread, thickness, ...more }]
-  const [check] = stairStringerChecks({ ...plan, flights, plates, tread: { ...plan.tread, type } })
+  const [check] = stairStringerChecks({ ...plan, flights, plates })
   expect(check?.detail).toContain(`; G ${load} kN/m`)
 })
 
 it('takes a plate that names no material as steel', () => {
   const plan = planned({})
   const load = (plates: Parameters<typeof stairStringerChecks>[0]['plates']) =>
-    stairStringerChecks({ ...plan, tread: undefined, plates })[0]?.detail
+    stairStringerChecks({ ...plan, plates })[0]?.detail
   const tread = { role: 'tread', thickness: 6, w: 1000, l: 300, qty: 16, folds: 0 } as const
   expect(load([tread])).toBe(load([{ ...tread, material: 'steel' }]))
 })

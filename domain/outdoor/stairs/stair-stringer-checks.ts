@@ -109,25 +109,21 @@ export function stringerProps({ stringer }: Pick<StairPlan, 'stringer'>): String
 /** What the checks read of a stair. A plate that names no material is steel. */
 export interface CheckedStair extends Pick<StairPlan, 'kind' | 'scope' | 'use' | 'width' | 'stringer' | 'flights'> {
   plates: readonly (Omit<StairPlate, 'key' | 'material' | 'where'> & Partial<Pick<StairPlate, 'material'>>)[]
-  tread?: Pick<StairPlan['tread'], 'type'>
 }
 
-/** What is steel in a grating of 5 mm bars at 30 mm, with its cross bars. */
-const STEEL_IN_GRATING = 0.2
 /** Folds take more than the blank's net size. */
 const FOLDED = 1.1
 /** kPa, where no treads are scheduled. */
 const USUAL_TREAD_LOAD = 0.5
 
 /** kPa on plan. */
-function treadLoad({ plates, flights, width, tread }: CheckedStair): number {
-  const solid = tread?.type === 'grating' ? STEEL_IN_GRATING : 1
+function treadLoad({ plates, flights, width }: CheckedStair): number {
   const treads = plates.filter(({ role }) => role === 'tread' || role === 'riser')
   const kg = sum(
     treads.map(({ thickness, w, l, qty, folds, material }) => {
       // The materials' own list leaves metals out.
       const density = (material && materialDensityKgM3(material)) ?? STEEL_DENSITY_KG_M3
-      return ((thickness * w * l * qty * density) / 1e9) * solid * (folds > 0 ? FOLDED : 1)
+      return ((thickness * w * l * qty * density) / 1e9) * (folds > 0 ? FOLDED : 1)
     }),
   )
   const area = sum(flights.map(({ run, going }) => ((run + going) * width) / 1e6))
