@@ -123,6 +123,8 @@ describe('balusters', () => {
     expect(judged({ kind: 'spiral', balustrade: { pitch: 140 } }).sphere).toContain(
       'pitch 140 on a 12 bar leaves a 128',
     )
+    const undrawn = { ...planned({}), model: undefined } as unknown as StairPlan
+    expect(judge(undrawn).sphere).toBe('pass: Baluster gap 108 keeps the 125 sphere out.')
   })
 
   it('fail where fewer of them are spread farther apart', () => {

@@ -157,7 +157,7 @@ function spanFinding({ key, slope_len }: StairFlight, { depth, designation }: St
 
 function flightFindings(plan: StairPlan, band: StairBand, flight: StairFlight): CritiqueFinding[] {
   const { key, risers, run, pitch_deg } = flight
-  const hasStringers = plan.scope === 'stair' && !isSpiral(plan) && plan.stringer.type !== 'mono'
+  const hasStringers = plan.scope !== 'balustrade' && !isSpiral(plan) && plan.stringer.type !== 'mono'
   return [
     verdict(
       isWithin(risers, [2, 18]),
@@ -272,8 +272,8 @@ function wallRailFinding(plan: StairPlan): CritiqueFinding {
  * From baluster to baluster, where they stand farthest apart. Along a stringer or a landing their number is rounded down
  * and they are spread over what there is, so this may be nearly twice the pitch.
  */
-function widestSpacing({ model }: StairPlan): number {
-  const steps = model.parts.map(({ label, repeat }) =>
+function widestSpacing({ model }: Partial<StairPlan>): number {
+  const steps = (model?.parts ?? []).map(({ label, repeat }) =>
     repeat && repeat.count > 1 && /baluster/i.test(label ?? '') ? Math.hypot(repeat.step[0], repeat.step[2]) : 0,
   )
   return Math.max(0, ...steps)
@@ -405,7 +405,7 @@ function accessFindings({ use, tread }: StairPlan): CritiqueFinding[] {
 }
 
 function headroomFindings({ headroom_clear: headroom, use }: StairPlan): CritiqueFinding[] {
-  if (headroom === undefined) return []
+  if (typeof headroom !== 'number') return []
   return [
     verdict(headroom >= 2000, 'Headroom clears 2000.', 'Less than 2000 clear over the nosing line.', {
       id: 'headroom',
@@ -457,7 +457,7 @@ export interface StairCritique {
 
 export function critiqueStair(plan: StairPlan): StairCritique {
   const band = isSpiral(plan) && plan.use === 'private' ? SPIRAL_BAND : STAIR_BANDS[plan.use]
-  const capacities = plan.scope === 'stair' ? stairStringerChecks(plan) : []
+  const capacities = plan.scope === 'balustrade' ? [] : stairStringerChecks(plan)
   return scoreAndSort([
     ...plan.warnings.map((warning, index) =>
       finding('warn', warning, { id: `plan-${index}`, rule: 'Brief as planned', source: 'planStair' }),
