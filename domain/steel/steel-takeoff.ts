@@ -290,8 +290,8 @@ export function steelTakeoff(input: SteelTakeoffInput, options: SteelTakeoffOpti
   const wastePct = percentage(options.waste_pct, 50)
   const waste = {
     pct: wastePct,
-    sections_m: metres((totals.sections_m * wastePct) / 100),
-    sections_kg: kg((totals.sections_kg * wastePct) / 100),
+    sections_m: metres((sum(members.map((row) => row.total_m)) * wastePct) / 100),
+    sections_kg: kg((massOf(members) * wastePct) / 100),
   }
   return {
     members,
