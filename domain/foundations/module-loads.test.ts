@@ -115,6 +115,7 @@ describe('supports share the loads', () => {
   test.each<[string, PlanPoint[], ReturnType<typeof one>, number[]]>([
     ['in the middle of four', corners, one(2000, 1000), [2, 2, 2, 2]],
     ['beyond the last one of a line', corners, one(5000, -100), [0, 8, 0, 0]],
+    ['beyond a pair at the end of a line', [...corners, [4000, 150]], one(5000, -100), [0, 0, 0, 0, 8]],
     ['a quarter along one line', corners, one(1000, 2000), [0, 0, 6, 2]],
     [
       'on three: a plate',

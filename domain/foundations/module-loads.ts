@@ -153,16 +153,20 @@ function supportLines(supports: readonly PlanPoint[], axis: Axis): PlacedSupport
 
 /** As a row of simple spans from support to support; past its ends, on the last one. */
 function loadLine(line: readonly PlacedSupport[], place: number, kN: number, reactions: number[]): void {
-  const within = Math.min(line.at(-1)?.along ?? place, Math.max(line[0]?.along ?? place, place))
-  const next = Math.max(
-    1,
-    line.findIndex(({ along }) => along >= within),
-  )
-  const [from, to] = [line[next - 1], line[next]]
-  if (!from || !to) return
-  const part = (within - from.along) / Math.max(1, to.along - from.along)
-  reactions[from.index] = (reactions[from.index] ?? 0) + kN * (1 - part)
-  reactions[to.index] = (reactions[to.index] ?? 0) + kN * part
+  const give = ({ index }: PlacedSupport, part: number) => {
+    reactions[index] = (reactions[index] ?? 0) + kN * part
+  }
+  const [first, last] = [line[0], line.at(-1)]
+  if (!first || !last) return
+  if (place <= first.along) give(first, 1)
+  else if (place >= last.along) give(last, 1)
+  else {
+    const next = line.findIndex(({ along }) => along >= place)
+    const [from, to] = [line[next - 1] ?? first, line[next] ?? last]
+    const part = (place - from.along) / Math.max(1, to.along - from.along)
+    give(from, 1 - part)
+    give(to, part)
+  }
 }
 
 function byLever(
