@@ -20,10 +20,11 @@ test('tall posts are braced both ways', () => {
   expect(standing(1774).bracing.kind).toBe('none')
 })
 
-test('a brace stands on posts, not on the bearer end that rests on the wall', () => {
-  const onWall = lines.map((line) => ({ ...line, wall: [100] }))
+test('a brace also runs to the bearer end that rests on the wall; a line without posts has none', () => {
+  const onWall = lines.map((line) => ({ ...line, posts: [100, 2900], spans: [2800], wall: [100] }))
   const { pieces } = standing(1824, { bearerLines: onWall })
-  expect(pieces.find(({ key }) => key === 'A-BR1')).toMatchObject({ a: [1500, 225, 60], b: [2900, 1265, 60] })
+  expect(pieces.find(({ key }) => key === 'A-BR1')).toMatchObject({ a: [100, 225, 60], b: [2900, 1265, 60] })
+  expect(pieces.find(({ key }) => key === 'A-BR2')).toMatchObject({ a: [2900, 225, 60], b: [100, 1265, 60] })
   const broken = standing(1824, { bearerLines: [...lines, { ...(lines[0] as BearerLine), posts: [], ranges: [] }] })
   expect(broken.pieces.filter(({ kind }) => kind === 'brace')).toHaveLength(6)
 })

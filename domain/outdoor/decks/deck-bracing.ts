@@ -28,16 +28,18 @@ const BRACED_SHARE = 0.8
 const BRACE_FOOT = 150
 const BRACE_HEAD_SHARE = 0.85
 
-/** Two along each line: from its first post to the next, and from its last to the one before. */
+/**
+ * Two along each line: from its first post to the next, and from its last to the one before. A bearer end that rests on
+ * the house wall counts as a post: the brace there is fixed to the wall.
+ */
 function layBraces(draft: DeckDraft, zone: DeckZone, { toXZ }: ZoneAxes): void {
   const { bearerLines, tallPost } = zone
   const bay = bearerLines[0]?.spans[0] ?? USUAL_BAY
   const length = Math.sqrt(bay ** 2 + (BRACED_SHARE * tallPost) ** 2)
-  for (const [index, { u, posts, wall = [] }] of bearerLines.entries()) {
-    const standing = posts.filter((v) => !wall.includes(v))
+  for (const [index, { u, posts }] of bearerLines.entries()) {
     const ends = [
-      [standing[0], standing[1]],
-      [standing.at(-1), standing.at(-2)],
+      [posts[0], posts[1]],
+      [posts.at(-1), posts.at(-2)],
     ]
     for (const [side, [from, to = from]] of ends.entries()) {
       if (from === undefined || to === undefined) continue
