@@ -112,6 +112,7 @@ test.each<[string, Partial<FloorMemberCheck>, object]>([
       detail: expect.arrayContaining(['No published table covers this case — AS 1720.1, indicative']),
     },
   ],
+  ['only joists and bearers have tables', { role: 'batten' }, { basis: 'calc' }],
   ['no column is wide enough', { spacing: 452 }, { basis: 'calc', ratio: 0.67 }],
   ['the load width stands in for the centres', { spacing: undefined, loadWidth: 600 }, { basis: 'calc' }],
   ['a steel tube has no strength as a joist', { section: section('shs-65x65x2') }, { status: 'fail', basis: 'calc' }],

@@ -29,7 +29,8 @@ const statusOf = (ratio: number): DesignCheck['status'] => (ratio <= 1 ? 'pass' 
 // The calculation
 
 export interface FloorMember {
-  role: 'joist' | 'bearer'
+  /** "joist" or "bearer"; others have no span table. */
+  role: string
   section: MemberSection & { readonly plies?: number }
   span: number
   loadWidth: number
@@ -151,7 +152,7 @@ const actionsOn = (member: TimberFloorMember, demand: Demand): Action[] => [
 
 export function floorCalc(member: FloorMember): FloorResult {
   const { section } = member
-  if (section.family !== 'timber') {
+  if (!('fb' in section)) {
     return {
       ratio: Number.NaN,
       governing: 'not calculated',
@@ -185,9 +186,8 @@ const MOST_TABLE_KPA = 2
 function floorTableLimit(member: Omit<FloorMemberCheck, 'span'>): DeckSpanLimit | null {
   const { role, section, loadWidth, spacing = loadWidth, q, continuous } = member
   if (q > MOST_TABLE_KPA) return null
-  return role === 'joist'
-    ? joistTableLimit({ section: section.key, spacing, liveKPa: q, continuous })
-    : bearerTableLimit({ section: section.key, flw: loadWidth, liveKPa: q, continuous })
+  if (role === 'joist') return joistTableLimit({ section: section.key, spacing, liveKPa: q, continuous })
+  return role === 'bearer' ? bearerTableLimit({ section: section.key, flw: loadWidth, liveKPa: q, continuous }) : null
 }
 
 type Verdict = Pick<DesignCheck, 'status' | 'ratio' | 'governing' | 'basis' | 'source' | 'calcRatio' | 'detail'>
