@@ -1,7 +1,7 @@
 import { subtractRects } from '@/domain/joinery/model/subtract-rects'
 import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { clipLine, clipToConvex, polygonArea, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
+import { clipLine, clipToConvex, polygonArea, rectPolygon, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'
 import {
   type Decking,
   exact,
@@ -181,7 +181,8 @@ function layBand(field: Field, [from, to]: [number, number], lean: 1 | -1): void
   const { draft, axes, outline, openings, u } = field
   const { jdir, bdir, toXZ } = axes
   const { width } = draft.board
-  const band = clipToConvex([toXZ(u[0], from), toXZ(u[1], from), toXZ(u[1], to), toXZ(u[0], to)], outline)
+  const [[x0, z0], [x1, z1]] = [toXZ(u[0], from), toXZ(u[1], to)]
+  const band = clipToConvex(rectPolygon({ x0, z0, x1, z1 }), outline)
   if (band.length === 0) return
   const dir: PlanPoint = [(jdir[0] + lean * bdir[0]) * Math.SQRT1_2, (jdir[1] + lean * bdir[1]) * Math.SQRT1_2]
   const q: PlanPoint = [-dir[1], dir[0]]

@@ -61,7 +61,7 @@ export function framePedestalZone(draft: DeckDraft, zone: ZoneGround): void {
   const { key, level } = settled
   const pinned = deckSection(draft.brief.sections?.joist)
   const batten = chooseBatten(draft, pinned)
-  const s = PEDESTAL_JOIST_SPAN.get(batten.key) ?? USUAL_PEDESTAL_SPACING
+  const s = PEDESTAL_JOIST_SPAN[batten.key] ?? USUAL_PEDESTAL_SPACING
   const battenLines = spacedAt(batten.b / 2, W - batten.b / 2, joistSpacing)
   const grid = spacedAt(END_INSET, L - END_INSET, s)
   const top = level - board.thickness

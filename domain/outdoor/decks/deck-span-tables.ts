@@ -343,13 +343,13 @@ export const STUMP_RATIO = 15
 export const STUMP_MAX_UNBRACED = 1800
 
 /** Largest distance between pedestals along a batten, by the batten's key. */
-export const PEDESTAL_JOIST_SPAN: ReadonlyMap<string, number> = new Map([
-  ['tp-h4-70x45', 700],
-  ['tp-h4-90x45', 1000],
-  ['alu-20x50', 500],
-  ['alu-40x50', 1000],
-  ['alu-80x50', 1400],
-])
+export const PEDESTAL_JOIST_SPAN: Readonly<Record<string, number>> = {
+  'tp-h4-70x45': 700,
+  'tp-h4-90x45': 1000,
+  'alu-20x50': 500,
+  'alu-40x50': 1000,
+  'alu-80x50': 1400,
+}
 
 /** An adjustable pedestal: the heights that it reaches, and what one carries. */
 export const PEDESTAL = {
