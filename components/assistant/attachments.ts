@@ -1,5 +1,5 @@
 import { keptIsRead } from '@/client/kept'
-import { photosLeftBehind, pickImages } from '@/client/photos'
+import { photosLeftBehind, pickImages } from '@/client/picked-images'
 import { camera, type PhotoSource } from '@/client/platform/camera'
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
