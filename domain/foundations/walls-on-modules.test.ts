@@ -4,6 +4,7 @@ import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import { dist } from '@/domain/plans/geometry'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
+import { roundTo } from '@/domain/shared/rounding'
 
 /** Side by side, the second one shorter, and a third past a joint of 20. */
 const MODULES = [
@@ -16,7 +17,7 @@ const MODULES = [
 function carried(a: PlanPoint, b: PlanPoint): [number, number, number, boolean] {
   const { onModule, uncovered } = wallsOnModules([{ a, b } as FoundationWallLoad], MODULES)
   const [first = 0, second = 0, third = 0] = onModule.map((stretches) =>
-    Math.round(sum(stretches.map((stretch) => dist(stretch.a, stretch.b) * stretch.share))),
+    roundTo(sum(stretches.map((stretch) => dist(stretch.a, stretch.b) * stretch.share)), 1),
   )
   return [first, second, third, uncovered.length > 0]
 }
@@ -28,6 +29,8 @@ test.each<[string, PlanPoint, PlanPoint, ReturnType<typeof carried>]>([
   ['31 outside it', [-31, 0], [-31, 4000], [0, 0, 0, true]],
   ['a little askew on it', [-2, 0], [2, 4000], [4000, 0, 0, false]],
   ['on a joint, past the end of one module', [3000, 0], [3000, 4000], [2750, 1250, 0, false]],
+  ['on a joint, 301 of it beside the neighbour', [3000, 2199], [3000, 4000], [1650.5, 150.5, 0, false]],
+  ['on a joint, 300 of it beside the neighbour', [3000, 2200], [3000, 4000], [1800, 300, 0, false]],
   ['25 beside the joint', [3025, 0], [3025, 2500], [1250, 1250, 0, false]],
   ['25 on its other side, drawn the other way', [2975, 2500], [2975, 0], [1250, 1250, 0, false]],
   ['40 beside the joint, on one module alone', [3040, 0], [3040, 2500], [0, 2500, 0, false]],

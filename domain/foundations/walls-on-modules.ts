@@ -2,16 +2,19 @@ import { clipRange, isWithin, pointAlong } from '@/domain/foundations/module-loa
 import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import { dist } from '@/domain/plans/geometry'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * Which floor module carries which stretch of a wall. A wall along the joint of two modules stands on both, so each
- * takes half of it, but only as far as the other one is really there: no load is lost, and none counted twice.
+ * takes half of it, but only as far as the other one is really there, so that no load is lost.
  */
 
 /** A wall this near to the edge of a module, on either side, stands on it. */
 const BESIDE_EDGE = 30
 const SHORTEST = 50
 const NEARLY_INSIDE = 60
+/** A neighbour that is there for no more than this takes nothing off a module. */
+const LEAST_SHARED = 300
 
 /** `share`: of the wall's load, what this module takes along the stretch. */
 export interface WallStretch {
@@ -41,7 +44,11 @@ function rangeOn({ a, b }: FoundationWallLoad, rect: PlanRect): Range | null {
 
 function stretchesOf(wall: FoundationWallLoad, own: Range | null, ranges: readonly (Range | null)[]): WallStretch[] {
   if (!own) return []
-  const taken = ranges.filter((range) => range !== null)
+  const length = dist(wall.a, wall.b)
+  const shared = ([from, to]: Range) => roundTo((Math.min(to, own[1]) - Math.max(from, own[0])) * length, 3)
+  const taken = ranges
+    .filter((range) => range !== null)
+    .filter((range) => range === own || shared(range) > LEAST_SHARED)
   const ends = taken.flat().filter((end) => end > own[0] && end < own[1])
   const cuts = [...new Set([...own, ...ends])].sort((one, other) => one - other)
   return cuts.slice(1).map((to, index) => {
