@@ -9,7 +9,6 @@ import {
 import { frameBasisReview, mergeEngineeringRows } from '@/domain/frame/engineering/engineering-merge'
 import type { EngineeringRow } from '@/domain/frame/engineering/engineering-rows'
 import type { BracingType, Connector, SpanRuleRow } from '@/domain/frame/frame-settings'
-import { canonicalJson } from '@/domain/shared/canonical-json'
 import { timberHouse } from '@/tests/frames'
 
 const row = (
@@ -150,7 +149,7 @@ test('a span row of one wind class decides only there, and no fingerprint sees t
   const lintel = { application: 'lintel', section: 'mgp10-140x45', maxSpan: 9999 }
   const { framing } = mergeEngineeringRows(settings, read(row('span', { ...lintel, windClass: 'N3' })))
   const plain = mergeEngineeringRows(settings, read(row('span', lintel))).framing
-  expect(canonicalJson(framing)).toBe(canonicalJson(plain))
+  expect(framing).toEqual(plain)
 
   const { groundPlan } = timberHouse().foundationInputs
   if (!groundPlan) throw new Error('The fixture has a plan')
@@ -174,6 +173,7 @@ test('a review names the weakest row behind each check, brace and tie', () => {
   ]
   const rows = [
     row('span', joist),
+    row('span', { ...joist, windClass: 'C4' }, { id: 'elsewhere', basis: 'derived' }),
     row('span', joist, { id: 'weak', basis: 'derived' }),
     row('bracing', { key: 'ply-3.4' }, { label: 'Ply' }),
     row('connector', { key: 'framing-anchor' }, { label: 'Anchor' }),
@@ -186,6 +186,8 @@ test('a review names the weakest row behind each check, brace and tie', () => {
   ])
   expect(review).toMatchObject({ route: 'engineer', reasons: [expect.stringContaining('derived row')] })
   expect(frameBasisReview(house, []).route).toBe('deemed-to-satisfy')
+  const { wind: _, ...anywhere } = house
+  expect(frameBasisReview(anywhere, rows).findings[0]?.rowId).toBe('elsewhere')
 })
 
 test('a footing is proposed from the best source there is', () => {

@@ -229,9 +229,11 @@ const finding = (kind: FrameKind, subject: string, row: EngineeringRow): BasisFi
   decision: checkBasis(row),
 })
 
+type ReviewedFrame = Pick<HouseFrameDesign, 'checks' | 'bracing' | 'tieDown'> & Partial<Pick<HouseFrameDesign, 'wind'>>
+
 /** Which rows stand behind a design. Where several may have decided a check, the weakest source counts. */
 export function frameBasisReview(
-  { checks, bracing, tieDown, wind }: Pick<HouseFrameDesign, 'checks' | 'bracing' | 'tieDown' | 'wind'>,
+  { checks, bracing, tieDown, wind }: ReviewedFrame,
   rows: readonly EngineeringRow[],
 ): FrameBasisReview {
   const current = activeRows(rows)
@@ -240,7 +242,7 @@ export function frameBasisReview(
     .flatMap(({ application, section, subject }) => {
       const candidates = current.filter((row) => {
         const data = asRecord(row.data)
-        const isHere = !data.windClass || data.windClass === wind.windClass
+        const isHere = !wind || !data.windClass || data.windClass === wind.windClass
         return row.kind === 'span' && data.application === application && data.section === section && isHere
       })
       const verified = candidates.filter(isVerified)
