@@ -53,13 +53,13 @@ export function boughtGroups(design: HouseFrameDesign, cuts: readonly CutPiece[]
   return frameMachine(design) ? groups.filter(({ family }) => family !== 'steel') : groups
 }
 
-const PRODUCT_OF: Record<CutPiece['source'], LgsProduct> = {
-  wall: 'wall',
-  truss: 'truss',
-  roof: 'truss',
-  floor: 'joist',
-  ceiling: 'joist',
-}
+/** Whatever else a piece is cut for counts as wall. */
+const PRODUCT_OF = new Map<CutPiece['source'], LgsProduct>([
+  ['truss', 'truss'],
+  ['roof', 'truss'],
+  ['floor', 'joist'],
+  ['ceiling', 'joist'],
+])
 
 const lineKey = (product: LgsProduct, section: string): string => `${product}:${section}`
 
@@ -101,7 +101,7 @@ export function frameProductionLines(
       boughtIn.set(key, { ...line, metres: line.metres + lengthMm / 1000 })
       continue
     }
-    const product = PRODUCT_OF[source]
+    const product = PRODUCT_OF.get(source) ?? 'wall'
     const id = lineKey(product, key)
     const { web, flange, lip, bmt } = profile
     const opsPerMetre = punching.get(id)
