@@ -68,7 +68,7 @@ test('the engineer hears of bracing that a person set across an opening, or twic
     [1000, 2500],
     [2600, 4500],
   ].map(([x0 = 0, x1 = 0]) => ({ x0, x1 }))
-  const { warnings } = designHouseFrame(
+  const { warnings, bracing } = designHouseFrame(
     { ...storey(0), openings: [door] },
     { material: 'timber', overrides: { walls: { E: { bracing: { type: 'ply-3.4', segments: stretches } } } } },
   )
@@ -76,4 +76,5 @@ test('the engineer hears of bracing that a person set across an opening, or twic
     'Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: E 2600–4500.',
     'Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: E 1000–2500.',
   ])
+  expect(bracing.warnings.filter((text) => text.startsWith('Bracing walls that were set'))).toEqual([])
 })

@@ -163,7 +163,7 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
   })
   bracing.elements.push(...found.elements)
   bracing.directions.push(...found.directions)
-  bracing.warnings.push(...found.warnings, ...acrossOpenings(panels, found.elements), ...overEachOther(found.elements))
+  bracing.warnings.push(...found.warnings)
   return { x: x.basis, y: y.basis }
 }
 
@@ -210,7 +210,8 @@ export function bracingStage(pass: DesignPass): void {
   if (!box) return
   const bases = new Map<number, Record<Wind, string>>()
   for (const [storey, outline] of outlines(pass, box)) bases.set(storey.index, braceStorey(pass, storey, outline))
-  pass.warnings.push(...bracing.warnings)
+  const { elements, warnings } = bracing
+  pass.warnings.push(...warnings, ...acrossOpenings(pass.panels, elements), ...overEachOther(elements))
   for (const direction of bracing.directions) {
     const basis = bases.get(direction.level)?.[direction.wind] ?? 'derived'
     pass.checks.push(directionCheck(pass, direction, basis))
