@@ -43,7 +43,7 @@ interface Scene {
   sectionOf: (key: string) => FrameSection
 }
 
-const yawOf = ([x, y]: PlanPoint): number => Math.atan2(0 - y, x) + 0
+const yawOf = ([x, y]: PlanPoint): number => Math.atan2(-y, x) + 0
 
 const steel = (section: SteelOrientation | null | undefined): Pick<SceneItem, 'section'> => (section ? { section } : {})
 
