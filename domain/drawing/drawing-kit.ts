@@ -192,10 +192,10 @@ export function box(x: number, y: number, w: number, h: number, attributes: Attr
 }
 
 /** Paper under a text that stands on lines. It comes after the lines and before the text. */
-export function textPatch(x: number, y: number, text: string, options: TextOptions, paper: string = WHITE): string {
+export function textPatch(x: number, y: number, text: string, options: TextOptions): string {
   const { size = 2.4, anchor, bold, rotate } = options
   const { x0, x1 } = textBox(x, y, text, size, anchor, bold)
-  const look: Attributes = rotate ? { fill: paper, transform: `rotate(${rotate} ${n(x)} ${n(y)})` } : { fill: paper }
+  const look: Attributes = rotate ? { fill: WHITE, transform: `rotate(${rotate} ${n(x)} ${n(y)})` } : { fill: WHITE }
   return box(x0 - 0.2, y - 0.8 * size, x1 - x0 + 0.4, size, look)
 }
 

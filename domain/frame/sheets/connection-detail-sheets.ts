@@ -22,6 +22,9 @@ const PADDING = 3
 const SKETCH_SCALE = (CELL_W - 2 * PADDING) / SKETCH_W
 const LINE_CHARS = 68
 
+/** Lines that run through a text of a sketch end around it. */
+const TEXTS_ON_LINES = `<style>.connection-sketch text{paint-order:stroke;stroke:${SHEET_PALETTE.paper};stroke-width:0.6px}</style>`
+
 /** What one joint takes. A detail without joints is drawn with its own fasteners. */
 function fastenersOfOne(all: readonly FastenerLine[], joints: number, detail: ConnectionDetail): FastenerLine[] {
   if (all.length === 0) return detail.fasteners
@@ -48,7 +51,7 @@ function detailCell(detail: ConnectionDetail, { byKind }: FrameConnections, left
   return [
     box(left, top, CELL_W, CELL_H, { fill: 'none', stroke: INK, 'stroke-width': W.hair }),
     txt(x, top + 5, `${code}  ${fit(caps(title), 46)}`, { size: T.body, bold: true, keepBlanks: true }),
-    `<g transform="translate(${n(x)} ${n(top + 8)}) scale(${n(SKETCH_SCALE)})">${sketch}</g>`,
+    `<g class="connection-sketch"><g transform="translate(${n(x)} ${n(top + 8)}) scale(${n(SKETCH_SCALE)})">${sketch}</g></g>`,
     txt(x, underSketch, fit(caps(jointsText(summaries)), LINE_CHARS), { size: T.small, fill: DIM }),
     ...methodLines.map((line, index) => txt(x, underSketch + 3 + index * 2.5, line, { size: T.small })),
     ...wrap(all, LINE_CHARS, 3).map((line, index) =>
@@ -81,6 +84,7 @@ export function connectionDetailSheetSvgs(
     return close([
       ...sheetOpen(),
       txt(area.x, area.y + 4, title, { size: T.title, bold: true }),
+      TEXTS_ON_LINES,
       ...cells,
       ...strip(meta, name, drawingNoOf(page), 'NTS', connectionNotes(design)),
     ])

@@ -57,7 +57,7 @@ test('a picture of its own takes the colours of the screen, on paper it has a gr
   expect(app).toContain(`rotate(-37 36 22.5)" fill="none" stroke="currentColor"`)
   expect(app).not.toContain(SHEET_PALETTE.ink)
   const paper = connectionSketchSvg({ ...detail, sketch: 'constructor' }, { palette: SHEET_PALETTE })
-  expect(paper).toMatch(/role="img"><rect x="0" y="0" width="64" height="48" fill="#ffffff"\/><\/svg>$/)
+  expect(paper).toMatch(/role="img"><rect width="64" height="48" fill="#ffffff"\/><\/svg>$/)
   expect(connectionSketch({ ...detail, sketch: 'constructor' }, APP_PALETTE)).toBe('')
 })
 

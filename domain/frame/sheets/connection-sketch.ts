@@ -1,4 +1,4 @@
-import { box, n } from '@/domain/drawing/drawing-kit'
+import { n } from '@/domain/drawing/drawing-kit'
 import type { FastenerLine } from '@/domain/frame/fasteners'
 import type { ConnectionDetail } from '@/domain/frame/frame-connections'
 import type { JointKind } from '@/domain/frame/joint-kinds'
@@ -51,7 +51,8 @@ export interface SketchOptions {
 export function connectionSketchSvg(detail: SketchedDetail, options: SketchOptions = {}): string {
   const { palette = APP_PALETTE, fasteners, kind } = options
   const size = `viewBox="0 0 ${n(SKETCH_W)} ${n(SKETCH_H)}" width="100%"`
-  const ground = palette.paper === 'transparent' ? '' : box(0, 0, SKETCH_W, SKETCH_H, { fill: palette.paper })
+  const ground =
+    palette.paper === 'transparent' ? '' : `<rect width="${SKETCH_W}" height="${SKETCH_H}" fill="${palette.paper}"/>`
   const body = connectionSketch(detail, palette, fasteners, kind)
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} font-family="ui-monospace, 'DM Mono', monospace" role="img">${ground}${body}</svg>`
 }

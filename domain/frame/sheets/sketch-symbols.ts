@@ -1,19 +1,4 @@
-import {
-  type Anchor,
-  box,
-  DIM,
-  fit,
-  INK,
-  ln,
-  n,
-  pointList,
-  T,
-  type TextOptions,
-  textPatch,
-  txt,
-  W,
-  WHITE,
-} from '@/domain/drawing/drawing-kit'
+import { type Anchor, box, DIM, fit, INK, ln, n, pointList, T, txt, W, WHITE } from '@/domain/drawing/drawing-kit'
 import type { FastenerLine } from '@/domain/frame/fasteners'
 
 /**
@@ -187,20 +172,14 @@ export function ground(to: SketchContext, top: number, depth: number): void {
 
 // Texts
 
-/** Lines that run through a text end around it; on a screen there is no paper to cover them with. */
-function write(to: SketchContext, x: number, y: number, text: string, look: TextOptions): void {
-  if (!isClear(to)) to.out.push(textPatch(x, y, text, look, to.pal.paper))
-  to.out.push(txt(x, y, text, look))
-}
-
 /** Names a member. */
 export function label(to: SketchContext, x: number, y: number, text: string, anchor: Anchor = 'start'): void {
-  write(to, x, y, text.toUpperCase(), { size: T.small, fill: to.pal.ink, bold: true, anchor })
+  to.out.push(txt(x, y, text.toUpperCase(), { size: T.small, fill: to.pal.ink, bold: true, anchor }))
 }
 
 /** Says how it is fixed, or names a lesser part. */
 export function note(to: SketchContext, x: number, y: number, text: string, anchor: Anchor = 'start'): void {
-  write(to, x, y, fit(text.toUpperCase(), 54), { size: T.small, fill: to.pal.dim, anchor })
+  to.out.push(txt(x, y, fit(text.toUpperCase(), 54), { size: T.small, fill: to.pal.dim, anchor }))
 }
 
 export function spacingMark(to: SketchContext, x: number, y1: number, y2: number): void {

@@ -132,10 +132,10 @@ const corner: Sketch = (to) => {
     nail(to, 47, 26, 0, -6)
     nail(to, 50, 29, 0, -6)
   }
-  line(to, [29, 36.3], [46.5, 26], W.hair)
   label(to, 20, 16.5, 'through frame')
   label(to, 44, 31, 'butting frame', 'end')
   note(to, 4, 37, 'junction stud backs it')
+  line(to, [29, 36.3], [46.5, 26], W.hair)
   note(to, 2, 44, to.steel ? '10g wafer through the flanges @ 600, min 3' : '75×3.05 @ 600 staggered, min 3')
   note(to, 2, 47, 'plates lapped / tied across the joint')
 }
