@@ -110,7 +110,7 @@ export function pageFor(style: SheetStyle = DEFAULT_SHEET_STYLE): SheetPage {
     area: { x: start, y: start, w: strip.x - 4 - start, h: h - margin - 6 - start },
     k,
     label: landscape ? style.size : `${style.size} portrait`,
-    zones: style.zones,
+    zones: style.zones !== false,
     style,
   }
 }

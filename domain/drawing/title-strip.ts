@@ -1,4 +1,4 @@
-import { box, caps, DIM, fit, INK, ln, T, txt, W, WHITE, wrap } from '@/domain/drawing/drawing-kit'
+import { box, caps, DIM, fit, INK, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 
 /** The strip at the right of every sheet of a frame and its foundation. It is written downward; the stamp stands fixed. */
@@ -71,7 +71,6 @@ function stampBox(stamp: string, lines: readonly string[]): string[] {
   const outline = { fill: 'none', stroke: INK, 'stroke-width': W.cut }
   return [
     box(LEFT - 1, STAMP_TOP, PAGE.strip.w + 2, 7, outline),
-    box(RIGHT + W.cut / 2, STAMP_TOP - 1, 2, 9, { fill: WHITE }), // the border closes the box, which is wider than the strip
     txt(LEFT + 1, STAMP_TOP + 5, fit(stamp, 30), { size: T.sheet * 0.7, bold: true }),
     ...lines.map((line, index) => {
       const y = STAMP_TOP - 2 - (lines.length - 1 - index) * STAMP_STEP
@@ -107,7 +106,7 @@ export function strip(
   out.push(txt(LEFT, y, `SCALE ${scale} @ A3`, { size: T.body }))
   y += 4.5
   const revision = meta.revision ? `  REV ${meta.revision}` : ''
-  out.push(txt(LEFT, y, `DRG ${drawingNo}${revision}`, { size: T.body, keepBlanks: true }))
+  out.push(txt(LEFT, y, `DRG ${drawingNo}${revision}`, { size: T.body }))
   y += 4.5
   if (meta.drawnBy) {
     out.push(txt(LEFT, y, `DRAWN ${meta.drawnBy}`, { size: T.body, fill: DIM }))
