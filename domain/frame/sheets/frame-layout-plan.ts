@@ -75,12 +75,11 @@ function trussMarks(placements: readonly TrussPlacement[], { toSheet }: PlanView
   })
 }
 
-/** Clear of the outline of the wall under it, which is as heavy: mm of the building, and on the sheet. */
-const HIGH_EDGE_CLEAR = { wall: 90, sheet: 1 }
+/** The outline of the wall under it is as heavy, so the edge is drawn once more beside that. */
+const besideWall = ({ k }: PlanView): number => 90 * k + 1
 
-/** On the sheet. */
-function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet, k }: PlanView): [PlanPoint, PlanPoint] {
-  const clear = HIGH_EDGE_CLEAR.wall * k + HIGH_EDGE_CLEAR.sheet
+/** On the sheet, so far outside the block. */
+function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet }: PlanView, clear = 0): [PlanPoint, PlanPoint] {
   const [x0, y0] = toSheet([rect.x0, rect.y0])
   const [x1, y1] = toSheet([rect.x1, rect.y1])
   if (ridge === 'x') {
@@ -108,11 +107,11 @@ function roofBlockParts(block: RoofBlock, view: PlanView): string[] {
     [x1, y1],
     [x0, y1],
   ]
-  const [highFrom, highTo] = highEdge(block, view)
+  const highEdges = isSkillion(block) ? [highEdge(block, view), highEdge(block, view, besideWall(view))] : []
   return [
     polygon(corners.map(toSheet), `fill="none" stroke="${DIM}" stroke-width="${W.hair}" stroke-dasharray="4 1 1 1"`),
     ...roofLines(block).map(([a, b]) => ln(...toSheet(a), ...toSheet(b), W.thin, INK, '6 1.2 1 1.2')),
-    ...(isSkillion(block) ? [ln(...highFrom, ...highTo, W.cut, INK)] : []),
+    ...highEdges.map(([a, b]) => ln(...a, ...b, W.cut, INK)),
   ]
 }
 
@@ -233,7 +232,7 @@ function linesAndMarks({ panels, girders, blocks, beams, posts }: ShownStorey, v
     ...girders.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
     ...blocks.flatMap((block) => [
       ...roofLines(block).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.thin)),
-      ...(isSkillion(block) ? lineBoxes(...highEdge(block, view)) : []),
+      ...(isSkillion(block) ? lineBoxes(...highEdge(block, view, besideWall(view))) : []),
     ]),
     ...beams.flatMap(({ a, b }) => lineBoxes(toSheet(a), toSheet(b))),
     ...posts.map((post) => postBox(post, view)),

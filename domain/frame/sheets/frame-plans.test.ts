@@ -87,12 +87,14 @@ describe('the frame layout plan', () => {
     expect(wordsOn(framePlanSvg(house, META)).filter((text) => /^T\d$/.test(text))).toEqual(['T1', 'T2', 'T1'])
   })
 
-  test('the high edge of a skillion stands clear of the wall under it', () => {
+  test('the high edge of a skillion is drawn, and shows beside the wall over it', () => {
     const house = steelHouse()
     house.roof.blocks = [block({ kind: 'skillion', rect: { x0: 0, y0: 0, x1: 6000, y1: 4000 } })]
     const svg = framePlanSvg(house, META)
     expect(wordsOn(svg)).toContain('R1 SKILLION 20° (HEAVY EDGE HIGH)')
-    expect(svg).toContain('<line x1="38.89" y1="130.8" x2="158.89" y2="130.8" stroke="#1c1c1e" stroke-width="0.5"/>')
+    for (const y of [128, 130.8]) {
+      expect(svg).toContain(`<line x1="38.89" y1="${y}" x2="158.89" y2="${y}" stroke="#1c1c1e" stroke-width="0.5"/>`)
+    }
   })
 
   test('the name of a narrow roof stands clear of the wall across its middle', () => {

@@ -21,20 +21,32 @@ export interface PlanView {
 /** Around what stands farther out than the walls' border, such as the posts of a deep verandah. */
 const OUTLYING_BORDER = 300
 
-/** All points, with a border around them, at the largest scale that has room. */
+type Reach = [from: number, to: number]
+
+function viewOf([left, right]: Reach, [top, foot]: Reach): PlanView {
+  const { k, label } = pickScale(ARCH_SCALES, { w: right - left, h: foot - top }, DRAWING)
+  return { toSheet: ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k], k, scale: label }
+}
+
+const isInDrawing = ([x, y]: PlanPoint): boolean =>
+  x >= DRAWING.x && x <= DRAWING.x + DRAWING.w && y >= DRAWING.y && y <= DRAWING.y + DRAWING.h
+
+/** All points, with a border around them, at the largest scale that has room; farther out only for what would fall off. */
 export function planView(points: readonly PlanPoint[], border: number, outlying: readonly PlanPoint[] = []): PlanView {
-  const ends = (axis: 0 | 1): [number, number] => {
+  const around = (axis: 0 | 1): Reach => {
     const along = points.map((point) => point[axis])
-    const [from, to] = [Math.min(...along) - border, Math.max(...along) + border]
+    return [Math.min(...along) - border, Math.max(...along) + border]
+  }
+  const view = viewOf(around(0), around(1))
+  if (outlying.every((point) => isInDrawing(view.toSheet(point)))) return view
+
+  const farther = (axis: 0 | 1): Reach => {
+    const [from, to] = around(axis)
     const past = outlying.map((point) => point[axis])
     const [first, last] = [Math.min(...past), Math.max(...past)]
     return [first < from ? first - OUTLYING_BORDER : from, last > to ? last + OUTLYING_BORDER : to]
   }
-  const [left, right] = ends(0)
-  const [top, foot] = ends(1)
-  const extent = { w: right - left, h: foot - top }
-  const { k, label } = pickScale(ARCH_SCALES, extent, DRAWING)
-  return { toSheet: ([x, y]) => [DRAWING.x + (x - left) * k, DRAWING.y + (y - top) * k], k, scale: label }
+  return viewOf(farther(0), farther(1))
 }
 
 export const planHeading = (text: string): string => txt(area.x, area.y + 4, text, { size: T.title, bold: true })
