@@ -37,8 +37,7 @@ async function removeDoubles(db: Database, { id, organisation_id, revision }: Fr
       .eq('organisation_id', organisation_id)
       .eq('revision', revision),
   )
-  if (filed.error) return filed.error.message
-  const doubles = [...groupBy(filed.data, ({ sheet_no }) => sheet_no).values()].flatMap((sheets) => {
+  const doubles = [...groupBy(filed.data ?? [], ({ sheet_no }) => sheet_no).values()].flatMap((sheets) => {
     const newest = sheets.reduce((latest, sheet) => (sheet.created_at > latest.created_at ? sheet : latest))
     return sheets.filter((sheet) => sheet !== newest).map((sheet) => sheet.id)
   })

@@ -226,11 +226,11 @@ async function insertFrame(
 
 export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promise<SavedFrame | Refusal> {
   const { orgId, projectId, userId, planIds, source, note } = input
-  const spec = parseFrameSpec(input.spec)
-  if (!spec) return refuse(422, 'frame spec is not readable')
   const { plans, missing } = await loadFramePlans(db, { orgId, projectId, planIds })
   if (missing.length > 0) return refuse(422, `floor plan(s) not on this project: ${missing.join(', ')}`)
   if (plans.length === 0) return refuse(422, 'pick at least one floor plan')
+  const spec = parseFrameSpec(input.spec)
+  if (!spec) return refuse(422, 'frame spec is not readable')
   const framing = await loadOrgFraming(db, orgId)
   if ('error' in framing) return framing
 

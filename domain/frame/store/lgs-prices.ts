@@ -38,7 +38,12 @@ async function loadItems(db: Database, orgId: string, ids: string[], errors: str
     db.from('rate_book_items').select('id, description, unit, base_rate').eq('organisation_id', orgId).in('id', batch),
   )
   if (error) errors.push(`rate book: ${error.message}`)
-  return (data ?? []).map(({ base_rate, ...item }) => ({ ...item, rate: numberOrNull(base_rate) }))
+  return (data ?? []).map(({ id, description, unit, base_rate }) => ({
+    id,
+    description,
+    unit,
+    rate: numberOrNull(base_rate),
+  }))
 }
 
 async function labourRate(db: Database, orgId: string, category: string, errors: string[]): Promise<number | null> {

@@ -138,7 +138,7 @@ function unitValues(frame: StoredFrame, house: HouseFrameDesign, trusses?: Truss
 const unitsOfProject = ({ db, frame }: Publishing) =>
   db
     .from('joinery_units')
-    .select('id, unit_tag')
+    .select('id, unit_tag, deleted_at')
     .eq('organisation_id', frame.organisation_id)
     .eq('project_id', frame.project_id)
 
@@ -148,10 +148,8 @@ const briefOf = ({ id }: StoredFrame) => ({ kind: 'house_frame', frame_id: id })
 
 /** None where they can't be read: the frame's own unit is what counts. */
 async function deletedUnitsOfFrame(publishing: Publishing): Promise<string[]> {
-  const { data } = await pagedById(() =>
-    unitsOfProject(publishing).not('deleted_at', 'is', null).contains('design_brief', briefOf(publishing.frame)),
-  )
-  return (data ?? []).map(({ id }) => id)
+  const { data } = await pagedById(() => unitsOfProject(publishing).contains('design_brief', briefOf(publishing.frame)))
+  return (data ?? []).filter(({ deleted_at }) => deleted_at).map(({ id }) => id)
 }
 
 const firstUnitOfFrame = (publishing: Publishing) =>
