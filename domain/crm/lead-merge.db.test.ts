@@ -171,6 +171,17 @@ describe('while leads are merged', () => {
     expect((await firm.admin.from('leads').select('id')).data).toEqual([{ id: duplicate.id }])
     expect(await leadsIn('documents')).toEqual([duplicate.id])
   })
+
+  test('what somebody who merges them the other way round has moved so far is not lost', async () => {
+    await firm.add('documents', { lead_id: duplicate.id, name: 'Plan' })
+    const other = { orgId: firm.id, keepId: duplicate.id, mergeId: kept.id }
+    const db = await overtakenClient(firm, 'DELETE leads', async () => {
+      const admin = await failingClient(firm, 'PATCH email_log')
+      expect(await mergeLeads({ db: firm.admin, admin, closeTask }, other)).toMatchObject({ status: 500 })
+    })
+    expect(await merge({ db })).toMatchObject({ ok: false })
+    expect(await leadsIn('documents')).toEqual([duplicate.id])
+  })
 })
 
 test('a job that was won never loses its only lead', async () => {

@@ -93,6 +93,16 @@ export async function mergeLeads(
   const refusal = await refuseLosingJob(admin, orgId, kept, duplicate)
   if (refusal) return refusal
 
+  // Two people may merge the same leads each the other way round, and both would be gone, or what one has just moved. So
+  // the lead that stays is touched before anything comes to it, and the other one deleted only when nobody has touched it.
+  if (kept.updated_at) {
+    const touch = { updated_at: new Date().toISOString() }
+    const touched = await surely(() =>
+      db.from('leads').update(touch).eq('organisation_id', orgId).eq('id', keepId).select('id'),
+    )
+    if (touched.data?.length === 0) return refuse(404, 'Both leads must exist in your organisation.')
+  }
+
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
   for (const table of MOVED_TABLES) {
@@ -107,16 +117,16 @@ export async function mergeLeads(
 
   const filled = planFill(kept, duplicate)
   const columns = Object.keys(filled)
-  // Two people may merge the same leads each the other way round, and both would be gone. So the lead that stays is
-  // touched in any case, and the other one deleted only when nobody has touched it since it was read.
-  const { data: touched, error } = await db
-    .from('leads')
-    .update(columns.length > 0 ? filled : { updated_at: new Date().toISOString() })
-    .eq('organisation_id', orgId)
-    .eq('id', keepId)
-    .select('id')
-  if (error && columns.length > 0) return stop(`leads: ${error.message}`)
-  if (touched?.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
+  if (columns.length > 0) {
+    const { data, error } = await db
+      .from('leads')
+      .update(filled)
+      .eq('organisation_id', orgId)
+      .eq('id', keepId)
+      .select('id')
+    if (error) return stop(`leads: ${error.message}`)
+    if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
+  }
   await addToTimeline(db, {
     id: keepId.slice(0, 18) + mergeId.slice(18), // the same one when the merge is done again
     lead_id: keepId,
@@ -180,7 +190,8 @@ async function moveLateRows(
   }
   const late = await Promise.all([...MOVED_TABLES, 'task_plans' as const].map(move))
   if (late.some(({ table, moved }) => table === 'project_tasks' && moved > 0)) {
-    await renameTaskKeys(clients, orgId, keepId, mergeId)
+    const keys = await renameTaskKeys(clients, orgId, keepId, mergeId)
+    if (keys.error) return `project_tasks: ${keys.error.message}`
   }
   const failed = late.find(({ error }) => error)
   return failed ? `${failed.table}: ${failed.error?.message}` : null
