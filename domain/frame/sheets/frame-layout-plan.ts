@@ -222,18 +222,15 @@ interface ShownStorey {
   posts: FrameMember[]
 }
 
-/** What a text has to keep clear of. The lines of common trusses stand too close for that. */
+/** What a text has to keep clear of. The thin lines of the roof and its common trusses may run under it. */
 function linesAndMarks({ panels, girders, blocks, beams, posts }: ShownStorey, view: PlanView): Box[] {
   const { toSheet, k } = view
   return [
     ...panels.flatMap((panel) =>
-      lineBoxes(toSheet(panel.origin), toSheet(pointAlong(panel, panel.length)), panel.depth * k + W.cut),
+      lineBoxes(toSheet(panel.origin), toSheet(pointAlong(panel, panel.length)), panel.depth * k + W.cutLight),
     ),
     ...girders.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b))),
-    ...blocks.flatMap((block) => [
-      ...roofLines(block).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.thin)),
-      ...(isSkillion(block) ? lineBoxes(...highEdge(block, view, besideWall(view))) : []),
-    ]),
+    ...blocks.filter(isSkillion).flatMap((block) => lineBoxes(...highEdge(block, view, besideWall(view)))),
     ...beams.flatMap(({ a, b }) => lineBoxes(toSheet(a), toSheet(b))),
     ...posts.map((post) => postBox(post, view)),
   ]

@@ -42,8 +42,9 @@ const DRAWING = { x: area.x + 12, y: area.y + 22, w: area.w - 24, h: area.h - 95
 const BEARING = DRAWING.y + DRAWING.h - 10
 const UNKNOWN_DEPTH = 90
 
-/** From the bearing line down to the dimensions, unless a tail hangs lower. */
+/** From the bearing line down to the dimensions, unless a tail would lie on its own figure there. */
 const DIMENSIONS_DOWN = 12
+const FIGURE_DOWN = DIMENSIONS_DOWN - 1.2 - 0.75 * T.body
 /** How low a tail may hang over the member list, and what the dimensions need under it. */
 const MOST_TAIL = 34
 const UNDER_TAIL = 2.6
@@ -75,9 +76,9 @@ function support([x, y]: PlanPoint): string {
   return `<polygon points="${corners}" fill="none" stroke="${INK}" stroke-width="${W.object}"/>`
 }
 
-/** From the bearing line. */
-const tailDrop = ({ members }: TrussType): number =>
-  Math.max(0, ...members.flatMap(({ a, b, section }) => [a, b].map(([, y]) => depthOf(section) / 2 - y)))
+/** From the bearing line, at the end of a tail or at a share of it. */
+const tailDrop = ({ members }: TrussType, share = 1): number =>
+  Math.max(0, ...members.flatMap(({ a, b, section }) => [a, b].map(([, y]) => depthOf(section) / 2 - y * share)))
 
 const apexOf = ({ profile, span, height }: TrussType): number => {
   const points = profile?.length ? profile : ([[0, 0], [span / 2, height], [span, 0]] as [number, number][]) // biome-ignore format: a row
@@ -140,7 +141,8 @@ export function trussElevationSvg(
   const toSheet: ToSheet = ([x, y]) => [start + x * k, BEARING - y * k]
   const x = (along: number) => toSheet([along, 0])[0]
   const [, top] = toSheet([0, height])
-  const dimensions = BEARING + Math.max(DIMENSIONS_DOWN, drop * k + UNDER_TAIL)
+  const isOnFigure = tailDrop(type, 0.5) * k > FIGURE_DOWN
+  const dimensions = BEARING + (isOnFigure ? Math.max(DIMENSIONS_DOWN, drop * k + UNDER_TAIL) : DIMENSIONS_DOWN)
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `TRUSS ${mark} — ${caps(TRUSS_ROLE_LABEL[role])} — ${qty} REQUIRED`, {
