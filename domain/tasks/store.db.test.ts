@@ -10,7 +10,7 @@ import {
   upsertTaskFor,
 } from '@/domain/tasks/store'
 import type { TaskContext } from '@/domain/tasks/store-events'
-import { clientOnBadLine } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -186,6 +186,13 @@ test.each([true, false])(
     }
   },
 )
+
+test('a dismissed next occurrence comes again also when it cannot be looked at first', async () => {
+  const task = await firm.add('project_tasks', { title: 'Talk', due_date: '2026-03-09', recurrence: { every: 'week' } })
+  await firm.add('project_tasks', { title: 'Talk', recurrence_of: task.id, status: 'dismissed' })
+  const { saved } = desk({ db: await failingClient(firm, 'GET project_tasks', 'recurrence_of=') })
+  expect((await saved({ id: task.id, fields: { status: 'done' } })).spawned).toMatchObject({ status: 'todo' })
+})
 
 test('what came from private mail stays private, the next occurrence too', async () => {
   const suggest = async () => {

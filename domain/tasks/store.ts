@@ -236,13 +236,13 @@ async function createSuccessor(
     () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
   )
   if (error?.code === UNIQUE_VIOLATION) {
-    const { data: there } = await db
+    const { data: there, error: unread } = await db
       .from('project_tasks')
       .select('status')
       .eq('organisation_id', task.organisation_id)
       .eq('recurrence_of', task.id)
       .maybeSingle()
-    if (there?.status !== 'dismissed') return null
+    if (!unread && there?.status !== 'dismissed') return null
     const reopened = await reopenSuccessor(db, task, {
       ...successor,
       ...UNTOUCHED,
