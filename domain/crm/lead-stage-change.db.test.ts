@@ -6,7 +6,7 @@ import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import { winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
 import type { DomainEvent } from '@/domain/shared/events'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { clientOnBadLine, failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -162,6 +162,13 @@ describe('a named stage', () => {
     await change({ pipeline_id: pipeline.id, pipeline_stage_id: talks.id })
     await move({ new_stage: 'on_hold' })
     expect(await stored()).toMatchObject({ stage: 'on_hold', pipeline_stage_id: null, pipeline_id: pipeline.id })
+  })
+
+  test('is left also when somebody puts the lead on it at the same moment', async () => {
+    const { talks } = await addPipeline()
+    const db = await overtakenClient(firm, 'PATCH leads', () => change({ pipeline_stage_id: talks.id }))
+    await applyLeadStageChange({ ...context, db }, { lead_id: lead.id, new_stage: 'lost', lost_reason: 'price' })
+    expect(await stored()).toMatchObject({ stage: 'lost', pipeline_stage_id: null })
   })
 
   test('is found in an older database, also when that tells no code of what it lacks', async () => {

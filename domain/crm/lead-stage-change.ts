@@ -193,6 +193,7 @@ export async function applyLeadStageChange(
   if (written.data.length === 0) {
     return (await hasLeft(db, lead, input.only_among)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
   }
+  if (!target) await leaveNamedStage(db, written.data)
   await writeTimeline(db, lead, plan, input, skipped !== null)
   if (!isChange) return result
 
@@ -237,8 +238,22 @@ function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages:
       .update(leaves ? { ...updates, pipeline_stage_id: null } : updates)
       .eq('organisation_id', lead.organisation_id)
       .eq('id', lead.id)
-    return (stages ? update.in('stage', stages) : update).select('id')
+    return (stages ? update.in('stage', stages) : update).select('*')
   })
+}
+
+/** Where somebody has put it on one since it was read. */
+async function leaveNamedStage(db: Database, [lead]: readonly Lead[]): Promise<void> {
+  if (!lead?.pipeline_stage_id) return
+  const { id, organisation_id: orgId, pipeline_stage_id: stageId } = lead
+  await surely(() =>
+    db
+      .from('leads')
+      .update({ pipeline_stage_id: null })
+      .eq('organisation_id', orgId)
+      .eq('id', id)
+      .eq('pipeline_stage_id', stageId),
+  )
 }
 
 async function writeTimeline(
