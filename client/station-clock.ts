@@ -119,9 +119,7 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
     // Whoever has said which jobs the time was on is done here.
     if (splits) station.signOff(worker.id)
   }
-  try {
-    await leave()
-  } catch (failure) {
+  const tellRefusal = (failure: unknown) => {
     const refusal = clockRefusal(failure)
     switch (refusal?.error) {
       case 'not_in':
@@ -132,11 +130,15 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
           'bad',
           6_000,
         )
-      case 'splits_required':
-        break
       default:
         return tell(errorMessage(failure), 'bad', 6_000)
     }
+  }
+  try {
+    await leave()
+  } catch (failure) {
+    const refusal = clockRefusal(failure)
+    if (refusal?.error !== 'splits_required') return tellRefusal(failure)
 
     const choices = await splitChoices(station.jobsToday(worker.id), refusal.last_split)
     if (choices.length === 0) {
@@ -148,7 +150,8 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
       choices,
     })
     const choice = picked === null ? null : choices[picked]
-    if (choice) await leave(choice.splits).catch((refused) => tell(errorMessage(refused), 'bad', 6_000))
+    // Somebody else may have clocked them off while they chose.
+    if (choice) await leave(choice.splits).catch(tellRefusal)
   }
 }
 

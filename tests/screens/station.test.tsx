@@ -118,9 +118,20 @@ test('crew sign on at a station and scan; a pass that ran out asks for the PIN, 
   expect(await records()).toBe(3)
 
   await query("update shifts set start_time = start_time - interval '125 minutes'")
-  fireEvent.mouseDown(screen.getByRole('button', { name: 'Hannah Weiss, scanning' }), { button: 0, buttons: 1 })
-  fireEvent.click(await screen.findByRole('button', { name: 'Clock Hannah off' }))
-  await screen.findByText('Clock Hannah off — 2h 5m')
+  const clockOff = async () => {
+    const chip = screen.getByRole('button', { name: 'Hannah Weiss, scanning' })
+    fireEvent.mouseDown(chip, { button: 0, buttons: 1 })
+    const off = await screen.findByRole('button', { name: 'Clock Hannah off' })
+    fireEvent.mouseUp(chip)
+    fireEvent.click(off)
+    await screen.findByText('Clock Hannah off — 2h 5m')
+  }
+  await clockOff()
+  // Somebody else was faster while she chose.
+  failNext('/api/workshop/station/clock', 409, 'not_in')
+  press("By today's scans: Camp Hill 100%")
+  await screen.findByText('Hannah is not clocked in')
+  await clockOff()
   press("By today's scans: Camp Hill 100%")
   await screen.findByText('Hannah clocked off · 2h 5m')
   expect(screen.queryByRole('button', { name: /Hannah/ })).toBeNull()
