@@ -252,10 +252,13 @@ describe('when a step fails', () => {
     expect((await publish(await failingClient(firm, request))).warnings).toEqual([warning])
   })
 
-  test('a frame is published also when its deleted units cannot be read', async () => {
+  test('a frame is published also when its deleted units cannot be read, and says so', async () => {
     const { publish } = await storedFrame()
-    const client = await failingClient(firm, 'GET joinery_units', 'deleted_at=not.is.null')
-    expect(await publish(client)).toMatchObject({ createdUnit: true, warnings: [] })
+    const client = await failingClient(firm, 'GET joinery_units', '%7D&order=id.asc') // all units of one brief
+    expect(await publish(client)).toMatchObject({
+      createdUnit: true,
+      warnings: ['materials on order for deleted units of this frame are not taken off: It is broken'],
+    })
   })
 })
 

@@ -146,9 +146,14 @@ const unitsOf = (publishing: Publishing) => unitsOfProject(publishing).is('delet
 
 const briefOf = ({ id }: StoredFrame) => ({ kind: 'house_frame', frame_id: id })
 
-/** None where they can't be read: the frame's own unit is what counts. */
+/** The frame is published also when they can't be read, but then what is on order for them is bought again. */
 async function deletedUnitsOfFrame(publishing: Publishing): Promise<string[]> {
-  const { data } = await pagedById(() => unitsOfProject(publishing).contains('design_brief', briefOf(publishing.frame)))
+  const { data, error } = await pagedById(() =>
+    unitsOfProject(publishing).contains('design_brief', briefOf(publishing.frame)),
+  )
+  if (error) {
+    publishing.warnings.push(`materials on order for deleted units of this frame are not taken off: ${error.message}`)
+  }
   return (data ?? []).filter(({ deleted_at }) => deleted_at).map(({ id }) => id)
 }
 
