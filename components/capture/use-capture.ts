@@ -325,7 +325,7 @@ export function useCapture(params: CaptureParams) {
     confirming: confirming && { ...confirming, filedId: isFiled ? filed.documentId : null },
     backToForm: () => setConfirming(null),
     /** Its paper is recorded: the next capture begins without it, also when this one is only left. */
-    emptyForm: draft.clear,
+    emptyForm: () => draft.clear(draft.saveId),
     keepFiled: (photo: PhotoFile, documentId: string) => {
       if (job) setFiled({ uri: photo.uri, projectId: job.id, documentId })
     },

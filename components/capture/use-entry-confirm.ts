@@ -168,10 +168,9 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: entry })
       const saved = await typed.send((saveId) => entriesApi.save(body, saveId))
-      if (isShown()) {
-        haptics.success()
-        onRecorded?.()
-      }
+      // Also when its screen was left meanwhile: the photo would wait there to be recorded again.
+      onRecorded?.()
+      if (isShown()) haptics.success()
       setResult(saved)
     } catch (failure) {
       const sentence = errorMessage(failure)

@@ -35,7 +35,9 @@ export function useForm<Values extends object>(name: string, empty: Values) {
   /** An older version of the app may have kept it, without what has been added to the form since. */
   const valuesOf = ({ values }: Filled<Values>): Values => (values ? { ...empty, ...values } : empty)
   const show = (next: Filled<Values>) => set(next, next.values !== null)
-  const clear = () => show({ saveId: newSaveId(), values: null })
+  const clear = (only = read().saveId) => {
+    if (read().saveId === only) show({ saveId: newSaveId(), values: null })
+  }
   const fill = (values: Values, saveId: string) => show({ saveId, values: isSame(values, empty) ? null : values })
   return {
     values: valuesOf(value),
@@ -52,6 +54,7 @@ export function useForm<Values extends object>(name: string, empty: Values) {
       const values = valuesOf(now)
       fill({ ...values, [key]: [...(values[key] as readonly unknown[]), ...items] }, now.saveId)
     },
+    /** Given a `saveId`, it leaves alone what has been begun since. */
     clear,
     /** `left`: what stays of what stands in the form afterwards; usually nothing does. */
     send: async <Answer>(

@@ -258,3 +258,18 @@ test('photos: refused, cancelled, and those that the phone gives no name', async
   await screen.findAllByLabelText('Remove this photo')
   expect(screen.queryByText(refused)).toBeNull()
 })
+
+test('a paper whose screen is left while it is saved is not there to be recorded again', async () => {
+  const job = await addJob('Pier')
+  pick.mockResolvedValue([{ uri: 'blob:r', type: 'image/png', name: 'receipt Stringybark 880214.png' }])
+  const { unmount } = await openFor(job, '&kind=receipt&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  press('Read the receipt')
+  await screen.findByRole('button', { name: 'Confirm and save' })
+  press('Confirm and save')
+  unmount()
+  await waitFor(async () => expect(await rowsOf('cost_entries')).toHaveLength(1))
+  await openFor(job)
+  await screen.findByLabelText('Note')
+  expect(screen.queryByLabelText('Remove this photo')).toBeNull()
+})
