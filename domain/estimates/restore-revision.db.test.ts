@@ -230,13 +230,21 @@ test('restore, change, restore: the price that was saved comes back each time', 
   }
 })
 
-test('a section that the revision does not have stays as it is', async () => {
-  const { id: projectId } = await firm.add('projects', { name: 'House', status: 'quoting' })
-  await firm.add('estimate_items', { project_id: projectId, section: 'Roof' })
-  const revisionId = await take(projectId)
-  await firm.add('estimate_sections', { project_id: projectId, organisation_id: orgId, name: 'Roof', margin_pct: 80 })
-  expect(await restoreEstimateRevision(db, { orgId, projectId, revisionId })).toMatchObject({ ok: true, notes: [] })
-  expect((await working(projectId)).sections).toMatchObject([{ name: 'Roof', margin_pct: 80 }])
+test('a section that got a row since the revision sells as it was saved; one that the revision does not have stays as it is', async () => {
+  const { id: project_id } = await firm.add('projects', { name: 'House', status: 'quoting', original_margin_pct: 10 })
+  await firm.add('estimate_items', { project_id, section: 'Roof', qty: 1, mat_rate: 1000 })
+  const revisionId = await take(project_id)
+  const row = { project_id, organisation_id: orgId, margin_pct: 80, contingency_pct: 5 }
+  await firm.add('estimate_sections', { ...row, name: 'Deck', sort_order: 1 })
+  await firm.add('estimate_sections', { ...row, name: 'roof', sort_order: 2 })
+  const request = { orgId, projectId: project_id, revisionId }
+  expect(await restoreEstimateRevision(db, request)).toMatchObject({ ok: true, notes: [] })
+  const { totals, sections } = await working(project_id)
+  expect(totals.sell_ex_gst).toBe(1100)
+  expect(sections).toMatchObject([
+    { name: 'Deck', margin_pct: 80, contingency_pct: 5 },
+    { name: 'roof', margin_pct: null, contingency_pct: null },
+  ])
 })
 
 test.each([0, 3, 450])('two restores at once leave one estimate, where there were %i lines', async (count) => {

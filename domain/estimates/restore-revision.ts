@@ -11,6 +11,7 @@ import {
   type RevisionSnapshot,
   type SnapshotSection,
 } from '@/domain/estimates/revision-snapshot'
+import { sectionTotalsKey } from '@/domain/estimates/section-names'
 import { insertEstimateLinesTolerant } from '@/domain/estimates/tolerant-insert'
 import { acceptedQuote } from '@/domain/estimates/won-revision'
 import type { Database } from '@/domain/shared/context'
@@ -121,7 +122,7 @@ export async function restoreEstimateRevision(
     ? [`Not on this database, so not restored: ${replaced.dropped.join(', ')}.`]
     : []
   if (deletedCodes.size > 0) notes.push('Cost codes that have been deleted since were not restored.')
-  notes.push(...(await restoreSections(db, { orgId, projectId }, snapshot)))
+  notes.push(...(await restoreSections(db, { orgId, projectId }, snapshot, revision.created_at)))
   const note = await restoreMarkups(db, { orgId, projectId }, snapshot)
   if (note) notes.push(note)
   return {
@@ -288,16 +289,56 @@ const RESTORED_SECTION_COLUMNS = [
   'exclusion_reason',
 ] as const satisfies readonly (keyof SnapshotSection)[]
 
+/** What a section without a row of its own is priced with: nothing but the project's mark-ups. */
+const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> = {
+  margin_pct: null,
+  labour_margin_pct: null,
+  contingency_pct: null,
+  is_excluded: false,
+  exclusion_reason: null,
+}
+
 /**
  * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be restored
- * comes back in sentences. Sections that the revision doesn't have stay as they are.
+ * comes back in sentences. Sections that the revision doesn't have stay as they are, but for the newer rows of its lines.
  */
-async function restoreSections(db: Database, scope: EstimateScope, snapshot: RevisionSnapshot): Promise<string[]> {
+async function restoreSections(
+  db: Database,
+  scope: EstimateScope,
+  snapshot: RevisionSnapshot,
+  savedAt: string,
+): Promise<string[]> {
   const notes: string[] = []
   for (const section of snapshot.sections) {
     if (!textOf(section.name)) continue
     const note = await restoreSection(db, scope, section)
     if (note) notes.push(note)
+  }
+  return snapshot.meta.legacy ? notes : [...notes, ...(await clearNewerRows(db, scope, snapshot, savedAt))]
+}
+
+/**
+ * A section that had no row when the revision was saved, and got one since, would sell at other prices than it was saved
+ * with. The row stays and says nothing.
+ */
+async function clearNewerRows(
+  db: Database,
+  { projectId }: EstimateScope,
+  { sections, items }: RevisionSnapshot,
+  savedAt: string,
+): Promise<string[]> {
+  const withoutRow = new Set(items.map((line) => sectionTotalsKey(sectionOfLine(line))))
+  for (const section of sections) withoutRow.delete(sectionTotalsKey(section.name))
+  withoutRow.delete('')
+  if (withoutRow.size === 0) return []
+  const notes: string[] = []
+  const rows = await pagedById(() =>
+    db.from('estimate_sections').select('id, name, created_at').eq('project_id', projectId),
+  )
+  for (const { id, name, created_at } of rows.data ?? []) {
+    if (!withoutRow.has(sectionTotalsKey(name)) || !(created_at > savedAt)) continue
+    const error = await updateSection(db, projectId, id, NO_ROW)
+    if (error) notes.push(`Section "${name}" margins not restored: ${error.message}`)
   }
   return notes
 }
