@@ -2,6 +2,7 @@ import { isDiscountLine, withLineKind } from '@/domain/estimates/estimate-line-k
 import {
   type EstimateView,
   inOrder,
+  listOf,
   type ScopeEvidence,
   type ScopeItem,
   type ScopeItemKind,
@@ -10,15 +11,16 @@ import {
   type ScopeSource,
   type ScopeTrade,
   type SupplySplit,
+  scopeSectionKey,
   tradesInOrder,
   withNamesOfToday,
 } from '@/domain/estimates/scope-model'
 import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
 import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
-import { groupBy } from '@/domain/shared/lists'
+import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pageAll, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { pageAll, pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
@@ -147,18 +149,39 @@ export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
 }
 
 /** The snapshot of a version, its trades under the names of today. Names that can't be read stay as they were agreed. */
-export async function readSnapshot({ db, projectId }: ScopeContext, stored: unknown): Promise<ScopeSnapshot> {
+export async function readSnapshot(ctx: ScopeContext, stored: unknown): Promise<ScopeSnapshot> {
   const snapshot = stored as ScopeSnapshot
+  const { db, projectId } = ctx
   try {
     const [sections, trades] = await Promise.all([
       pagedById(() => db.from('estimate_sections').select('id, name').eq('project_id', projectId)),
       pagedById(() => db.from('project_scope_trades').select('id, name:section_name').eq('project_id', projectId)),
     ])
     if (sections.error || trades.error) return snapshot
-    const names = [...trades.data, ...sections.data].map(({ id, name }) => [id, name ?? ''] as const)
-    return withNamesOfToday(snapshot, new Map(names))
+    const names = new Map([...trades.data, ...sections.data].map(({ id, name }) => [id, name ?? '']))
+    await findByLines(ctx, listOf(snapshot.trades), names)
+    return withNamesOfToday(snapshot, names)
   } catch {
     return snapshot
+  }
+}
+
+/**
+ * A restore gives the draft's trades new ids. One that neither its section nor its id leads to any more is still known by
+ * its estimate lines, if they all stand in one section.
+ */
+async function findByLines({ db, projectId }: ScopeContext, trades: readonly ScopeTrade[], names: Map<string, string>) {
+  const current = new Set([...names.values()].map(scopeSectionKey))
+  const isKnown = ({ id, estimate_section_id, section_name }: ScopeTrade) =>
+    current.has(scopeSectionKey(section_name)) || names.has(id) || names.has(estimate_section_id ?? '')
+  for (const trade of trades.filter((one) => !isKnown(one))) {
+    const lineIds = distinctIds(listOf(trade.items).flatMap((item) => listOf(item.estimate_item_ids)))
+    if (lineIds.length === 0) continue
+    const { data } = await pagedByIdIn(lineIds, (ids) =>
+      db.from('estimate_items').select('id, section').eq('project_id', projectId).in('id', ids),
+    )
+    const [section, ...others] = new Set(data?.map((line) => line.section ?? ''))
+    if (section && others.length === 0) names.set(trade.id, section)
   }
 }
 

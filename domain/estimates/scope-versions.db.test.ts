@@ -84,38 +84,43 @@ test('a scope is approved in versions, and an older one is taken back', async ()
   await expect(restoreScopeVersion(ctx, ctx.projectId)).rejects.toMatchObject({ code: 'not_found' })
 })
 
-test('a section keeps its scope, agreed and drafted, when it is renamed there and back, and restored in between', async () => {
-  const { ctx, lines } = await job('Roofing', 'Tiling')
-  const { db, projectId: project_id } = ctx
-  await writeTrade(ctx, 'Roofing', lines[0])
-  await writeTrade(ctx, 'Tiling', lines[1])
-  const { data: sections } = await db.from('estimate_sections').select('id, name')
-  for (const { id, name } of sections ?? []) {
-    await db
-      .from('project_scope_trades')
-      .update({ estimate_section_id: id })
-      .eq('section_name', name ?? '')
-  }
-  const version = await approveScopeVersion(ctx)
-  const rename = (from: string, to: string) => renameEstimateSection(db, { project_id, from, to })
-  const agreed = async (name: string) => (await resolveScopeForSend(ctx, name, 'tender')).level
+test.each(['sections', 'lines'])(
+  'renamed there and back, and restored in between, a section keeps its scope, which is known by its %s',
+  async (link) => {
+    const { ctx, lines } = await job('Roofing', 'Tiling')
+    const { db, projectId: project_id } = ctx
+    await writeTrade(ctx, 'Roofing', lines[0])
+    await writeTrade(ctx, 'Tiling', lines[1])
+    const { data: sections } = await db.from('estimate_sections').select('id, name')
+    for (const { id, name } of link === 'sections' ? (sections ?? []) : []) {
+      await db
+        .from('project_scope_trades')
+        .update({ estimate_section_id: id })
+        .eq('section_name', name ?? '')
+    }
+    const version = await approveScopeVersion(ctx)
+    const rename = (from: string, to: string) => renameEstimateSection(db, { project_id, from, to })
+    const agreed = async (name: string) => (await resolveScopeForSend(ctx, name, 'tender')).level
 
-  for (const [from, to] of [
-    ['Roofing', 'Roof & gutters'],
-    ['Roof & gutters', 'Gutters'],
-    ['Gutters', 'Roofing'],
-    ['Roofing', 'Tin roof'],
-  ] as const) {
-    expect(await rename(from, to)).toMatchObject({ ok: true, errors: [] })
-    expect([await agreed(to), await agreed(from), await agreed('Tiling')]).toEqual(['approved', 'none', 'approved'])
-    expect((await approveScopeVersion(ctx)).ok).toBe(true)
-    await restoreScopeVersion(ctx, version.ok ? version.versionId : '')
-    expect((await loadScope(ctx)).draft.trades.map((trade) => trade.section_name).sort()).toEqual([to, 'Tiling'].sort())
-  }
-  // Merged into a section with a scope of its own, that one holds.
-  expect(await rename('Tin roof', 'Tiling')).toMatchObject({ ok: true, merged_into_existing: true, errors: [] })
-  expect(await resolveScopeForSend(ctx, 'Tiling')).toMatchObject({ text: expect.stringContaining('Tiling work') })
-})
+    for (const [from, to] of [
+      ['Roofing', 'Roof & gutters'],
+      ['Roof & gutters', 'Gutters'],
+      ['Gutters', 'Roofing'],
+      ['Roofing', 'Tin roof'],
+    ] as const) {
+      expect(await rename(from, to)).toMatchObject({ ok: true, errors: [] })
+      expect([await agreed(to), await agreed(from), await agreed('Tiling')]).toEqual(['approved', 'none', 'approved'])
+      expect((await approveScopeVersion(ctx)).ok).toBe(true)
+      await restoreScopeVersion(ctx, version.ok ? version.versionId : '')
+      expect((await loadScope(ctx)).draft.trades.map((trade) => trade.section_name).sort()).toEqual(
+        [to, 'Tiling'].sort(),
+      )
+    }
+    // Merged into a section with a scope of its own, that one holds.
+    expect(await rename('Tin roof', 'Tiling')).toMatchObject({ ok: true, merged_into_existing: true, errors: [] })
+    expect(await resolveScopeForSend(ctx, 'Tiling')).toMatchObject({ text: expect.stringContaining('Tiling work') })
+  },
+)
 
 test('an approval that is overtaken by a later one does not take an older scope back into force', async () => {
   const { ctx, lines } = await job('Roofing')
