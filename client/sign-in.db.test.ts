@@ -15,6 +15,7 @@ const tokenLevel = (headers: Headers) => {
 }
 
 const paying: string[] = []
+let firstPaid: Promise<unknown>
 
 beforeEach(() => {
   paying.length = 0
@@ -27,6 +28,7 @@ beforeEach(() => {
       if (pathname === '/api/profile/two-step/attempt') return new Response(null, { status: 204 })
       const level = tokenLevel(request.headers)
       paying.push(level)
+      if (pathname === '/api/slow' && level !== 'aal2') await firstPaid
       // A token may be renewed at any time, also while a request is on its way.
       await supabase.auth.refreshSession()
       if (level === 'aal2') return Response.json({ paid: true })
@@ -67,10 +69,13 @@ test('a person signs in, is asked for a code when one is needed, and the request
     return said.at(-1) === null
   })
   const leave = registerStepUpHost(ask)
-  expect(await Promise.all([web('/api/pay'), web('/api/pay')])).toEqual([{ paid: true }, { paid: true }])
+  firstPaid = web('/api/pay')
+  // The slow one is refused only after the code was given.
+  const all = [firstPaid, web('/api/pay'), web('/api/slow')]
+  expect(await Promise.all(all)).toEqual([{ paid: true }, { paid: true }, { paid: true }])
   expect(said).toEqual(["That code isn't right. Try the next one your app shows.", null])
   expect(ask).toHaveBeenCalledTimes(1)
-  expect(paying).toEqual(['aal1', 'aal1', 'aal2', 'aal2'])
+  expect(paying).toEqual(['aal1', 'aal1', 'aal1', 'aal2', 'aal2', 'aal2'])
   leave()
 
   // What a restarted app reads: the session with its second factor.

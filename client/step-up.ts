@@ -30,6 +30,8 @@ const REST_MS = 30_000
 let host: StepUpHost | null = null
 let pending: Promise<boolean> | null = null
 let restingUntil = 0
+/** How many codes were right since the app was opened. */
+let rightCodes = 0
 
 export function registerStepUpHost(next: StepUpHost): () => void {
   host = next
@@ -56,6 +58,7 @@ export function requestStepUp(request: StepUpRequest): Promise<boolean> {
 export type Attempt = (token: string | null) => Promise<Response>
 
 export async function stepUpFetch(attempt: Attempt): Promise<Response> {
+  const codesBefore = rightCodes
   const response = await attempt(null)
   if (response.status !== 403) return response
   const body: unknown = await response
@@ -66,7 +69,9 @@ export async function stepUpFetch(attempt: Attempt): Promise<Response> {
   const kind = stepUpPromptOf(code)
   if (!kind) return response
   const signin = isTwoStepSigninCode(code)
-  if (await requestStepUp({ kind, message: refusalSentence(body), signin })) return attempt(await accessToken())
+  // A code that was right while this request was on its way counts for it too: nobody is asked for a second one.
+  const hasPassed = rightCodes > codesBefore || (await requestStepUp({ kind, message: refusalSentence(body), signin }))
+  if (hasPassed) return attempt(await accessToken())
   if (signin) tellSigninRefused()
   return response
 }
@@ -97,7 +102,10 @@ export async function verifyCode(typed: string | null | undefined): Promise<stri
     if (refusal) return refusal
     for (const { id } of factors.totp.slice(0, MOST_FACTORS_TRIED)) {
       const { error } = await supabase.auth.mfa.challengeAndVerify({ factorId: id, code })
-      if (!error) return null
+      if (!error) {
+        rightCodes++
+        return null
+      }
       // The auth service was not reached, so nobody has judged the code.
       if (isAuthRetryableFetchError(error)) return COULD_NOT_CHECK
       const sentence = twoStepVerifyMessage(error)
