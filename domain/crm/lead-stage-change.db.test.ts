@@ -218,6 +218,13 @@ test.each([
   expect(await timeline()).toMatchObject([{ content: 'Stage changed from negotiation to estimating' }])
 })
 
+test('two people who move it on at the same moment move it once', async () => {
+  const input = { lead_id: lead.id, new_stage: 'quote_submitted', only_among: ['negotiation'] }
+  const db = await overtakenClient(firm, 'PATCH leads', () => applyLeadStageChange(context, input))
+  expect(await applyLeadStageChange({ ...context, db }, input)).toMatchObject({ ok: true, unchanged: true })
+  expect(await timeline()).toHaveLength(1)
+})
+
 test('a lead that could not be written has no line on its timeline', async () => {
   const broken = await failingClient(firm, 'PATCH leads')
   const input = { lead_id: lead.id, new_stage: 'estimating' }

@@ -187,8 +187,7 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  // With the new stage: when the answer was lost, the lead is there already.
-  const written = await writeLead(db, lead, plan, input.only_among && [...input.only_among, newStage])
+  const written = await writeLead(db, lead, plan, input.only_among)
   if (written.error) return refuse(500, written.error.message)
   if (written.data.length === 0) {
     return (await hasLeft(db, lead, input.only_among)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
@@ -232,13 +231,16 @@ async function hasLeft(db: Database, lead: Lead, stages: readonly string[] | und
 function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
   // Without a named stage the lead leaves the one it stood on, or the board would still show it there.
   const leaves = Boolean(lead.pipeline_stage_id) && updates.pipeline_stage_id === undefined
+  let tries = 0
   return surely(() => {
     const update = db
       .from('leads')
       .update(leaves ? { ...updates, pipeline_stage_id: null } : updates)
       .eq('organisation_id', lead.organisation_id)
       .eq('id', lead.id)
-    return (stages ? update.in('stage', stages) : update).select('*')
+    // When the answer was lost, the lead may be in the new stage already.
+    const from = stages && tries++ > 0 ? [...stages, updates.stage ?? lead.stage] : stages
+    return (from ? update.in('stage', from) : update).select('*')
   })
 }
 
