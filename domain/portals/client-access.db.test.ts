@@ -54,6 +54,7 @@ function watched(
 const FAILURES = [
   { code: '57014', message: 'canceling statement due to statement timeout' },
   { code: 'PGRST002', message: 'Could not query the database for the schema cache. Retrying.' },
+  { message: '<html><div class="columns">The server does not exist or is busy</div></html>' },
 ]
 const failingAt = (at: number, failure: object): Database =>
   watched(async (request) => (request === at ? Response.json(failure, { status: 500 }) : undefined))
@@ -143,7 +144,7 @@ describe('a removed contact', () => {
     expect(await whoIsIn(job.id)).toEqual([former.id, client.id])
   })
 
-  test.each(FAILURES)('is out, or the firm is told, whichever step fails with $code', async (failure) => {
+  test.each(FAILURES)('is out, or the firm is told, whichever step fails with $message', async (failure) => {
     for (let step = 1, failed = true; failed; step++) {
       const { job, scope } = await startAgain()
       await signIn()
@@ -166,7 +167,7 @@ describe('a removed contact', () => {
     }
   })
 
-  test.each(FAILURES)('is out whichever step of signing in fails with $code, before or after', async (failure) => {
+  test.each(FAILURES)('is out whichever step of signing in fails with $message, before or after', async (failure) => {
     for (let step = 1; step <= 12; step++) {
       const { job, scope } = await startAgain()
       const signInFailing = async () => {

@@ -1,7 +1,7 @@
 import {
-  isMissingRelation,
   isOlderDatabase,
   normalisePortalEmail,
+  saysOlderDatabase,
   takeJobOffInvites,
 } from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
@@ -65,7 +65,7 @@ const failed = ({ verb }: Wording): AccessRefusal => ({
 })
 
 const notWritten = (wording: Wording, error: ReadError): AccessRefusal =>
-  isMissingRelation(error) || /column/i.test(error.message)
+  saysOlderDatabase(error)
     ? { ok: false, reason: 'unavailable', message: `${wording.gerund} needs migration 20261059 applied.` }
     : failed(wording)
 

@@ -40,12 +40,16 @@ export const isMissingRelation = (error: { code?: string | null; message?: strin
   isOneOf(['42P01', 'PGRST205', '42703'], error?.code) ||
   /does not exist|schema cache|could not find the table/i.test(error?.message ?? '')
 
+/** The same of a write, also in other words about a column. A gateway's page is no answer of the database. */
+export const saysOlderDatabase = (error: ReadError): boolean =>
+  !error.message?.trimStart().startsWith('<') && (isMissingRelation(error) || /column/i.test(error.message))
+
 /**
- * The same where more people might get in by it. Words count only without a code: a server that can't be reached for a
+ * The same where more people might get in by it. Words count only without a code: a database that can't be reached for a
  * moment says "schema cache" too.
  */
 export const isOlderDatabase = (error: ReadError | null | undefined): boolean =>
-  isMissingSchemaError(error) || (!error?.code && (isMissingRelation(error) || /column/i.test(error?.message ?? '')))
+  isMissingSchemaError(error) || (!!error && !error.code && saysOlderDatabase(error))
 
 // Changing an invitation only as it was read --------------------------------------------------------------------------
 
