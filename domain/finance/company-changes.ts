@@ -23,13 +23,13 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
   db: Database,
   company: Company,
   planFor: (company: Company) => Plan,
-): Promise<{ before: Company; plan: Plan; company: Company }> {
+): Promise<{ plan: Plan; company: Company }> {
   let before = company
   for (let tries = 5; ; tries--) {
     const { id, organisation_id } = before
     const plan = planFor(before)
     const columns = Object.keys(plan.patch) as (keyof Company)[]
-    if (columns.length === 0) return { before, plan, company: before }
+    if (columns.length === 0) return { plan, company: before }
 
     const isLastTry = tries <= 0
     const write = () => {
@@ -48,7 +48,7 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
       const isWritten = columns.every((column) => sameStored(found?.[column], plan.patch[column]))
       return { data: isWritten ? found : null, error: null }
     })
-    if (data) return { before, plan, company: data }
+    if (data) return { plan, company: data }
 
     const { data: now } = error || isLastTry ? { data: null } : await loadCompany(db, organisation_id, id)
     if (!now) throw new Error(error?.message ?? 'no row updated')
