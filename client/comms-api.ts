@@ -72,6 +72,7 @@ const loads = createListeners()
 
 /** Nobody sees the messages of the person who used this phone before: not even those still on their way. */
 let signOuts = 0
+/** As a promise: messages are read also where nobody can tell of a sign-out. */
 async function followSignOuts(): Promise<void> {
   supabase.auth.onAuthStateChange((event) => {
     if (event !== 'SIGNED_OUT') return

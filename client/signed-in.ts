@@ -1,12 +1,10 @@
 import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { NO_CONNECTION } from '@/client/api-error'
-import { storedUnder } from '@/client/stored-session'
+import { sessionKeptBy } from '@/client/stored-session'
 import { supabase } from '@/client/supabase'
 
 /** Whoever is signed in on this phone, also while their token is old and can't be renewed. */
-export const heldSession = async (): Promise<Session | null> =>
-  // biome-ignore lint/complexity/useLiteralKeys: it is protected, and only the client knows where its session lies
-  storedUnder(supabase.auth['storageKey'])
+export const heldSession = (): Promise<Session | null> => sessionKeptBy(supabase)
 
 /** The access token of the current session, or null when nobody is signed in. Fails when it could not be renewed. */
 export async function accessToken(): Promise<string | null> {

@@ -4,7 +4,7 @@ import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/build-settings'
 import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
-import { secureSessionStorage, storedUnder } from '@/client/stored-session'
+import { secureSessionStorage, sessionKeptBy } from '@/client/stored-session'
 import { timedFetch } from '@/client/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
@@ -17,8 +17,7 @@ const isRenewal = (address: string): boolean => address.includes('grant_type=ref
 async function isSentAsNobody(address: string, headers: HeadersInit | undefined): Promise<boolean> {
   if (!/\/(rest|storage)\/v1\//.test(address)) return false
   const isNobodys = new Headers(headers).get('authorization') === `Bearer ${SUPABASE_ANON_KEY}`
-  // biome-ignore lint/complexity/useLiteralKeys: it is protected, and only the client knows where its session lies
-  return isNobodys && (await storedUnder(supabase.auth['storageKey'])) !== null
+  return isNobodys && (await sessionKeptBy(supabase)) !== null
 }
 
 /**
