@@ -10,7 +10,7 @@ import {
   hasMovedSince,
   isToDo,
 } from '@/domain/crm/quotes/acceptance-timeline'
-import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION, whileEmpty } from '@/domain/crm/quotes/quote-versions'
+import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION } from '@/domain/crm/quotes/quote-versions'
 import { paperworkSkippedLine, paperworkSkippedTask, SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
 import { recordContractSumChange } from '@/domain/projects/lifecycle/contract-sum'
 import { applyProjectStatusTransition, type TransitionContext } from '@/domain/projects/lifecycle/status-transition'
@@ -19,7 +19,7 @@ import { isWonProjectStatus, WON_LANDING_STATUS } from '@/domain/projects/won-st
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
@@ -438,19 +438,19 @@ const recordSum = (
 
 // The event
 
-/** An older database raises it itself. */
+/** An older database raises it itself. One that can't tell has not. */
 async function isRaisedByTrigger(db: Database, { version }: Acceptance, notes: string[]): Promise<boolean> {
-  const read = () =>
-    db
+  try {
+    const { data } = await db
       .from('domain_events')
       .select('id')
       .eq('source', 'db_trigger')
       .eq('idempotency_key', acceptanceKey(version))
       .limit(1)
-  const found = await Promise.resolve()
-    .then(read)
-    .catch(() => null)
-  if (!found?.data?.length) return false
+    if (!data?.length) return false
+  } catch {
+    return false
+  }
   notes.push(`crm.quote.accepted was emitted by the database trigger (migration ${STAMP_MIGRATION} not applied).`)
   return true
 }
