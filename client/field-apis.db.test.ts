@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { estimateApi } from '@/client/estimate-api'
 import { notificationsApi } from '@/client/notifications-api'
 import { siteNudge, urgentNudge } from '@/client/nudges'
 import { clientName, projectsApi } from '@/client/projects-api'
@@ -65,6 +66,14 @@ test('a job shows its open close-out, and does without what can’t be read', as
   expect(older && clientName(older)).toBe('Fatima')
   answer = () => failed('XX000', 'The database is away')
   await expect(projectsApi.list()).rejects.toThrow('The database is away')
+})
+
+test('an estimate has all its lines, however many there are', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const line = (at: number) => ({ project_id: job.id, description: `Line ${at}`, sort_order: Math.floor(at / 700) })
+  await firm.admin.from('estimate_items').insert(Array.from({ length: 1203 }, (_, at) => line(at)))
+  const { items } = await estimateApi.load(job.id)
+  expect(new Set(items.map(({ id }) => id)).size).toBe(1203)
 })
 
 test('a job is counted, and a count that failed is not 0', async () => {
