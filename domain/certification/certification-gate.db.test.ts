@@ -55,6 +55,12 @@ const gate = (unitId: string, by = db) => designCertificationGate(by, { orgId, u
 const sentence = (reason: string) =>
   `Your organisation requires an engineer's certificate before raising a work order — ${reason}. Send it for certification from the design's Certification panel.`
 
+test('the stamp of a deck names joists that hang on a single support', async () => {
+  const brief = { height: 900, zones: [{ length: 4800, width: 2400, chamfer: { x1z1: 900 } }] }
+  const design = await unitDesignForCertification(db, { orgId, unitId: await unitWith({ kind: 'deck', brief }) })
+  expect(design).toMatchObject({ basis: { engineer: [expect.stringMatching(/^Zone A: 2 joists .* single support/)] } })
+})
+
 describe('opens', () => {
   test.each([false, 'true', 1, null])('when the policy says %j', async (required) => {
     await setPolicy(required)

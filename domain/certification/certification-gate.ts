@@ -20,6 +20,7 @@ import {
 import { designStoredFrame, type NoFrame } from '@/domain/frame/store/frame-store'
 import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
+import { looseJoists } from '@/domain/outdoor/decks/loose-joists'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
 import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
@@ -100,7 +101,12 @@ async function frameOfUnit(db: Database, frame: FrameOfUnit): Promise<UnitDesign
 function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<UnitDesign, 'designId'> | Refusal | null {
   if (kind === 'deck') {
     const design = designDeck(brief as DeckBrief)
-    return { kind, basis: deckStampBasis(design), fingerprint: deckFingerprint(brief as DeckBrief, design) }
+    const engineer = [...design.engineer, ...looseJoists(design)]
+    return {
+      kind,
+      basis: deckStampBasis({ ...design, engineer }),
+      fingerprint: deckFingerprint(brief as DeckBrief, design),
+    }
   }
   if (kind === 'pergola') {
     const design = designPergola(brief as PergolaBrief)
