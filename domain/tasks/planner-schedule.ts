@@ -29,7 +29,7 @@ export const PLANNER_EVENT_RUNS_PER_DAY = 3
 const DEFAULT_MODEL = 'haiku'
 const HAS_SCHEDULE = 'cron_expression.not.is.null,repeat_interval_seconds.not.is.null'
 
-/** The same of rows that were read: only few are without one, and any client can read them. */
+/** The same, of a row that was read. */
 const hasSchedule = (row: Pick<Row<'agent_tasks'>, 'cron_expression' | 'repeat_interval_seconds'>): boolean =>
   (row.cron_expression ?? row.repeat_interval_seconds ?? null) !== null
 
