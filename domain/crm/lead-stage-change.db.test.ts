@@ -133,6 +133,18 @@ describe('a win', () => {
     expect(await closePaperworkChases(db, { orgId: firm.id, leadId: lead.id })).toEqual({ closed: 1, error: null })
   })
 
+  test('is never at a preliminary price, also when the kinds of the quotes can not be read', async () => {
+    await firm.add('lead_quote_versions', {
+      lead_id: lead.id,
+      status: 'accepted',
+      kind: 'preliminary',
+      contract_value: 900,
+    })
+    const db = await failingClient(firm, 'GET lead_quote_versions', 'kind')
+    await applyLeadStageChange({ ...context, db }, { lead_id: lead.id, new_stage: 'won', skip_paperwork: true })
+    expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: null })
+  })
+
   test('asks for none where the pipeline says so, nor on the way to another won stage', async () => {
     const { pipeline, won, handover } = await addPipeline({ win_paperwork: 'off' })
     await change({ pipeline_id: pipeline.id })

@@ -22,7 +22,7 @@ import {
 } from '@/domain/crm/win-paperwork'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
-import { isMissingTableError } from '@/domain/shared/missing-schema'
+import { isMissingTableError, saysMissingColumn } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -136,7 +136,8 @@ async function loadContractQuotes(db: Database, leadId: string): Promise<PricedQ
     db.from('lead_quote_versions').select(columns).eq('lead_id', leadId).order('created_at', { ascending: false })
   const columns = 'status, contract_value, created_at'
   let { data, error } = await read(`${columns}, kind`)
-  if (error) ({ data, error } = await read(columns)) // an older database has no kinds
+  // An older database has no kinds. After any other failure a preliminary price would pass for the contract's.
+  if (error && (!error.code || saysMissingColumn(error))) ({ data, error } = await read(columns))
   const versions = (data ?? []) as unknown as (PricedQuote & { kind?: string | null })[]
   return versions.filter((version) => quoteKindOf(version) === 'contract')
 }
