@@ -5,6 +5,7 @@ import type { PlanCheckResult } from './plan-check-match'
 import { applyPlanCheckMirror, describePlanCheckMirror } from './plan-check-mirror'
 
 const firm = await testFirm()
+const { db } = firm.as('manager')
 
 const beam = { subject: 'Beam', description: 'Which beam?' }
 const pit = { subject: 'Pit', description: 'Where does the pit go?' }
@@ -34,9 +35,8 @@ async function openJob() {
 const failing = (
   operation: 'select' | 'insert' | 'update',
   fails: (values: Record<string, unknown>) => boolean,
+  broken = () => db.from('rfis').update({ subject: 'x' }).eq('id', 'no id') as unknown,
 ): Database => {
-  const { db } = firm.as('manager')
-  const broken = () => db.from('rfis').update({ subject: 'x' }).eq('id', 'no id')
   return {
     from: (table: 'rfis') => {
       const query = db.from(table)
@@ -45,6 +45,8 @@ const failing = (
     },
   } as never
 }
+
+const isWhole = (columns: unknown) => String(columns).includes('to_party')
 
 test('questions become RFIs once, follow the check, and go with it unless somebody took them up', async () => {
   const { job, run, register } = await openJob()
@@ -103,11 +105,18 @@ test('an RFI that could not be refreshed does not count as edited by a person', 
 test('RFIs of which only the names can be read stay as they are, and new ones are raised all the same', async () => {
   const { run } = await openJob()
   const first = await run({}, [beam])
-  const client = failing('select', (columns) => String(columns).includes('to_party'))
-  expect(await run(first, [pit], client)).toMatchObject({
+  const older = failing('select', isWhole, () => db.from('rfis').select('no_such_column'))
+  expect(await run(first, [pit], older)).toMatchObject({
     raised: [{ rfi_number: 'RFI-002' }],
     kept: [{ rfi_number: 'RFI-001', engaged: ['unverified'], listed: true }],
   })
+})
+
+test('while the RFIs can not be read, none is raised that an earlier run may have raised', async () => {
+  const { run, register } = await openJob()
+  await run({}, [beam])
+  await expect(run({}, [beam], failing('select', isWhole))).rejects.toThrow('Could not number the new RFIs: ')
+  expect(await register()).toEqual(['RFI-001 Beam open'])
 })
 
 test('when one can not be raised, those before it are withdrawn again', async () => {

@@ -16,6 +16,7 @@ import {
 import { nextRfiNumber, normaliseRfiStatus } from '@/domain/projects/rfi-rules'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import {
   inIdBatches,
   pagedById,
@@ -137,12 +138,15 @@ async function readLinked(
 
 type RegisterRow = Pick<PlanCheckRfi, 'rfi_number'> & Partial<PlanCheckRfi>
 
-/** Every RFI of the job. Their numbers alone are enough to raise more. */
+/**
+ * Every RFI of the job. On an older database their numbers alone are enough to raise more; after any other failure they
+ * aren't, or what an earlier run has raised would be raised again.
+ */
 const readRegister = ({ db, orgId, projectId }: Job) =>
   tryShapes<RegisterRow>(
     [`${IDENTITY}, to_contact_id, to_company_id, to_party`, 'rfi_number'],
     (shape) => pagedById(() => db.from('rfis').select(shape).eq('organisation_id', orgId).eq('project_id', projectId)),
-    () => true,
+    (error) => error.code === undefined || isMissingColumnError(error),
   )
 
 // Writing ------------------------------------------------------------------------------------------------------------
