@@ -315,6 +315,12 @@ describe('a tender', () => {
     expect(outbox.sent.map(({ to }) => to)).toEqual(['jo@acme.test', 'al@acme.test'])
   })
 
+  test('reaches somebody who is in the list twice once', async () => {
+    const recipients = [{ email: 'jo@acme.test' }, { email: ' JO@acme.test' }, { id: acme.id }, { email: 'al@x.test' }]
+    expect(await invite({ recipients, section: null })).toMatchObject({ sent: 2, total: 2 })
+    expect(outbox.sent.map(({ to }) => to)).toEqual(['jo@acme.test', 'al@x.test'])
+  })
+
   test('that is held goes to nobody yet', async () => {
     const result = await invite({ hold: true })
     expect(result).toMatchObject({ ok: true, sent: 0, held: 1 })

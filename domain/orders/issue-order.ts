@@ -149,11 +149,10 @@ export async function issueWorkOrderOrTender(context: IssueContext, input: Issue
   const results: RecipientResult[] = []
   for (const [index, recipient] of recipients.entries()) {
     const duplicate = duplicates.find(({ recipient_index }) => recipient_index === index)
-    results.push(
-      duplicate
-        ? duplicateResult(recipient, duplicate, sendPackage.section)
-        : await issueToRecipient(context, sendPackage, recipient),
-    )
+    const result = duplicate
+      ? duplicateResult(recipient, duplicate, sendPackage.section)
+      : await issueToRecipient(context, sendPackage, recipient, results)
+    if (result) results.push(result)
   }
   return summarise(results, sendPackage)
 }
@@ -270,11 +269,13 @@ async function roundOf(
 
 // One recipient -------------------------------------------------------------------------------------------------------
 
+/** Null for an address that was in the list before: picked from the directory and typed in as well, say. */
 async function issueToRecipient(
   context: IssueContext,
   sendPackage: Package,
   recipient: IssueRecipient,
-): Promise<RecipientResult> {
+  before: readonly RecipientResult[],
+): Promise<RecipientResult | null> {
   const { db, orgId } = context
   let email = textOf(recipient.email)
   let order: OrderToIssue | null = null
@@ -285,6 +286,8 @@ async function issueToRecipient(
       return { email, ok: false, error }
     }
     if (!email.includes('@')) return { email: recipient.email ?? '', ok: false, error: 'invalid email' }
+    const isRepeated = before.some((result) => result.ok && result.email.toLowerCase() === email.toLowerCase())
+    if (isRepeated && sendPackage.input.allow_duplicates !== true) return null
 
     const now = new Date(instantNow(context))
     const role = sendPackage.assigneeType
