@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { type DeliveryInput, recordDelivery } from '@/domain/procurement/record-delivery'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
+import { failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -100,6 +101,12 @@ describe('goods', () => {
     lines[0] = { work_order_line_id: studs.id, qty_received: 60 }
     expect(await recordDelivery({ ...manager, db }, receipt)).toMatchObject({ complete: true })
     expect([await receivedOf(studs), await deliveredDate(), (await receipts()).length]).toEqual([100, '2026-03-09', 2])
+
+    const broken = Object.create(await failingClient(firm, 'PATCH work_order_lines'), { rpc: { value: undefined } })
+    const keyed = { ...receipt, clientKey: 'r-mf3k2-1' }
+    await expect(recordDelivery({ ...manager, db: broken }, keyed)).rejects.toThrow('goods receipt failed')
+    expect(await recordDelivery({ ...manager, db }, keyed)).toMatchObject({ repeat: false })
+    expect([await receivedOf(studs), (await receipts()).length]).toEqual([160, 3])
   })
 
   test('bring in the joinery materials that were ordered with them, and move the unit on', async () => {

@@ -159,7 +159,7 @@ async function writeDelivery(
   // Without a key nobody can tell whether it was booked, so it isn't tried again.
   const bookAtOnce = () => (key ? surely(book, () => deliveryWithKey(db, orgId, order.id, key)) : book())
   let { data, error } = typeof db.rpc === 'function' ? await bookAtOnce() : NOT_ASKED
-  if (isMissingFunctionError(error) || (!data && !error)) ({ data, error } = await bookByTables(db, receipt))
+  if (isMissingFunctionError(error) || (!data && !error)) ({ data, error } = await bookByTables(db, order, receipt))
   if (error?.code === ORDER_HAS_CHANGED) throw changedMeanwhile()
   if (key && error?.code === UNIQUE_VIOLATION) return null
   if (error) throw failed(error)
@@ -172,8 +172,8 @@ type Receipt = Omit<Tables['work_order_deliveries']['Insert'], 'lines' | 'comple
 }
 
 /** The same one after the other, for a database without the function. */
-async function bookByTables(db: Database, receipt: Receipt) {
-  const stored = await loadWorkOrderLines(db, receipt.work_order_id)
+async function bookByTables(db: Database, order: WorkOrder, receipt: Receipt) {
+  const stored = await loadWorkOrderLines(db, order.id)
   const arrived = new Map(receipt.lines.map((line) => [line.work_order_line_id, line.qty_received]))
   const lines = stored.map((line) => ({
     ...line,
@@ -187,13 +187,18 @@ async function bookByTables(db: Database, receipt: Receipt) {
     .select('*')
     .single()
   if (booked.error) return booked
-  for (const { id, received_qty } of lines.filter((line) => arrived.has(line.id))) {
-    const { error } = await surely(() => db.from('work_order_lines').update({ received_qty }).eq('id', id))
-    if (error) return { data: null, error }
+  const writeReceived = ({ id, received_qty }: WorkOrderLineRow) =>
+    surely(() => db.from('work_order_lines').update({ received_qty }).eq('id', id))
+  for (const line of lines.filter(({ id }) => arrived.has(id))) {
+    const { error } = await writeReceived(line)
+    if (!error) continue
+    // All of it is taken back: the next try would find the receipt by its key, and add nothing.
+    for (const before of stored.filter(({ id }) => arrived.has(id))) await writeReceived(before)
+    await surely(() => db.from('work_order_deliveries').delete().eq('id', booked.data.id))
+    return { data: null, error }
   }
-  if (complete) {
-    const order = db.from('work_orders').update({ delivered_date: receipt.received_on }).eq('id', receipt.work_order_id)
-    await order.is('delivered_date', null)
+  if (complete && !order.delivered_date) {
+    await surely(() => db.from('work_orders').update({ delivered_date: receipt.received_on }).eq('id', order.id))
   }
   return booked
 }
