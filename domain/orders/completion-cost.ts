@@ -15,7 +15,7 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
@@ -184,7 +184,7 @@ const lockOf = ({ paid_at, voided_at, xero_bill_id }: CostEntry): string | null 
 /** Writes only while nobody has locked the entry, as far as the database has the columns for it. */
 const whileOpen = <Write extends { is(column: string, value: null): Write }>(entry: CostEntry, write: Write): Write =>
   (['paid_at', 'voided_at', 'xero_bill_id'] as const).reduce(
-    (open, column) => (entry[column] === null ? open.is(column, null) : open),
+    (open, column) => whileEmpty(open, column, entry[column]),
     write,
   )
 

@@ -18,7 +18,7 @@ import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, type ReadResult, tryShapes } from '@/domain/shared/paged-reads'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -137,7 +137,7 @@ export async function writePatch(
     for (const column of DECISIVE) {
       const read = prior[column]
       if (patch[column] === undefined || read === undefined) continue
-      written = read === null ? written.is(column, null) : written.eq(column, read)
+      written = read === null ? whileEmpty(written, column, read) : written.eq(column, read)
     }
     return written.select('*')
   }

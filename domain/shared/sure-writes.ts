@@ -45,3 +45,13 @@ export async function surely<Given extends Answer>(
     if (brings(answer)) return answer
   }
 }
+
+/**
+ * For a write that counts on what was read: it goes through only while the column is still as empty as it was then. A
+ * client that knows only plain filters can't ask for that, and writes all the same.
+ */
+export const whileEmpty = <Write extends { is(column: string, value: null): Write }>(
+  write: Write,
+  column: string,
+  read: unknown,
+): Write => (read === null ? (write.is?.(column, null) ?? write) : write)

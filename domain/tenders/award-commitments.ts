@@ -20,7 +20,7 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { type AwardableSend, type AwardContext, orderToTakeUp, submittedPrice } from '@/domain/tenders/award-steps'
 import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-terms'
@@ -271,7 +271,7 @@ async function linkOrder(
         .update({ work_order_id: orderId })
         .eq('id', id)
         .eq('organisation_id', orgId)
-      return (read ? link.eq('work_order_id', read) : link.is('work_order_id', null)).select('id')
+      return (read ? link.eq('work_order_id', read) : whileEmpty(link, 'work_order_id', null)).select('id')
     },
     () => db.from('work_order_sends').select('id').eq('id', id).eq('work_order_id', orderId),
   )

@@ -21,7 +21,7 @@ import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isUsableAddress } from '@/domain/shared/recipients'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 import {
   currentAttachments,
@@ -260,7 +260,10 @@ async function recordRevision(
         .eq('status', send.status)
     const { revised_at } = send
     const written = await surely(
-      () => (revised_at ? write(whole).eq('revised_at', revised_at) : write(whole).is('revised_at', null)).select('id'),
+      () =>
+        (revised_at ? write(whole).eq('revised_at', revised_at) : whileEmpty(write(whole), 'revised_at', null)).select(
+          'id',
+        ),
       () =>
         db
           .from('work_order_sends')

@@ -103,13 +103,6 @@ export async function statusOfVersion(db: Database, versionId: string): Promise<
   return data?.status ?? null
 }
 
-/** Writes only while the column is as empty as it was read, where the client can ask for that. */
-export const whileEmpty = <Write extends { is(column: string, value: null): Write }>(
-  write: Write,
-  column: string,
-  read: unknown,
-): Write => (read === null ? (write.is?.(column, null) ?? write) : write)
-
 /** The firm's own day: a quote is good until it ends there. */
 export async function todayOfFirm(db: Database, orgId: string, now: Date): Promise<string> {
   const { data } = await db.from('organisations').select('timezone').eq('id', orgId).maybeSingle()

@@ -9,12 +9,11 @@ import {
   safeEmit,
   toNum,
   type VersionQuery,
-  whileEmpty,
 } from '@/domain/crm/quotes/quote-versions'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 
 /** A version that is sent becomes the lead's price: what was sent before is superseded, and an early lead moves on. */
 
