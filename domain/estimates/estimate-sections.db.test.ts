@@ -5,7 +5,7 @@ import { mergeDuplicateEstimateSections } from '@/domain/estimates/section-merge
 import { renameEstimateSection, restoreExcludedEstimateSection } from '@/domain/estimates/section-rename'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
-import { failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -148,6 +148,23 @@ test('a rename that broke off is finished by the next, also with a tendered pric
   expect([await sectionsOf(project_id), await lineSections(project_id)]).toMatchObject([
     [{ name: 'Tin roof' }],
     ['Tin roof'],
+  ])
+})
+
+test('two sections become one also when every answer is lost once', async () => {
+  const project_id = await newJob()
+  for (const name of ['Roof', 'Gutters']) {
+    await section(project_id, name, { margin_pct: 20 })
+    await line(project_id, name)
+  }
+  const badLine = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives: true, writes: 0 })
+  expect(await renameEstimateSection(badLine, { project_id, from: 'Gutters', to: 'Roof' })).toMatchObject({
+    ok: true,
+    errors: [],
+  })
+  expect([await sectionsOf(project_id), await lineSections(project_id)]).toMatchObject([
+    [{ name: 'Roof', margin_pct: 20 }],
+    ['Roof', 'Roof'],
   ])
 })
 

@@ -143,11 +143,13 @@ async function writeSectionTexts(ctx: ScopeContext, snapshot: ScopeSnapshot): Pr
     const section = sections.find(({ name }) => scopeSectionKey(name) === key)
     const text = tradeScopeText(snapshot, section_name, 'tender')
     if (!section || !text) continue
-    await ctx.db
-      .from('estimate_sections')
-      .update({ scope_of_works: text, scope_source: 'user', scope_prepared_at: stamp(ctx) })
-      .eq('project_id', ctx.projectId)
-      .eq('id', section.id)
+    await surely(() =>
+      ctx.db
+        .from('estimate_sections')
+        .update({ scope_of_works: text, scope_source: 'user', scope_prepared_at: stamp(ctx) })
+        .eq('project_id', ctx.projectId)
+        .eq('id', section.id),
+    )
   }
 }
 

@@ -3,6 +3,7 @@ import type { Database } from '@/domain/shared/context'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { isAbsent } from '@/domain/shared/numbers'
 import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -68,7 +69,7 @@ export async function foldSections(
     if (isAbsent(survivor[column]) && newest) taken[column] = newest[column]
   }
   if (Object.keys(taken).length > 0) {
-    const { error } = await db.from('estimate_sections').update(taken).eq('id', survivor.id)
+    const { error } = await surely(() => db.from('estimate_sections').update(taken).eq('id', survivor.id))
     if (!report(error)) return null
   }
 
@@ -79,7 +80,7 @@ export async function foldSections(
   ]
   errors.push(...failures)
   if (failures.length > 0) return null
-  const { error } = await db.from('estimate_sections').delete().in('id', removed_ids)
+  const { error } = await surely(() => db.from('estimate_sections').delete().in('id', removed_ids))
   if (!report(error)) return null
 
   const margins = new Set(rows.map((row) => row.margin_pct).filter((margin) => !isAbsent(margin)))
@@ -95,10 +96,12 @@ export async function foldSections(
 async function moveReferences(db: Database, survivorId: string, removedIds: string[]): Promise<string[]> {
   const failures: string[] = []
   for (const table of SECTION_REFERENCING_TABLES) {
-    const { error } = await db
-      .from(table as 'work_orders')
-      .update({ estimate_section_id: survivorId })
-      .in('estimate_section_id', removedIds)
+    const { error } = await surely(() =>
+      db
+        .from(table as 'work_orders')
+        .update({ estimate_section_id: survivorId })
+        .in('estimate_section_id', removedIds),
+    )
     const failure = realFailure(error)
     if (failure) failures.push(`${table}: ${failure}`)
   }
@@ -120,9 +123,11 @@ async function moveLinks(db: Database, survivorId: string, removedIds: string[])
   const isOnSurvivor = (link: { estimate_section_id: string }) => link.estimate_section_id === survivorId
   const linkedJobs = new Set(links.data.filter(isOnSurvivor).map((link) => link.job_id))
   for (const { id, job_id } of links.data.filter((link) => !isOnSurvivor(link))) {
-    const { error } = linkedJobs.has(job_id)
-      ? await db.from(LINKS).delete().eq('id', id)
-      : await db.from(LINKS).update({ estimate_section_id: survivorId }).eq('id', id)
+    const { error } = await surely(() =>
+      linkedJobs.has(job_id)
+        ? db.from(LINKS).delete().eq('id', id)
+        : db.from(LINKS).update({ estimate_section_id: survivorId }).eq('id', id),
+    )
     if (!error) linkedJobs.add(job_id)
     const failure = realFailure(error)
     if (failure) failures.push(`${LINKS}: ${failure}`)
@@ -181,12 +186,14 @@ export async function nameLinesAlike(db: Database, projectId: string, name: stri
     const { error } = await inIdBatches(
       others.map((line) => line.id),
       (ids) =>
-        db
-          .from('estimate_items')
-          .update({ [column]: name } as { section?: string })
-          .eq('project_id', projectId)
-          .in('id', ids)
-          .select('id'),
+        surely(() =>
+          db
+            .from('estimate_items')
+            .update({ [column]: name } as { section?: string })
+            .eq('project_id', projectId)
+            .in('id', ids)
+            .select('id'),
+        ),
     )
     if (error) failures.push(`estimate_items: ${error.message}`)
   }
