@@ -1,11 +1,12 @@
-import { router, useFocusEffect } from 'expo-router'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { router } from 'expo-router'
+import { useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, Text } from 'react-native'
 import { ApiError, errorMessage, fieldOf } from '@/client/api-error'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { Button, Field, Header, Notice, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { spacing, type } from '@/components/ui/theme'
+import { useIsInFront } from '@/components/ui/use-is-in-front'
 
 const DIGITS = 6
 const CONFIRMED_MS = 900
@@ -99,24 +100,16 @@ export default function VerifyMobileScreen() {
 
 /** Leaves the screen by itself, unless the person has done so already. */
 function useGoBackOnce(isDone: boolean) {
-  const isInFront = useRef(true)
-  useFocusEffect(
-    useCallback(() => {
-      isInFront.current = true
-      return () => {
-        isInFront.current = false
-      }
-    }, []),
-  )
+  const isInFront = useIsInFront()
   useEffect(() => {
     if (!isDone) return
     const timer = setTimeout(() => {
-      if (!isInFront.current) return
+      if (!isInFront()) return
       if (router.canGoBack()) router.back()
       else router.replace('/(tabs)/home')
     }, CONFIRMED_MS)
     return () => clearTimeout(timer)
-  }, [isDone])
+  }, [isDone, isInFront])
 }
 
 const styles = StyleSheet.create({

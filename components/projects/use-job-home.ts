@@ -17,7 +17,10 @@ async function loadJob(id: string) {
     estimateApi.load(id).catch(() => null),
     projectsApi.counts(id),
   ])
-  return { project, counts, cost: estimateCost(estimate?.items ?? []) }
+  const items = estimate?.items ?? []
+  // Without the excluded lines, as on the estimate's own screen.
+  const lines = counts.lines && counts.lines - items.filter((item) => item.is_excluded).length
+  return { project, counts: { ...counts, lines }, cost: estimateCost(items) }
 }
 
 /**

@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams, useNavigation } from 'expo-router'
+import { router, useLocalSearchParams } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
@@ -10,6 +10,7 @@ import { Button, Field, FilterPills, Header, Loaded, Notice, Screen, SectionLabe
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
+import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
 import type { CustomField } from '@/domain/crm/custom-fields'
 import { LEAD_NAME_EXAMPLES, quickAddPayload } from '@/domain/crm/lead-payloads'
@@ -28,7 +29,7 @@ export default function QuickAddScreen() {
 }
 
 function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipelineId?: string }) {
-  const navigation = useNavigation()
+  const isInFront = useIsInFront()
   const form = useForm('new lead', EMPTY_LEAD)
   const [errors, setErrors] = useState<readonly string[]>([])
   const [choseHere, setChoseHere] = useState(false)
@@ -50,7 +51,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     try {
       const { id } = await form.send((saveId) => crmApi.createLead(body, saveId))
       // The person may have gone elsewhere meanwhile.
-      if (navigation.isFocused()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
+      if (isInFront()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
     } catch (failure) {
       setErrors([savingMessage(failure, true)])
     }

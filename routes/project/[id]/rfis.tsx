@@ -1,5 +1,5 @@
-import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useRef, useState } from 'react'
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
@@ -28,6 +28,7 @@ import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
+import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
 import { localDay } from '@/domain/shared/days'
 
@@ -41,6 +42,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const router = useRouter()
   const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
   const busy = useBusy(savingFailure)
+  const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
   const form = useForm(`new rfi ${id}`, EMPTY_RFI)
   const [wantsForm, setOpen] = useState<boolean | null>(null)
@@ -48,16 +50,6 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
-
-  const isInSight = useRef(false)
-  useFocusEffect(
-    useCallback(() => {
-      isInSight.current = true
-      return () => {
-        isInSight.current = false
-      }
-    }, []),
-  )
 
   const open = (rfiId: string) => router.push({ pathname: '/project/[id]/rfi/[rfiId]', params: { id, rfiId, name } })
   const toggleForm = () => {
@@ -84,7 +76,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
       setOpen(null)
       await rfis.reload()
       // The person may have gone elsewhere meanwhile.
-      if (isInSight.current) open(raised.id)
+      if (isInFront()) open(raised.id)
     })
   }
 
