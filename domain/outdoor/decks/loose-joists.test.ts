@@ -14,3 +14,14 @@ test.each<[string, ZoneBrief, string[]]>([
   const design = designDeck({ height: 900, zones: [{ length: 4800, ...zone }] })
   expect(looseJoists(design).map((text) => /^Zone A: (\d+ joists?) /.exec(text)?.[1])).toEqual(loose)
 })
+
+test('battens beside an opening, of which one end hangs out', () => {
+  // Pedestals stand at 60, 1020, 1980 and 2940
+  const beside = (z: number) =>
+    designDeck({
+      foundation: 'pedestals',
+      zones: [{ width: 3000, cutOuts: [{ x: 1000, z, length: 900, width: 500 }] }],
+    })
+  expect(looseJoists(beside(900))).toEqual([expect.stringMatching(/^Zone A: 2 battens /)])
+  expect(looseJoists(beside(1200))).toEqual([])
+})
