@@ -3,7 +3,7 @@ import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
 import type { Channel } from '@/components/comms/comms-model'
 import { KIND_ICONS } from '@/components/comms/conversation-row'
-import { useForm } from '@/components/projects/use-kept'
+import { isFilledIn, useForm } from '@/components/projects/use-kept'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, tones } from '@/components/ui/theme'
@@ -15,6 +15,10 @@ const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
 const GROWS_STYLE: object = Platform.OS === 'web' ? { fieldSizing: 'content' } : {}
 
 const NO_TEXT = { text: '' }
+const formOf = (conversationKey: string) => `reply ${conversationKey}`
+
+/** Whether something was typed to them that they were not sent. */
+export const hasUnsentReply = (conversationKey: string): boolean => isFilledIn(formOf(conversationKey))
 
 export interface ReplyComposerProps {
   /** Of the conversation: what was typed is there again when the person comes back. */
@@ -31,7 +35,7 @@ export interface ReplyComposerProps {
 
 export function ReplyComposer(props: ReplyComposerProps) {
   const { conversationKey, channels, channel, onChannel, placeholder, onSend, onSent } = props
-  const form = useForm(`reply ${conversationKey}`, NO_TEXT)
+  const form = useForm(formOf(conversationKey), NO_TEXT)
   const { text } = form.values
   const sending = form.isSending
   const hasText = text.trim() !== ''

@@ -16,6 +16,10 @@ interface Filled<Values> {
 
 const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other)
 
+/** Whether something waits in the form of that name. It follows no change. */
+export const isFilledIn = (name: string): boolean =>
+  Boolean(keptValue<Filled<object> | null>(name, null).read()?.values)
+
 /**
  * What a person fills in to save one thing, under a name that says what it is of ("defect <job>"):
  *

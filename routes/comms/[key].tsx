@@ -17,7 +17,7 @@ import {
 } from '@/components/comms/comms-model'
 import { DraftedReply } from '@/components/comms/drafted-reply'
 import { MessageView } from '@/components/comms/message'
-import { ReplyComposer } from '@/components/comms/reply-composer'
+import { hasUnsentReply, ReplyComposer } from '@/components/comms/reply-composer'
 import { useComms } from '@/components/comms/use-comms'
 import { call, sendMail } from '@/components/contacts/reach'
 import { ErrorState, Header, IconButton, Loading, Notice, Screen } from '@/components/ui'
@@ -39,7 +39,13 @@ async function loadMaySend(): Promise<boolean> {
 export default function ConversationScreen() {
   const { key, projectId = '' } = useLocalSearchParams<{ key: string; projectId?: string }>()
   const comms = useComms(projectId || null, { once: true })
-  const conversation = comms.data?.conversations.find((one) => one.key === key)
+  const found = comms.data?.conversations.find((one) => one.key === key)
+  // Somebody who only had a draft is off the list without it. Words typed to them stay where they can be sent.
+  const [seen, setSeen] = useState({ list: comms.data, conversation: found })
+  if (seen.list !== comms.data) {
+    setSeen({ list: comms.data, conversation: found ?? (hasUnsentReply(key) ? seen.conversation : undefined) })
+  }
+  const conversation = found ?? seen.conversation
   if (comms.data && conversation) {
     return (
       <OpenConversation
