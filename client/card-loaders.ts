@@ -1,10 +1,10 @@
 import { type ContactCompany, type ContactPerson, contactsApi } from '@/client/contacts-api'
 import { countOf, openTasksToCount } from '@/client/counts'
-import { joined } from '@/client/joined'
 import { supabase } from '@/client/supabase'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
 import { web } from '@/client/web'
 import { localDay } from '@/domain/shared/days'
+import { joined } from '@/domain/shared/lists'
 
 /**
  * What the cards in a conversation show: each loader reads a record as it stands now. Null means that there is nothing

@@ -1,7 +1,7 @@
-import { joined } from '@/client/joined'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
 import { type LeadView, OPEN_STAGES } from '@/domain/crm/lead-view'
+import { joined } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { PGRST_PAGE_SIZE, pageAll } from '@/domain/shared/paged-reads'
 import { asRecord } from '@/domain/shared/schema'

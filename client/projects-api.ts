@@ -1,6 +1,6 @@
 import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
-import { joined } from '@/client/joined'
 import { supabase } from '@/client/supabase'
+import { joined } from '@/domain/shared/lists'
 import { pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 

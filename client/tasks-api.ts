@@ -1,7 +1,7 @@
 import { changeTask } from '@/client/change-task'
-import { joined } from '@/client/joined'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
+import { joined } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import type { Task, TaskStatus } from '@/domain/tasks/record'
 import { TASK_LIST_CAP } from '@/domain/tasks/task-chips'

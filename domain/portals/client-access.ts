@@ -5,7 +5,7 @@ import {
   takeJobOffInvites,
 } from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
-import { distinctIds } from '@/domain/shared/lists'
+import { distinctIds, joined } from '@/domain/shared/lists'
 import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { isNoIdError } from '@/domain/shared/tokens'
@@ -29,10 +29,6 @@ export function isLiveClientAccess(access: Partial<ClientAccess> | null | undefi
 
 /** For `ilike`: finds the address itself in any letter case. Look at what comes: "*" still stands for anything. */
 export const inAnyCase = (email: string): string => email.replace(/[\\%_]/g, '\\$&')
-
-/** A joined row comes by itself or as a list of one. */
-export const joinedRow = <Joined>(join: Joined | Joined[] | null | undefined): Joined | null =>
-  (Array.isArray(join) ? join[0] : join) ?? null
 
 // Which listing is meant ----------------------------------------------------------------------------------------------
 
@@ -91,7 +87,7 @@ async function findListing(db: Database, scope: AccessScope, wording: Wording): 
   if (error && !isNoIdError(error)) return failed(wording)
   if (!project.data || !access.data) return NOT_FOUND
   const { contact_id: contactId, contacts } = access.data
-  return { ok: true, ...scope, contactId, email: normalisePortalEmail(joinedRow(contacts)?.email) }
+  return { ok: true, ...scope, contactId, email: normalisePortalEmail(joined(contacts)?.email) }
 }
 
 /** A contact may be listed on a job twice, and each listing lets them in: all are written. Gives their ids. */
@@ -130,7 +126,7 @@ export async function removeClientContactAccess(
   // Those who are removed already too: an earlier try may have stopped halfway.
   const twins = data.filter(
     ({ contact_id, contacts }) =>
-      contact_id !== listed.contactId && normalisePortalEmail(joinedRow(contacts)?.email) === listed.email,
+      contact_id !== listed.contactId && normalisePortalEmail(joined(contacts)?.email) === listed.email,
   )
   for (const contactId of distinctIds(twins.map(({ contact_id }) => contact_id))) {
     const removed = await removeContact(db, { ...listed, contactId }, now)

@@ -3,14 +3,13 @@ import {
   allowClientContactAccess,
   type ClientAccess,
   isLiveClientAccess,
-  joinedRow,
   removeClientContactAccess,
 } from '@/domain/portals/client-access'
 import { type PortalEmail, portalInviteEmail } from '@/domain/portals/portal-emails'
 import { isOlderDatabase, normalisePortalEmail, upsertPortalInvite } from '@/domain/portals/portal-invites'
 import { portalSignInUrl } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
-import { isOneOf } from '@/domain/shared/lists'
+import { isOneOf, joined } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, type MaybeText, typedText } from '@/domain/shared/texts'
@@ -161,7 +160,7 @@ async function loadListing(db: Database, { projectId, orgId }: ClientSignInScope
         .maybeSingle()
     : full
   if (read.error && !isNoIdError(read.error)) return UNREAD
-  const listing: Listing | null = read.data && { ...read.data, contacts: joinedRow(read.data.contacts) }
+  const listing: Listing | null = read.data && { ...read.data, contacts: joined(read.data.contacts) }
   const firm = listing?.contacts?.organisation_id
   return listing && (!firm || firm === orgId)
     ? { ok: true as const, listing }
