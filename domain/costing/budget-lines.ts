@@ -4,6 +4,7 @@ import {
   type BudgetLineWanted,
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
+import { decodedSectionKey } from '@/domain/estimates/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 
@@ -40,3 +41,18 @@ export const findBudgetLineForSection = async (
   projectId: string | null | undefined,
   sectionText: string | null | undefined,
 ): Promise<string | null> => (await resolveBudgetLine(db, projectId, { sectionText })).budget_line_id
+
+/** The same, where a section that was renamed since the job was won still has the line that points at it. */
+export async function findBudgetLineAlsoRenamed(
+  db: Database,
+  projectId: string,
+  sectionText: string | null | undefined,
+): Promise<string | null> {
+  const byName = await findBudgetLineForSection(db, projectId, sectionText)
+  const key = decodedSectionKey(sectionText)
+  if (byName || !key) return byName
+  const sections = () => db.from('estimate_sections').select('id, name').eq('project_id', projectId)
+  const { data } = await pagedById(sections).catch(() => ({ data: null }))
+  const renamed = data?.find(({ name }) => decodedSectionKey(name) === key)
+  return renamed ? (await resolveBudgetLine(db, projectId, { estimateSectionId: renamed.id })).budget_line_id : null
+}

@@ -54,6 +54,14 @@ const nothingWritten = async () =>
   expect([await rowsOf('work_orders'), await rowsOf('work_order_sends'), outbox.sent]).toEqual([[], [], []])
 
 describe('an order', () => {
+  test('counts on the budget line of a section that was renamed since the win', async () => {
+    const section = await firm.add('estimate_sections', { project_id: job.id, name: 'Tin and gutters' })
+    await firm.admin.from('budget_lines').update({ estimate_section_id: section.id }).eq('id', roofing.id)
+    expect(await issueOrder({ section: 'Tin and gutters' })).toMatchObject({ ok: true })
+    expect(await rowsOf('work_orders')).toMatchObject([{ budget_line_id: roofing.id }])
+    expect(await committed()).toBe(900)
+  })
+
   test('goes out with its portal and its documents, is issued and counts as committed', async () => {
     const result = await issueOrder({
       attachment_document_ids: [quote.id, 'plan:set-1'],

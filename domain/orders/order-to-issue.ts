@@ -1,4 +1,4 @@
-import { COMMITTED_WO_STATUSES, findBudgetLineForSection } from '@/domain/costing/budget-lines'
+import { COMMITTED_WO_STATUSES, findBudgetLineAlsoRenamed } from '@/domain/costing/budget-lines'
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
 import type { Partner, PartnerRole } from '@/domain/orders/issue-partner'
 import { orderLinksOrRefuse } from '@/domain/orders/money-link-checks'
@@ -134,7 +134,7 @@ export async function adoptWorkOrder(
   const { db, orgId } = context
   const { project, section, scope, value } = terms
   const order = await loadAdoptable(context, project.id, workOrderId, partner.id)
-  let budget_line_id = order.budget_line_id ?? (await findBudgetLineForSection(db, project.id, section))
+  let budget_line_id = order.budget_line_id ?? (await findBudgetLineAlsoRenamed(db, project.id, section))
   let cost_code_id: string | undefined
   if (!isCommitted(order)) {
     const { estimate_section_id, source } = order
@@ -202,7 +202,7 @@ export async function draftWorkOrder(
   const { project, section, scope, value, quotes } = terms
   const departure = detectPriceOverride(value, terms.referenceValue, 'estimate')
   await recordDeparture(context, terms, departure, { company_id: partner.id })
-  const budget_line_id = await findBudgetLineForSection(db, project.id, section)
+  const budget_line_id = await findBudgetLineAlsoRenamed(db, project.id, section)
   const filled = await orderLinksOrRefuse(db, orgId, project.id, { budget_line_id, section, scope })
   const order = {
     organisation_id: orgId,

@@ -1,5 +1,4 @@
-import { findBudgetLineForSection, resolveBudgetLine } from '@/domain/costing/budget-lines'
-import { decodedSectionKey } from '@/domain/estimates/section-names'
+import { findBudgetLineAlsoRenamed } from '@/domain/costing/budget-lines'
 import { followAwards } from '@/domain/orders/awarded-amounts'
 import { reconcileLinesToValue } from '@/domain/orders/change-order-lines'
 import { createWorkOrder } from '@/domain/orders/create-work-order'
@@ -146,20 +145,6 @@ export async function raiseTenderCommitment(
   return raiseTenderCommitment(context, { ...send, work_order_id: linkedMeanwhile }, price, terms)
 }
 
-/** A section that was renamed since the job was won still has the budget line that points at it. */
-async function budgetLineOf(
-  db: Database,
-  { project_id, section }: Pick<AwardableSend, 'project_id' | 'section'>,
-): Promise<string | null> {
-  const byName = await findBudgetLineForSection(db, project_id, section)
-  if (byName || !section) return byName
-  const sections = () => db.from('estimate_sections').select('id, name').eq('project_id', project_id)
-  const { data } = await pagedById(sections).catch(() => ({ data: null }))
-  const renamed = data?.find(({ name }) => decodedSectionKey(name) === decodedSectionKey(section))
-  if (!renamed) return null
-  return (await resolveBudgetLine(db, project_id, { estimateSectionId: renamed.id })).budget_line_id
-}
-
 async function takeUpOrder(
   context: AwardContext,
   send: AwardableSend,
@@ -169,7 +154,7 @@ async function takeUpOrder(
   const { db, orgId } = context
   const { id, project_id: projectId, po_number } = order
   const isDraft = order.status === 'draft'
-  const budget_line_id = order.budget_line_id ?? (await budgetLineOf(db, send))
+  const budget_line_id = order.budget_line_id ?? (await findBudgetLineAlsoRenamed(db, send.project_id, send.section))
   const patch = {
     budget_line_id,
     ...terms,
@@ -231,7 +216,7 @@ async function raiseOrder(
   const { row, po_number, budget } = await createWorkOrder(context, {
     project_id: send.project_id,
     section: send.section || null,
-    budget_line_id: await budgetLineOf(context.db, send),
+    budget_line_id: await findBudgetLineAlsoRenamed(context.db, send.project_id, send.section),
     assignee_type: send.assignee_type ?? '',
     assignee_id: send.assignee_id,
     scope: send.scope || null,
