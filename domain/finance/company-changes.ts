@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 
 type Company = Row<'companies'>
@@ -36,9 +36,9 @@ export async function changeCompany<Plan extends { patch: Tables['companies']['U
       let update = db.from('companies').update(plan.patch).eq('id', id).eq('organisation_id', organisation_id)
       for (const column of isLastTry ? [] : columns) {
         const read: unknown = before[column]
-        // A client that knows only plain filters can't ask for a list or for nothing.
-        if (Array.isArray(read)) update = update.filter?.(column, 'eq', listText(read)) ?? update
-        else if (read === null) update = update.is?.(column, null) ?? update
+        if (read === null) update = whileEmpty(update, column, read)
+        // A client that knows only plain filters can't ask for a list either.
+        else if (Array.isArray(read)) update = update.filter?.(column, 'eq', listText(read)) ?? update
         else if (read !== undefined) update = update.eq(column, read as never)
       }
       return update.select().maybeSingle()
