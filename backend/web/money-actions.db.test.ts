@@ -142,6 +142,7 @@ test("a client's claim moves by its own rules", async () => {
   const move = (payload: object) => approve({ kind: 'update_claim_status', subject_id: id, payload: { ...payload } })
   expect(await move({ amount_paid: 300 })).toBe('applied')
   expect(await move({ status: 'draft' })).toMatch(/cannot be marked draft/)
+  expect(await move({ status: 'paid', paid_date: '2026-02-30', amount_paid: 1100 })).toMatch(/needs the date the money/)
   expect(await move({ status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 })).toBe('applied')
   const { data } = await firm.admin.from('progress_claims').select('status, amount_paid')
   expect(data).toEqual([{ status: 'paid', amount_paid: 1100 }])

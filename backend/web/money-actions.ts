@@ -18,7 +18,7 @@ import {
 } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import { loadWorkOrder } from '@/domain/orders/work-order-record'
-import { dayOf } from '@/domain/shared/days'
+import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { textOf } from '@/domain/shared/texts'
@@ -187,8 +187,9 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   const { projects: _, ...before } = claim
   const to = textOf(payload.status)
   const tax = await taxOf(call, before.project_id ?? '')
-  // A proposal may hold the time of the payment too.
-  const request = { ...payload, to, paid_date: dayOf(textOf(payload.paid_date)) }
+  // A proposal may hold the time of the payment too, or a day that no calendar has.
+  const paidDay = dayOf(textOf(payload.paid_date))
+  const request = { ...payload, to, paid_date: isCalendarDay(paidDay) ? paidDay : null }
   const plan = to
     ? planClaimTransition(before, request, { today: todayOf(call), nowIso: now().toISOString(), tax })
     : planClaimPartPayment(before, payload.amount_paid, { tax })
