@@ -135,7 +135,7 @@ test('a restore waits for an unlock, and for a job whose quote is not accepted',
   const restore = (revision = revisionId) => restoreEstimateRevision(db, { orgId, projectId, revisionId: revision })
   const lead = await firm.add('leads', { stage: 'won', linked_project_id: projectId })
   await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'accepted', revision: 'A', kind: 'preliminary' })
-  expect(await restoreBlockedReason(db, { orgId, projectId })).toMatchObject({ code: 'quote_accepted' })
+  expect(await restoreBlockedReason(db, { orgId, projectId })).toBeNull()
   await firm.add('lead_quote_versions', { lead_id: lead.id, status: 'accepted', revision: 'B' })
   expect(await restore()).toMatchObject({
     code: 'quote_accepted',

@@ -158,7 +158,7 @@ const isPreliminary = (version: { kind?: string | null }): boolean =>
 
 /**
  * The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. A preliminary
- * one stays accepted beside the contract quote, and counts only where there is no other.
+ * one never counts: it wins no job and locks no estimate.
  */
 export async function acceptedQuote(
   db: Database,
@@ -176,7 +176,7 @@ export async function acceptedQuote(
       )
       .eq('status', 'accepted')
       .order('id')
-    return data?.find((version) => !isPreliminary(version)) ?? data?.[0] ?? null
+    return data?.find((version) => !isPreliminary(version)) ?? null
   } catch {
     return null
   }
