@@ -237,17 +237,17 @@ async function putOnSiteList(
   compliance_email: string,
   now: Date,
 ): Promise<Pick<ComplianceRequest, 'awarded_at' | 'awarded_now'>> {
-  const engagements = db.from('subcontractor_engagements')
+  const engagements = () => db.from('subcontractor_engagements')
   if (!awarded_at) {
     const stamp = now.toISOString()
-    const { data } = await engagements
-      .update({ awarded_at: stamp, compliance_email })
-      .eq('id', id)
-      .is('awarded_at', null)
-      .select('id')
+    const { data } = await surely(
+      () =>
+        engagements().update({ awarded_at: stamp, compliance_email }).eq('id', id).is('awarded_at', null).select('id'),
+      () => engagements().select('id').eq('id', id).eq('awarded_at', stamp),
+    )
     if (data?.length) return { awarded_at: stamp, awarded_now: true }
   }
-  const { data } = await engagements.update({ compliance_email }).eq('id', id).select('awarded_at').maybeSingle()
+  const { data } = await engagements().update({ compliance_email }).eq('id', id).select('awarded_at').maybeSingle()
   return { awarded_at: data?.awarded_at ?? awarded_at, awarded_now: false }
 }
 

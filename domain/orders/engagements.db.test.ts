@@ -3,6 +3,7 @@ import { type ComplianceContext, complianceLink, requestCompliance } from '@/dom
 import { activateAwardedEngagements } from '@/domain/orders/engagements'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { NOW, testFirm } from '@/tests/firm'
 import { testOutbox } from '@/tests/outbox'
 
@@ -122,6 +123,13 @@ describe('asking for documents', () => {
     await Promise.all([ask(id), ask(id)])
     const expiries = (await links()).map(({ expires_at }) => new Date(expires_at))
     expect(expiries.sort((one, other) => one.getTime() - other.getTime())).toEqual([NOW, new Date(EXPIRY)])
+  })
+
+  test.each([true, false])('puts them on the site list on a poor line too (the write arrives: %s)', async (arrives) => {
+    const { id } = await engage()
+    const db = clientOnBadLine(firm, 'manager', { cut: 3, arrives, writes: 0 })
+    expect(await requestCompliance({ ...context, db }, { engagement_id: id })).toMatchObject({ awarded_now: true })
+    expect(await stored(id)).toMatchObject({ awarded_at: expect.any(String), compliance_email: 'office@acme.test' })
   })
 
   test('goes to the primary contact, else the company, else where it went last', async () => {
