@@ -98,18 +98,20 @@ export default function InboxScreen() {
       listed: markedRead(shown.listed, ids, new Date()),
       moreUnread: moreUnread ?? shown.moreUnread,
     }))
+  /** At once, and again when the database has heard of it: the list may have been read in between. */
+  const read = async (ids: readonly string[], marking: Promise<void>, moreUnread?: number) => {
+    showRead(ids, moreUnread)
+    await marking
+    showRead(ids, moreUnread)
+  }
   const markAllRead = ({ listed, moreUnread }: Notices) => {
     const ids = listed.filter(isUnread).map(({ id }) => id)
     const [newest] = listed
-    if (newest && moreUnread > 0) notificationsApi.markAllRead(newest.created_at)
-    else notificationsApi.markRead(ids)
-    showRead(ids, 0)
+    const isMore = newest && moreUnread > 0
+    read(ids, isMore ? notificationsApi.markAllRead(newest.created_at) : notificationsApi.markRead(ids), 0)
   }
   const openNotice = (notice: Notification) => {
-    if (isUnread(notice)) {
-      notificationsApi.markRead([notice.id])
-      showRead([notice.id])
-    }
+    if (isUnread(notice)) read([notice.id], notificationsApi.markRead([notice.id]))
     follow(notice)
   }
   const onDecided = (id: string, failed?: MoneyProposal) => {

@@ -98,6 +98,27 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   })
 })
 
+test('the inbox: notices that are marked while their list comes again end as read', async () => {
+  await notice('The windows are late')
+  vi.setSystemTime(new Date(NOW).getTime() - 1_000)
+  await openApp('/inbox', { as: 'owner' })
+  await screen.findByText('updates · 1 unread')
+  const send = globalThis.fetch
+  let mark = () => {}
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (init?.method === 'PATCH') await new Promise<void>((goOn) => (mark = goOn))
+    return send(input, init)
+  })
+  // The app comes back in another hour.
+  vi.setSystemTime(NOW)
+  fireEvent(document, new Event('visibilitychange'))
+  press('Mark all read')
+  screen.getByText('updates · 0 unread')
+  await screen.findByText('updates · 1 unread')
+  mark()
+  await screen.findByText('updates · 0 unread')
+})
+
 test.each([
   ['the inbox', () => '/inbox'],
   ["a job's home", (job: string) => `/project/${job}`],
