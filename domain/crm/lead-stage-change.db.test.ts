@@ -223,17 +223,16 @@ test.each([
   [2, false],
 ])('a move stands on the timeline once, also when the line is cut: write %i, it arrives: %s', async (cut, arrives) => {
   const line = { cut, arrives, writes: 0 }
-  const input = { lead_id: lead.id, new_stage: 'estimating', only_among: ['negotiation'] }
-  expect(await applyLeadStageChange({ ...context, db: clientOnBadLine(firm, 'manager', line) }, input)).toMatchObject({
-    ok: true,
-  })
+  const badLine = { ...context, db: clientOnBadLine(firm, 'manager', line), onlyAmong: ['negotiation'] }
+  expect(await applyLeadStageChange(badLine, { lead_id: lead.id, new_stage: 'estimating' })).toMatchObject({ ok: true })
   expect(await timeline()).toMatchObject([{ content: 'Stage changed from negotiation to estimating' }])
 })
 
 test('two people who move it on at the same moment move it once', async () => {
-  const input = { lead_id: lead.id, new_stage: 'quote_submitted', only_among: ['negotiation'] }
-  const db = await overtakenClient(firm, 'PATCH leads', () => applyLeadStageChange(context, input))
-  expect(await applyLeadStageChange({ ...context, db }, input)).toMatchObject({ ok: true, unchanged: true })
+  const input = { lead_id: lead.id, new_stage: 'quote_submitted' }
+  const onward = { ...context, onlyAmong: ['negotiation'] }
+  const db = await overtakenClient(firm, 'PATCH leads', () => applyLeadStageChange(onward, input))
+  expect(await applyLeadStageChange({ ...onward, db }, input)).toMatchObject({ ok: true, unchanged: true })
   expect(await timeline()).toHaveLength(1)
 })
 
@@ -258,9 +257,9 @@ test('a lead that can be read but not written is refused, also where only some s
       },
     },
   })
-  const input = { lead_id: lead.id, new_stage: 'estimating', only_among: ['negotiation', 'estimating'] }
+  const onward = { ...context, db: reader, onlyAmong: ['negotiation', 'estimating'] }
   const refusal = { ok: false, status: 404, error: 'Lead not found' }
-  expect(await applyLeadStageChange({ ...context, db: reader }, input)).toEqual(refusal)
+  expect(await applyLeadStageChange(onward, { lead_id: lead.id, new_stage: 'estimating' })).toEqual(refusal)
 })
 
 describe('a job that is won', () => {

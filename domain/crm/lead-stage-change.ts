@@ -7,8 +7,8 @@ import {
   type PlannedFollowUp,
   type PricedQuote,
   planLeadStageChange,
-  type TargetStage,
 } from '@/domain/crm/lead-stage-plan'
+import { findTarget } from '@/domain/crm/lead-target-stage'
 import { addToTimeline } from '@/domain/crm/lead-timeline'
 import { pipelineWinRules } from '@/domain/crm/pipeline-setup'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
@@ -22,9 +22,8 @@ import {
 } from '@/domain/crm/win-paperwork'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
-import { isMissingTableError, saysMissingColumn } from '@/domain/shared/missing-schema'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -55,49 +54,9 @@ export interface LeadStageChanged {
 /** The refusal of a win carries what is on file. */
 export type LeadStageRefusal = Refusal & { evidence?: WinEvidence }
 
-type StageContext = Required<Pick<DomainContext, 'db' | 'emit'>>
-
-// The named stage
-
-const STAGE_COLUMNS = 'id, name, behaves_like, pipeline_id, probability_pct, organisation_id, archived_at, position'
-const NEWER_COLUMNS = /phase|ends_relationship/
-
-type StageRow = TargetStage & { archived_at: string | null }
-
-const NO_OWN_STAGES = 'Stages of your own are not set up on this database yet.'
-const UNKNOWN_STAGE = "That stage is not one of this business's (or it was removed)."
-
-const lacksStageTable = (error: ReadError | null): boolean =>
-  isMissingTableError(error) || (error?.message.includes('crm_pipeline_stages') ?? false)
-
-/** An older database lacks the newer columns, and is read without them. */
-async function readStages(read: (shape: string) => PromiseLike<{ data: unknown; error: ReadError | null }>) {
-  let { data, error } = await read(`${STAGE_COLUMNS}, phase, ends_relationship`)
-  if (error && NEWER_COLUMNS.test(error.message)) ({ data, error } = await read(STAGE_COLUMNS))
-  return { stages: error ? [] : ((data ?? []) as StageRow[]), error }
-}
-
-/** Null where the lead just takes the built-in stage. */
-export async function findTarget(
-  db: Database,
-  lead: Lead,
-  { pipeline_stage_id: stageId, new_stage: behaviour }: Pick<LeadStageChangeInput, 'pipeline_stage_id' | 'new_stage'>,
-): Promise<TargetStage | Refusal | null> {
-  const select = (shape: string) =>
-    db.from('crm_pipeline_stages').select(shape).eq('organisation_id', lead.organisation_id)
-  if (stageId) {
-    const { stages, error } = await readStages((shape) => select(shape).eq('id', stageId))
-    if (lacksStageTable(error)) return refuse(404, NO_OWN_STAGES)
-    const stage = stages[0]
-    return stage && !stage.archived_at ? stage : refuse(404, UNKNOWN_STAGE)
-  }
-  const { pipeline_id: pipelineId } = lead
-  if (!pipelineId || !behaviour) return null
-  const { stages } = await readStages((shape) =>
-    select(shape).eq('pipeline_id', pipelineId).eq('behaves_like', behaviour).order('position'),
-  )
-  const live = stages.filter((stage) => !stage.archived_at)
-  return live.find(({ phase }) => phase !== 'before') ?? live[0] ?? null
+interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>> {
+  /** For a move that follows from something else: a lead that has come into another stage than these stays there. */
+  onlyAmong?: readonly string[]
 }
 
 async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
@@ -149,7 +108,7 @@ export async function applyLeadStageChange(
   context: StageContext,
   input: LeadStageChangeInput,
 ): Promise<LeadStageChanged | LeadStageRefusal> {
-  const { db } = context
+  const { db, onlyAmong } = context
   const query = db.from('leads').select('*').eq('id', input.lead_id)
   const read = await (input.organisation_id ? query.eq('organisation_id', input.organisation_id) : query).maybeSingle()
   if (read.error) return refuse(500, read.error.message)
@@ -169,6 +128,7 @@ export async function applyLeadStageChange(
     follow_up_task_ids: [],
     ...(target && { pipeline_stage_id: target.id, stage_name: target.name }),
   }
+  if (onlyAmong && !onlyAmong.includes(lead.stage)) return { ...result, unchanged: true }
   if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
 
   const isChange = isStageChange(newStage, stages)
@@ -188,10 +148,10 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  const written = await writeLead(db, lead, plan, input.only_among)
+  const written = await writeLead(db, lead, plan, onlyAmong)
   if (written.error) return refuse(500, written.error.message)
   if (written.data.length === 0) {
-    return (await hasLeft(db, lead, input.only_among)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
+    return (await hasLeft(db, lead, onlyAmong)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
   }
   if (!target) await leaveNamedStage(db, written.data)
   await writeTimeline(db, lead, plan, input, skipped !== null)
@@ -211,7 +171,6 @@ export async function applyLeadStageChange(
 
 /** Nothing to do, unless the caller thinks otherwise or brings another reason for the loss. */
 function isThere(lead: Lead, newStage: string, target: TargetStage | null, input: LeadStageChangeInput): boolean {
-  if (input.only_among && !input.only_among.includes(lead.stage)) return true
   if (lead.stage !== newStage) return false
   if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage

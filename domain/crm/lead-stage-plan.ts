@@ -40,8 +40,6 @@ export interface LeadStageChangeInput {
   job_quote?: JobQuote | null
   /** What brought the change about, for the timeline. */
   because?: string | null
-  /** A lead that has come into another stage than these stays there. */
-  only_among?: readonly string[]
 }
 
 export type TargetStage = Pick<PipelineStage, 'id' | 'name' | 'behaves_like' | 'pipeline_id' | 'probability_pct'> &

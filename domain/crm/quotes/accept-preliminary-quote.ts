@@ -92,6 +92,8 @@ async function moveLeadOn(
     {
       db: context.db,
       emit: emitOnce(context, orgId, `preliminary_accepted_stage:${version.id}`, events, notes),
+      // The contract may be accepted at the same moment, and a won lead stays won.
+      onlyAmong: OPEN_BEHAVIOURS,
     },
     {
       lead_id: lead.id,
@@ -99,8 +101,6 @@ async function moveLeadOn(
       new_stage: stage.behaves_like,
       old_stage: lead.stage,
       pipeline_stage_id: isBuiltInId(stage.id) ? null : stage.id,
-      // The contract may be accepted at the same moment, and a won lead stays won.
-      only_among: OPEN_BEHAVIOURS,
     },
   )
   if (!change.ok) throw new Error(change.error)

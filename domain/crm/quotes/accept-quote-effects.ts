@@ -1,6 +1,6 @@
 import { closeOpenLeadFollowUps, createLeadFollowUpTask, REENGAGE_TASK_TITLE } from '@/domain/crm/lead-follow-ups'
-import { findTarget } from '@/domain/crm/lead-stage-change'
 import { placeOf } from '@/domain/crm/lead-stage-plan'
+import { findTarget } from '@/domain/crm/lead-target-stage'
 import {
   type Acceptance,
   type AcceptanceStep,

@@ -164,15 +164,13 @@ async function moveEarlyLead(
 ): Promise<boolean> {
   if (!isOneOf(QUOTE_SENT_STAGES, stage)) return false
   const change = await applyLeadStageChange(
-    { db: context.db, emit: emitOnce(context, orgId, `quote_sent_stage:${version.id}`, events, notes) },
     {
-      lead_id: id,
-      organisation_id: orgId,
-      new_stage: 'quote_submitted',
-      old_stage: stage,
+      db: context.db,
+      emit: emitOnce(context, orgId, `quote_sent_stage:${version.id}`, events, notes),
       // The client may have accepted just now, and a won lead stays won.
-      only_among: QUOTE_SENT_STAGES,
+      onlyAmong: QUOTE_SENT_STAGES,
     },
+    { lead_id: id, organisation_id: orgId, new_stage: 'quote_submitted', old_stage: stage },
   )
   if (change.ok) return !change.unchanged
   notes.push(`Lead not moved to Quote submitted: ${change.error}`)
