@@ -8,7 +8,7 @@ import {
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -225,18 +225,14 @@ export async function listEstimateRevisions(
 ): Promise<{ ok: true; revisions: ListedRevision[] } | Refusal> {
   const shapes = [`${LISTED}, source, is_contract_basis, quote_number`, LISTED]
   const rows = await tryShapes<ListedRow>(shapes, (columns) =>
-    pageAll((first, last) =>
-      db
-        .from('estimate_revisions')
-        .select(columns)
-        .eq('project_id', projectId)
-        .order('revision_number', { ascending: false })
-        .range(first, last),
-    ),
+    pagedById(() => db.from('estimate_revisions').select(columns).eq('project_id', projectId)),
   )
   if (rows.error) return refuse(500, rows.error.message, 'read_failed')
-  return { ok: true, revisions: rows.data.map(listedRevision) }
+  return { ok: true, revisions: newestFirst(rows.data).map(listedRevision) }
 }
+
+export const newestFirst = <Numbered extends { revision_number: number }>(revisions: readonly Numbered[]): Numbered[] =>
+  [...revisions].sort((one, other) => other.revision_number - one.revision_number)
 
 const listedRevision = (row: ListedRow): ListedRevision => ({
   id: row.id,

@@ -1,5 +1,6 @@
 import { onSameTerms } from '@/domain/estimates/earlier-revisions'
 import {
+  newestFirst,
   quoteNumberFromName,
   revisionSource,
   type TakenRevision,
@@ -16,7 +17,7 @@ import {
   type SnapshotLine,
 } from '@/domain/estimates/revision-snapshot'
 import type { Database } from '@/domain/shared/context'
-import { pageAll, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -72,7 +73,8 @@ async function takeAfterLastWon(
   if (!orgId) return noOrganisation()
   const revisions = await loadRevisions(db, orgId, projectId)
   if (revisions.error) return refuse(500, revisions.error.message, 'read_failed')
-  const newest = (source: string) => revisions.data.find((revision) => revisionSource(revision) === source)
+  const ordered = newestFirst(revisions.data)
+  const newest = (source: string) => ordered.find((revision) => revisionSource(revision) === source)
   const lastWon = newest('won')
   const [relockNumber, wonNumber] = [newest('relock')?.revision_number ?? 0, lastWon?.revision_number ?? 0]
   const isRelocked = relockNumber > wonNumber
@@ -139,14 +141,8 @@ type StoredRevision = Pick<Row<'estimate_revisions'>, 'id' | 'revision_number' |
 async function loadRevisions(db: Database, orgId: string, projectId: string) {
   const columns = 'id, revision_number, label, created_at, meta:snapshot->meta, totals:snapshot->totals'
   return tryShapes<StoredRevision>([`${columns}, source`, columns], (shape) =>
-    pageAll((first, last) =>
-      db
-        .from('estimate_revisions')
-        .select(shape)
-        .eq('project_id', projectId)
-        .eq('organisation_id', orgId)
-        .order('revision_number', { ascending: false })
-        .range(first, last),
+    pagedById(() =>
+      db.from('estimate_revisions').select(shape).eq('project_id', projectId).eq('organisation_id', orgId),
     ),
   )
 }
