@@ -5,7 +5,7 @@ import { loadProvisionalLabour } from '@/domain/costing/provisional-labour-loade
 import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/variation-ledger'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { idBatches, type PagedQuery, pageAll, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
+import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
@@ -90,15 +90,13 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
     pagedById(() =>
       db.from('estimate_sections').select('id, section_number, name, is_excluded').eq('project_id', projectId),
     ),
-    pageAll((first, last) =>
-      db
+    pagedById(() => {
+      const engagements = db
         .from('subcontractor_engagements')
         .select('id, company_id, trade, contract_amount, contract_signed')
         .eq('project_id', projectId)
-        .order('created_at')
-        .order('id')
-        .range(first, last),
-    ),
+      return engagements.order?.('created_at') ?? engagements
+    }),
     orNote(
       loadProvisionalLabour(db, [projectId]).then((labour) => labour.get(projectId) ?? null),
       null,

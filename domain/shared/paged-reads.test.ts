@@ -43,6 +43,12 @@ test.each([
   expect(asked).toEqual(ranges)
 })
 
+test('a client that knows only plain filters gives all rows at once', async () => {
+  const filtered = async () => ({ data: numbers(1200), error: null })
+  const query = filtered as unknown as Parameters<typeof pagedById<number>>[0]
+  expect(await pagedById(query)).toEqual({ data: numbers(1200), error: null })
+})
+
 test('rows that move to the next page because others are added meanwhile come once', async () => {
   const stored = numbers(1500).map((id) => ({ id }))
   const { data } = await pageAll(async (first, last) => {

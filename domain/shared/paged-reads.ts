@@ -36,7 +36,10 @@ export type ReadRows<T> = { data: T[]; error: null } | { data: T[] | null; error
 
 /** A query of the database client that can still be ordered and cut. */
 export interface PagedQuery<T> extends PromiseLike<ReadResult<T>> {
-  order(column: string, options: { ascending: boolean }): { range(first: number, last: number): PromiseLike<unknown> }
+  order(
+    column: string,
+    options: { ascending: boolean },
+  ): PromiseLike<unknown> & { range(first: number, last: number): PromiseLike<unknown> }
 }
 
 export const PGRST_PAGE_SIZE = 1000
@@ -62,14 +65,22 @@ export async function pageAll<T>(
     // The last rows of a page are pushed on, never its first: a list that holds that one again repeats rows by itself.
     const taken = new Set<unknown>(ids.includes(before[0]) ? [] : before)
     for (const row of page) if (!taken.has(idOf(row))) rows.push(row)
-    if (page.length < PGRST_PAGE_SIZE) return { data: rows, error: null }
+    // More than a page is all there is, from a client that can't cut.
+    if (page.length !== PGRST_PAGE_SIZE) return { data: rows, error: null }
     before = ids
   }
 }
 
-/** Pages in the order of `id`, so that they follow each other. `query` is called for each page: a query works once. */
+/**
+ * Pages in the order of `id`, so that they follow each other. `query` is called for each page: a query works once. A
+ * client that knows only plain filters can't order or cut, and gives all rows at once.
+ */
 export const pagedById = <T>(query: () => PagedQuery<T>): Promise<ReadRows<T>> =>
-  pageAll((first, last) => query().order('id', { ascending: true }).range(first, last) as PromiseLike<ReadResult<T>>)
+  pageAll((first, last) => {
+    const rows = query()
+    const ordered = rows.order?.('id', { ascending: true })
+    return (ordered?.range?.(first, last) ?? ordered ?? rows) as PromiseLike<ReadResult<T>>
+  })
 
 export const pagedByIdIn = <T>(ids: readonly string[], query: (ids: string[]) => PagedQuery<T>): Promise<ReadRows<T>> =>
   inIdBatches(ids, (batch) => pagedById(() => query(batch)))
