@@ -7,6 +7,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * Accruals are cost that a job has incurred and that nobody has billed yet: bills that wait for approval, and work that
@@ -62,7 +63,7 @@ export interface AccrualsReport {
 
 /** Bills or orders by their budget line; those without one under the empty text. */
 export const byBudgetLine = <T extends { budget_line_id?: string | null }>(rows: readonly T[]): Map<string, T[]> =>
-  groupBy(rows, (row) => row.budget_line_id ?? '')
+  groupBy(rows, (row) => asText(row.budget_line_id))
 
 const isUnapproved = (entry: FinanceCostEntry): boolean => isLiveEntry(entry) && !countableCostEntry(entry)
 
@@ -73,7 +74,8 @@ function amountByOrder(
   const sums = new Map<string, number>()
   for (const entry of entries) {
     if (!entry.work_order_id || !isTaken(entry)) continue
-    sums.set(entry.work_order_id, cents((sums.get(entry.work_order_id) ?? 0) + numberOrZero(entry.amount)))
+    const orderId = asText(entry.work_order_id)
+    sums.set(orderId, cents((sums.get(orderId) ?? 0) + numberOrZero(entry.amount)))
   }
   return sums
 }
@@ -102,9 +104,9 @@ function accrualsOf(entries: readonly FinanceCostEntry[], orders: readonly Accru
     const isCompleted = order.status === 'completed'
     const pct = isCompleted ? 100 : linePct
     const value = cents(numberOrZero(order.value))
-    const invoiced = invoicedOn.get(order.id) ?? 0
+    const invoiced = invoicedOn.get(asText(order.id)) ?? 0
     const workDone = cents((value * (pct ?? 0)) / 100)
-    const billed = Math.max(invoiced, billedOn.get(order.id) ?? 0)
+    const billed = Math.max(invoiced, billedOn.get(asText(order.id)) ?? 0)
     return {
       order_id: order.id,
       reference: order.po_number ?? order.reference ?? null,

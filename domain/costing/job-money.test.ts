@@ -213,6 +213,22 @@ test('one job out of the rows of many', () => {
   expect(money).toMatchObject({ revised: 1050, spent: 8 })
   expect(money.gaps.slice(0, 2)).toMatchObject([{ kind: 'unapproved_shifts', amount: 100 }, { count: 3 }])
   expect(jobMoneyFromPositionRows(rows, { id: 'job', contract_sum: 0 }, [], 50).revised).toBeNull()
+
+  const sent = { ...rows, provisional_labour: { job: labour }, plant_hire_accrued: { job: 3 } }
+  expect(jobMoneyFromPositionRows(sent, { id: 'job', contract_sum: 1000 }, [line()], 50)).toEqual(money)
+})
+
+test('ids are compared as texts', () => {
+  const rows = JSON.parse(`{
+    "lines": [{ "id": 7, "estimated_cost": 10000, "forecast_cost": 10000, "pct_complete": 50 }],
+    "orders": [{ "id": 1, "budget_line_id": "7", "status": "issued", "value": 4000 }],
+    "entries": [
+      { "budget_line_id": 7, "work_order_id": "1", "amount": 1000, "source": "manual" },
+      { "budget_line_id": "7", "work_order_id": 1, "amount": 300, "source": "email" }
+    ]
+  }`)
+  const [own] = moneyOf(rows).lines
+  expect(own).toMatchObject({ budget_line_id: '7', spent: 2000, owed: 2000 })
 })
 
 /** Always the same numbers between 0 and 1 for a seed. */

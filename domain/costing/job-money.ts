@@ -17,6 +17,7 @@ import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost
 import { totalOf } from '@/domain/finance/totals'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * The money headline of one job: what it has cost, what it still owes, what is still to buy, where that ends, and what
@@ -118,9 +119,9 @@ function lineStanding(lineId: string, records: LineRecords): Standing {
   const labour = numberOrZero(provisional?.byLine?.get(lineId)?.amount)
   const exposure = computeLineExposure({ entries, orders, engagements })
   // Bills that wait for approval and unbilled work are spent already, so the orders they are on owe that much less.
-  const orderIds = new Set(orders.map((order) => order.id))
+  const orderIds = new Set(orders.map((order) => asText(order.id)))
   const awaitedOnOrders = totalOf(
-    entries.filter((entry) => entry.work_order_id && orderIds.has(entry.work_order_id) && isAwaited(entry)),
+    entries.filter((entry) => entry.work_order_id && orderIds.has(asText(entry.work_order_id)) && isAwaited(entry)),
     entryAmount,
   )
   const stillOwed = Math.max(0, exposure.remainingCommitment - awaitedOnOrders - (accrual?.work_done_unbilled ?? 0))
@@ -176,7 +177,9 @@ function earnings(revised: number | null, fraction: number | null, spent: number
 
 export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
   const { provisional } = inputs
-  const lines = inputs.lines.map((line) => (line.id ? line : { ...line, id: line.budget_line_id ?? '' }))
+  const lines = inputs.lines.map((line) =>
+    line.id && typeof line.id === 'string' ? line : { ...line, id: asText(line.id || line.budget_line_id) },
+  )
   const entries = inputs.entries.filter(isLiveEntry)
   const engagementsOn = engagementsOnLines(inputs.engagements ?? [], inputs.orders)
   const revised = cents(numberOrZero(inputs.revised)) > 0 ? cents(numberOrZero(inputs.revised)) : null
@@ -287,25 +290,27 @@ interface OfProject {
   project_id?: string | null
 }
 
+/** By job id. Rows that were sent on the way are plain records: a Map doesn't travel. */
+type ByJob<T> = ReadonlyMap<string, T> | Readonly<Record<string, T>>
+
+const ofJobId = <T>(byJob: ByJob<T> | null | undefined, jobId: string): T | undefined =>
+  byJob instanceof Map ? byJob.get(jobId) : (byJob as Record<string, T> | null | undefined)?.[jobId]
+
 /** Rows of many jobs at once. */
 export interface PositionRows {
   cost_entries: readonly FinanceCostEntry[]
   work_orders?: readonly (MoneyOrder & OfProject)[] | null
   engagements?: readonly (MoneyEngagement & OfProject)[] | null
-  /** By job id, like the plant hire. */
-  provisional_labour?: ReadonlyMap<
-    string,
-    {
-      amount: number
-      hours: number
-      shifts: number
-      no_rate_shifts?: number | null
-      no_rate_hours?: number | null
-      /** Without it the labour is named as a gap only. */
-      by_line?: MoneyLabour['byLine']
-    }
-  > | null
-  plant_hire_accrued?: ReadonlyMap<string, number> | null
+  provisional_labour?: ByJob<{
+    amount: number
+    hours: number
+    shifts: number
+    no_rate_shifts?: number | null
+    no_rate_hours?: number | null
+    /** Without it the labour is named as a gap only. */
+    by_line?: MoneyLabour['byLine']
+  }> | null
+  plant_hire_accrued?: ByJob<number> | null
   notes?: readonly string[] | null
 }
 
@@ -318,7 +323,7 @@ export function jobMoneyFromPositionRows(
   const ofJob = <T extends OfProject>(all: readonly T[] | null | undefined): T[] =>
     (all ?? []).filter((row) => row.project_id === project.id)
   const contractSum = numberOrZero(project.contract_sum)
-  const labour = rows.provisional_labour?.get(project.id)
+  const labour = ofJobId(rows.provisional_labour, project.id)
   return computeJobMoney({
     lines,
     entries: ofJob(rows.cost_entries),
@@ -332,7 +337,7 @@ export function jobMoneyFromPositionRows(
       noRate: { shifts: labour.no_rate_shifts ?? 0, hours: labour.no_rate_hours ?? 0 },
       byLine: labour.by_line,
     },
-    plant_hire: rows.plant_hire_accrued?.get(project.id),
+    plant_hire: ofJobId(rows.plant_hire_accrued, project.id),
     notes: rows.notes,
   })
 }

@@ -14,6 +14,7 @@ import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
+import { asText } from '@/domain/shared/texts'
 
 /**
  * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
@@ -96,7 +97,7 @@ export function allocateOrder(
   const ownType = orderCostType(order.order_type)
   const estimated = emptyBreakdown()
   for (const id of order.estimate_item_ids ?? []) {
-    const breakdown = itemBreakdowns?.get(id)
+    const breakdown = itemBreakdowns?.get(asText(id))
     if (breakdown) addBreakdown(estimated, breakdown)
   }
   const total = unroundedTotal(estimated)
@@ -121,7 +122,7 @@ function sortEntries(entries: readonly FinanceCostEntry[]) {
     const amount = numberOrZero(entry.amount)
     const type = costEntryCostType(entry)
     if (countableCostEntry(entry)) {
-      const orderId = entry.work_order_id || null
+      const orderId = asText(entry.work_order_id) || null
       counted.push({ amount, type, orderId })
       if (orderId) addTo(invoicedByOrder, orderId, amount)
     } else if (!entry.voided_at) {
@@ -144,7 +145,7 @@ function commitOrders(orders: readonly ExposureOrder[], itemBreakdowns: ItemBrea
     const value = numberOrZero(order.value)
     const allocation = allocateOrder(order, value, itemBreakdowns)
     addBreakdown(committedByType, allocation)
-    commitments.set(order.id, { value, allocation })
+    commitments.set(asText(order.id), { value, allocation })
     if (order.assignee_id) addTo(orderedFrom, order.assignee_id, value)
   }
   return { committedByType, commitments, orderedFrom }
@@ -242,6 +243,7 @@ export function orderCoverageByItem(
     const value = numberOrZero(order.value)
     if (value <= 0) continue
     const items = (order.estimate_item_ids ?? [])
+      .map(asText)
       .map((id) => ({ id, total: numberOrZero(itemTotals.get(id)) }))
       .filter((item) => item.total > 0)
     const total = sum(items.map((item) => item.total))
