@@ -2,6 +2,7 @@ import { ApiError } from '@/client/api-error'
 import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
+import type { Instant } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { inIdBatches, pageAll, pagedById, shapesWithoutOptional, tryShapes } from '@/domain/shared/paged-reads'
 import { type BoardEntry, type BoardSend, boardEntries } from '@/domain/tenders/board-entries'
@@ -102,7 +103,7 @@ const readCompanies = (companyIds: string[]) =>
   inIdBatches(companyIds, (ids) => supabase.from('companies').select('id, name').in('id', ids))
 
 export const tendersApi = {
-  async board(projectId: string, now = new Date()): Promise<TendersBoard> {
+  async board(projectId: string, now: Instant = new Date()): Promise<TendersBoard> {
     const { data: sends, error } = await readSends(projectId)
     if (error) throw new Error(error.message)
     if (sends.length === 0) return { packages: [], sendCount: 0 }

@@ -159,7 +159,7 @@ export async function requestCompliance(
   input: ComplianceRequestInput,
 ): Promise<ComplianceRequest> {
   const { db, orgId, siteUrl } = context
-  const now = context.now?.() ?? new Date()
+  const now = new Date(context.now?.() ?? Date.now())
   const engagement = await loadEngagement(context, input)
   const { company, contacts } = await loadCompany(context, engagement.company_id)
   const recipient =

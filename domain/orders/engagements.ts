@@ -1,6 +1,7 @@
 import { type ComplianceSettings, requestCompliance } from '@/domain/orders/compliance-request'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import type { Database, DomainContext } from '@/domain/shared/context'
+import { type Instant, stampOf } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -53,9 +54,9 @@ export async function loadEngagement(db: Database, projectId: string, companyId:
 export async function markEngagementAwarded(
   db: Database,
   engagementId: string,
-  moment = new Date(),
+  moment?: Instant,
 ): Promise<{ stamped: boolean; error: string | null }> {
-  const awarded_at = moment.toISOString()
+  const awarded_at = stampOf(moment)
   const engagement = () => db.from('subcontractor_engagements')
   const { data, error } = await surely(
     () => engagement().update({ awarded_at }).eq('id', engagementId).is('awarded_at', null).select('id'),

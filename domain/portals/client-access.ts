@@ -5,6 +5,7 @@ import {
   takeJobOffInvites,
 } from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
+import { type Instant, stampOf } from '@/domain/shared/days'
 import { distinctIds, joined } from '@/domain/shared/lists'
 import { inIdBatches, pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
@@ -22,9 +23,12 @@ import { isNoIdError } from '@/domain/shared/tokens'
 export type ClientAccess = Pick<Row<'client_project_access'>, 'portal_revoked_at' | 'portal_expires_at'>
 
 /** An expiry that can't be read is none. */
-export function isLiveClientAccess(access: Partial<ClientAccess> | null | undefined, now = new Date()): boolean {
+export function isLiveClientAccess(
+  access: Partial<ClientAccess> | null | undefined,
+  now: Instant = new Date(),
+): boolean {
   if (!access || access.portal_revoked_at) return false
-  return !(Date.parse(access.portal_expires_at ?? '') <= now.getTime())
+  return !(Date.parse(access.portal_expires_at ?? '') <= new Date(now).getTime())
 }
 
 /** For `ilike`: finds the address itself in any letter case. Look at what comes: "*" still stands for anything. */
@@ -113,7 +117,7 @@ export type RemovedAccess = { ok: true; grants_removed: number; invites_changed:
  */
 export async function removeClientContactAccess(
   db: Database,
-  { now = new Date(), ...scope }: AccessScope & { now?: Date },
+  { now = new Date(), ...scope }: AccessScope & { now?: Instant },
 ): Promise<RemovedAccess> {
   const listed = await findListing(db, scope, REMOVE)
   if (!listed.ok) return listed
@@ -137,8 +141,8 @@ export async function removeClientContactAccess(
   return total
 }
 
-async function removeContact(db: Database, listed: ListedContact, now: Date): Promise<RemovedAccess> {
-  const removed = await writeListings(db, listed, { portal_revoked_at: now.toISOString() }, REMOVE)
+async function removeContact(db: Database, listed: ListedContact, now: Instant): Promise<RemovedAccess> {
+  const removed = await writeListings(db, listed, { portal_revoked_at: stampOf(now) }, REMOVE)
   if (!removed.ok) return removed
 
   const { orgId, projectId, email, contactId } = listed

@@ -9,6 +9,7 @@ import { type PortalEmail, portalInviteEmail } from '@/domain/portals/portal-ema
 import { isOlderDatabase, normalisePortalEmail, upsertPortalInvite } from '@/domain/portals/portal-invites'
 import { portalSignInUrl } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
+import { type Instant, stampOf } from '@/domain/shared/days'
 import { isOneOf, joined } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
@@ -195,12 +196,12 @@ export function clientSignInUrl(origin: string, projectId: string, email: MaybeT
 /** Notes when an invitation was e-mailed. A failure is left alone: the e-mail has gone. */
 export async function markClientInviteSent(
   db: Database,
-  { inviteId, orgId, at }: { inviteId?: string | null; orgId?: string | null; at?: string | null },
+  { inviteId, orgId, at }: { inviteId?: string | null; orgId?: string | null; at?: Instant | null },
 ): Promise<void> {
   if (!inviteId || !orgId) return
   await db
     .from('portal_invites')
-    .update({ last_sent_at: at || new Date().toISOString() })
+    .update({ last_sent_at: stampOf(at || undefined) })
     .eq('id', inviteId)
     .eq('organisation_id', orgId)
 }
@@ -208,8 +209,8 @@ export async function markClientInviteSent(
 /** The state of a link that can be revoked and can expire. */
 export function linkStatus(
   row: { revoked_at?: string | null; expires_at?: string | null } | null | undefined,
-  now = new Date(),
+  now: Instant = new Date(),
 ): 'revoked' | 'expired' | 'active' {
   if (row?.revoked_at) return 'revoked'
-  return Date.parse(row?.expires_at ?? '') <= now.getTime() ? 'expired' : 'active'
+  return Date.parse(row?.expires_at ?? '') <= new Date(now).getTime() ? 'expired' : 'active'
 }

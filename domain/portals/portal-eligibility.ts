@@ -6,6 +6,7 @@ import {
   normalisePortalEmail,
 } from '@/domain/portals/portal-invites'
 import type { Database } from '@/domain/shared/context'
+import type { Instant } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { inIdBatches, pagedByIdIn } from '@/domain/shared/paged-reads'
@@ -36,7 +37,7 @@ const MOST_CONTACTS = 500
 export async function liveClientContactRows(
   db: Database,
   email: string | null | undefined,
-  now = new Date(),
+  now: Instant = new Date(),
 ): Promise<LiveClientContact[]> {
   try {
     const address = normalisePortalEmail(email)
@@ -97,7 +98,7 @@ const asNew = { onConflict: 'user_id,project_id', ignoreDuplicates: true }
 export async function acceptClientContactGrants(
   db: Database,
   user: PortalUser,
-  now = new Date(),
+  now: Instant = new Date(),
 ): Promise<{ granted: number }> {
   if (!user.id) return { granted: 0 }
   const byProject = new Map<string, LiveClientContact>()
@@ -156,7 +157,7 @@ async function takeBackRemoved(
   db: Database,
   user: PortalUser,
   added: readonly LiveClientContact[],
-  now: Date,
+  now: Instant,
 ): Promise<string[]> {
   if (added.length === 0) return []
   const live = new Set((await liveClientContactRows(db, user.email, now)).map(({ access_id }) => access_id))
@@ -176,7 +177,7 @@ const MOST_MAINTENANCE_INVITES = 100
 export async function acceptMaintenanceInvites(
   db: Database,
   user: PortalUser,
-  now = new Date(),
+  now: Instant = new Date(),
 ): Promise<{ claimed: number }> {
   const email = normalisePortalEmail(user.email)
   if (!email || !user.id) return { claimed: 0 }

@@ -1,5 +1,6 @@
 import type { PortalHolder } from '@/domain/portals/portal-links'
 import type { Database } from '@/domain/shared/context'
+import { type Instant, stampOf } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { isMissingSchemaError } from '@/domain/shared/missing-schema'
 import {
@@ -320,7 +321,7 @@ export interface JobRemoval {
   email?: string | null
   /** Also the invitations that were made for this contact, whatever address they were sent to. */
   contactId?: string | null
-  now?: Date
+  now?: Instant
 }
 
 /**
@@ -335,7 +336,7 @@ export async function takeJobOffInvites(
   db: Database,
   removal: JobRemoval,
 ): Promise<{ changed: number; error: string | null }> {
-  const { orgId, projectId, contactId, now = new Date() } = removal
+  const { orgId, projectId, contactId, now } = removal
   const email = normalisePortalEmail(removal.email)
   let changed = 0
   if (!orgId || !projectId || (!email && !contactId)) return { changed, error: null }
@@ -348,7 +349,7 @@ export async function takeJobOffInvites(
       const left = project_ids.filter((other) => other !== projectId)
       const write = db
         .from('portal_invites')
-        .update(left.length > 0 ? { project_ids: left } : { revoked_at: now.toISOString() })
+        .update(left.length > 0 ? { project_ids: left } : { revoked_at: stampOf(now) })
         .eq('id', id)
         .eq('organisation_id', orgId)
       const written = await whileSharing(write, project_ids).select('id')

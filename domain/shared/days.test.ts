@@ -9,6 +9,7 @@ import {
   isoWeekday,
   localDay,
   mondayOf,
+  stampOf,
   storedDay,
 } from '@/domain/shared/days'
 
@@ -33,6 +34,12 @@ test('weeks run from Monday to Sunday', () => {
   expect(mondayOf('1969-12-31')).toBe('1969-12-29')
   expect(isoWeekday('2026-03-15')).toBe(7)
 })
+
+test.each([
+  [new Date(0), '1970-01-01T00:00:00.000Z'],
+  [0, '1970-01-01T00:00:00.000Z'],
+  ['2026-03-01T09:00+10:00', '2026-03-01T09:00+10:00'],
+])('the moment %j is stored as %s', (moment, stamp) => expect(stampOf(moment)).toBe(stamp))
 
 test('an instant has one day for each zone', () => {
   const instant = new Date('2026-03-09T23:30:00Z')

@@ -14,6 +14,13 @@ export const ISO_DATE_RE = /^\d{4}-\d{2}-\d{2}$/
 
 export const isIsoDate = (value: unknown): value is string => typeof value === 'string' && ISO_DATE_RE.test(value)
 
+/** A moment as callers have it: also in milliseconds since 1970, or as a text. */
+export type Instant = Date | number | string
+
+/** The moment as it is stored. A text stays as it was written. */
+export const stampOf = (moment: Instant = new Date()): string =>
+  typeof moment === 'string' ? moment : new Date(moment).toISOString()
+
 const two = (value: number) => String(value).padStart(2, '0')
 
 /** Days since 1970. A day past the end of its month rolls over: 2025-02-30 counts as 2 March. */

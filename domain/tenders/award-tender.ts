@@ -9,6 +9,7 @@ import {
 } from '@/domain/orders/price-overrides'
 import { stampAwardedTrade } from '@/domain/programme/task-owners'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
+import { stampOf } from '@/domain/shared/days'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
@@ -221,7 +222,7 @@ async function takePackage(context: AwardContext, read: AwardableSend): Promise<
     const rival = await findRival(context, send)
     if (rival) throw takenBy(rival)
     if (send.status === 'accepted') return
-    const awarded_at = (context.now?.() ?? new Date()).toISOString()
+    const awarded_at = stampOf(context.now?.())
     const { moved, error } = await moveSendStatus(context, send, 'accepted', { awarded_at })
     if (moved) return
     if (error && error.code !== UNIQUE_VIOLATION) throw notMarked(error.message)

@@ -7,6 +7,7 @@ import {
   type TenderSend,
   tenderSectionKey,
 } from '@/domain/orders/tender-rounds'
+import type { Instant } from '@/domain/shared/days'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
@@ -87,7 +88,7 @@ const bySend = <Of extends { work_order_send_id: string }>(rows: readonly Of[]):
 const tendererKey = ({ assignee_id, recipient_email }: BoardSend): string =>
   assignee_id ? `co:${assignee_id}` : `em:${(recipient_email ?? '').toLowerCase()}`
 
-export function boardEntries(rows: BoardRows, now: Date): BoardEntry[] {
+export function boardEntries(rows: BoardRows, now: Instant): BoardEntry[] {
   const { sends, reports, estimateLines, companies } = rows
   const submissions = bySend(rows.submissions)
   const reviews = bySend(rows.reviews)

@@ -3,6 +3,7 @@ import { LIVE_SEND_STATUSES } from '@/domain/orders/send-statuses'
 import { tenderCancelledEmail } from '@/domain/orders/tender-notice-emails'
 import { type CancelCheck, checkCancelRound, checkCancelSend } from '@/domain/orders/tender-rounds'
 import type { Send, SendProject } from '@/domain/orders/tender-sends'
+import { stampOf } from '@/domain/shared/days'
 import type { MailContext } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { inIdBatches } from '@/domain/shared/paged-reads'
@@ -135,7 +136,7 @@ async function writeCancellation(
         return answer.error || answer.data ? answer : { data: ids.map((id) => ({ id })), error: null }
       },
     )
-  const cancelled_at = (now?.() ?? new Date()).toISOString()
+  const cancelled_at = stampOf(now?.())
   let { data, error } = await cancel({ cancelled_at, cancel_reason: reason, cancelled_by: actor.userId })
   if (isMissingColumnError(error)) ({ data, error } = await cancel({}))
   if (!error) return new Set(data?.map(({ id }) => id))

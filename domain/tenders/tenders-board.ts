@@ -1,5 +1,5 @@
 import { isLiveSendStatus, type SendStatus } from '@/domain/orders/send-statuses'
-import { DAY_MS, localDay } from '@/domain/shared/days'
+import { DAY_MS, type Instant, localDay } from '@/domain/shared/days'
 import { daysUntil } from '@/domain/shared/format'
 import { compareCodes } from '@/domain/shared/lists'
 
@@ -99,19 +99,19 @@ export function dayKey(time: Time): string | null {
 }
 
 /** Whole periods of 24 hours since then. */
-export function daysSince(time: Time, now: Date): number | null {
-  const elapsed = time ? now.getTime() - Date.parse(time) : Number.NaN
+export function daysSince(time: Time, now: Instant): number | null {
+  const elapsed = time ? new Date(now).getTime() - Date.parse(time) : Number.NaN
   return Number.isNaN(elapsed) ? null : Math.floor(elapsed / DAY_MS)
 }
 
 // Tenderers -----------------------------------------------------------------------------------------------------------
 
-export function deriveSub(sub: BoardSub, now: Date): DerivedSub {
+export function deriveSub(sub: BoardSub, now: Instant): DerivedSub {
   const outOfPlay = OUT_OF_PLAY.includes(sub.status)
   const live = isLiveSendStatus(sub.status)
   const hasPrice = sub.price !== null && !outOfPlay
   const daysWaiting = daysSince(sub.sentAt, now)
-  const chasedToday = dayKey(sub.lastChasedAt) === localDay(now)
+  const chasedToday = dayKey(sub.lastChasedAt) === localDay(new Date(now))
   const canChase = live && !hasPrice && !chasedToday
   return {
     ...sub,
@@ -162,7 +162,7 @@ const earliest = (days: readonly (string | null)[]): string | null =>
 
 export function derivePackage(
   { key, section, subs: loaded }: { key: string; section: string; subs: readonly BoardSub[] },
-  now: Date,
+  now: Instant,
 ): BoardPackage {
   const subs = sortSubs(loaded.map((sub) => deriveSub(sub, now)))
   const prices = subs.flatMap(({ hasPrice, price }) => (hasPrice && price !== null ? [price] : []))
@@ -175,7 +175,7 @@ export function derivePackage(
     out_for_pricing: 'out for pricing',
   }
   const dueDate = awardedSub ? null : earliest(subs.filter(({ live }) => live).map((sub) => sub.dueDate))
-  const dueDays = daysUntil(dueDate, now)
+  const dueDays = daysUntil(dueDate, new Date(now))
   const low = prices.length > 0 ? Math.min(...prices) : null
   return {
     key,
