@@ -17,12 +17,15 @@ import {
   type Send,
   type SentAttachment,
 } from '@/domain/orders/tender-sends'
+import type { Database } from '@/domain/shared/context'
+import { stampOf } from '@/domain/shared/days'
 import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isUsableAddress } from '@/domain/shared/recipients'
 import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
+import { isId } from '@/domain/shared/tokens'
 import {
   currentAttachments,
   loadSend,
@@ -162,7 +165,8 @@ async function packageOf({ db }: MailContext, send: Send, input: ReviseTenderInp
 
   const given = Array.isArray(input.attachment_document_ids) ? buildSentAttachments(input) : null
   const { ids, sentAttachments: attachments } = given ?? currentAttachments(send)
-  const foreign = await attachmentRefusal({ db, projectId: send.project_id }, attachments)
+  const doubtful = given ? attachments : await goneSince(db, send, attachments)
+  const foreign = await attachmentRefusal({ db, projectId: send.project_id }, doubtful)
   if (foreign) throw new TenderRoundError('invalid', foreign)
   return {
     scope,
@@ -171,6 +175,20 @@ async function packageOf({ db }: MailContext, send: Send, input: ReviseTenderInp
     ...(given ? planSetOf(given) : { plan_set_id: send.plan_set_id, plan_set_label: send.plan_set_label }),
     due_date: input.due_date === undefined ? send.due_date : textOf(input.due_date) || null,
   }
+}
+
+/** What went with the invitation was the job's then. It may have been deleted since, or moved to another job. */
+async function goneSince(
+  db: Database,
+  { project_id }: Send,
+  attachments: readonly SentAttachment[],
+): Promise<SentAttachment[]> {
+  const ids = attachments.map(({ document_id }) => document_id).filter(isId)
+  if (ids.length === 0) return []
+  const { data, error } = await db.from('documents').select('id, project_id, deleted_at').in('id', ids)
+  if (error) throw new Error(error.message)
+  const gone = data.filter((document) => document.deleted_at || document.project_id !== project_id).map(({ id }) => id)
+  return attachments.filter(({ document_id }) => gone.includes(document_id.toLowerCase()))
 }
 
 /** A price that was withdrawn is none. */
@@ -302,7 +320,7 @@ function shapesOf(
   next: RevisedPackage,
   { input, result }: Revision,
 ): [Partial<Send>, ...Partial<Send>[]] {
-  const at = (now?.() ?? new Date()).toISOString()
+  const at = stampOf(now?.())
   const { revision, note, changes } = result
   const core = { scope: next.scope, ...(send.status === 'not_sent' && { status: 'sent' }) }
   const due = changes.due_date ? { due_date: next.due_date } : {}
@@ -314,14 +332,21 @@ function shapesOf(
     plan_set_label: next.plan_set_label,
     ...(changes.plan_set && { plan_set_reissued_at: at }),
   }
-  const { scope, scope_version_id, plan_set_id, plan_set_label, sent_attachments, due_date } = send
+  const previous = {
+    scope: send.scope ?? null,
+    scope_version_id: send.scope_version_id ?? null,
+    plan_set_id: send.plan_set_id ?? null,
+    plan_set_label: send.plan_set_label ?? null,
+    sent_attachments: send.sent_attachments ?? null,
+    due_date: send.due_date ?? null,
+  }
   const entry = {
     revision,
     at,
     by: actor.userId,
     note,
     changes,
-    previous: { scope, scope_version_id, plan_set_id, plan_set_label, sent_attachments, due_date },
+    previous,
   }
   const revisions = {
     revision: Math.max(revision, currentRevision(send)),

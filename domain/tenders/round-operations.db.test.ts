@@ -132,6 +132,15 @@ describe('a revision', () => {
     expect(await stored(send)).toMatchObject({ status: 'cancelled', revisions: [{ note: 'Theirs' }, { note: 'Ours' }] })
   })
 
+  test('goes out with the files of the invitation, unless one was deleted since', async () => {
+    const file = await firm.add('documents', { project_id: job.id, name: 'Specification' })
+    const send = await addSend('al', { sent_attachments: [{ document_id: file.id, name: file.name }] })
+    expect(await revise(send)).toMatchObject({ ok: true })
+    expect(outbox.sent).toMatchObject([{ attachment_document_ids: [file.id] }])
+    await firm.admin.from('documents').update({ deleted_at: '2026-03-02T00:00:00Z' }).eq('id', file.id)
+    await expect(revise(send)).rejects.toThrow('"Specification" isn\'t one')
+  })
+
   test.each<[Partial<Row<'work_order_sends'>>, Partial<ReviseTenderInput>, string]>([
     [{ status: 'cancelled' }, {}, 'cancelled'],
     [{ status: 'accepted' }, {}, 'awarded'],
