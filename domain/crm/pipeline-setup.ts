@@ -4,7 +4,7 @@ import { builtInPipeline, livePipelines, type Pipeline, type PipelineStage } fro
 import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { isMissingTableError, saysMissingColumn } from '@/domain/shared/missing-schema'
-import { pageAll, type ReadError, type ReadResult, type ReadRows } from '@/domain/shared/paged-reads'
+import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 
 /**
  * An organisation's pipelines with their stages, and its own lead fields. Screens get whatever could be read, and at
@@ -50,15 +50,14 @@ async function readTable<Found>(
   newer?: string,
 ): Promise<ReadRows<Found>> {
   const read = (shape: string) =>
-    pageAll((first, last) => {
+    pagedById<Found>(() => {
       const inFirm = db
         .from(table as 'crm_pipelines')
         .select(shape)
         .eq('organisation_id', orgId)
       const placed = inFirm.order('position', { ascending: true })
       const ordered = table === 'crm_pipelines' ? placed.order('created_at', { ascending: true }) : placed
-      const page = ordered.order('id', { ascending: true }).range(first, last)
-      return page as unknown as PromiseLike<ReadResult<Found>>
+      return ordered as unknown as PagedQuery<Found>
     })
   if (!newer) return read(columns)
   const whole = await read(`${columns}, ${newer}`)
