@@ -193,7 +193,7 @@ async function clearNextStep(
     .in('status', TASK_OPEN_STATUSES)
     .maybeSingle()
   if (error) return nothingDone(error.message)
-  if (!open || open.title === SIGNED_CONTRACT_TASK_TITLE) return nothingDone()
+  if (open?.title === SIGNED_CONTRACT_TASK_TITLE) return nothingDone()
   const result = await closeTaskForSource(
     { db },
     { orgId, source, status: 'dismissed', note: 'Follow-up date cleared on the lead', actorUserId: userId },

@@ -127,6 +127,7 @@ describe('a move that fails leaves the duplicate with what is still on it', () =
     const broken = await failingClient(firm, request)
     const result = await merge({ db: broken, admin: broken })
     expect(result).toMatchObject({ ok: false, status: 500, repointed: expect.anything() })
+    expect(result).not.toHaveProperty(['repointed', request.replace('PATCH ', '')])
     const after = await Promise.all(TABLES.map(leadsIn))
     expect(after.flat()).not.toContain(null)
     for (const [index, table] of TABLES.entries()) {

@@ -107,7 +107,7 @@ export async function mergeLeads(
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
   for (const table of MOVED_TABLES) {
     const { moved, error } = await moveRows(admin, table, keepId, mergeId)
-    repointed[table] = moved
+    if (!error || moved > 0) repointed[table] = moved
     if (error) return stop(`${table}: ${error.message}`)
   }
   const keys = await renameTaskKeys({ admin, closeTask }, orgId, keepId, mergeId)
