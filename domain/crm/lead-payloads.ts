@@ -108,7 +108,7 @@ export function leadFields(
 export function normaliseTypedFields(
   definitions: readonly CustomField[],
   values: FieldValues,
-  now = new Date(),
+  now: Date | number = new Date(),
   entry: MoneyEntry = 'ex',
 ): Record<string, unknown> {
   const types = new Map(definitions.map(({ key, field_type }) => [key, field_type]))
@@ -237,7 +237,7 @@ export function detailsPayload(
   lead: LeadView,
   definitions: readonly CustomField[],
   form: DetailsForm,
-  now = new Date(),
+  now: Date | number = new Date(),
 ): Checked {
   const errors: string[] = []
   const changes: Body = {}
@@ -318,7 +318,7 @@ const isBlank = (value: unknown): boolean => isAbsent(value) || (Array.isArray(v
 export function quickAddPayload(
   { pipeline, stage, fields, ...typed }: QuickAddForm,
   definitions: readonly CustomField[],
-  now = new Date(),
+  now: Date | number = new Date(),
 ): Checked {
   const [title, client, phone, email] = [typed.title, typed.client, typed.phone, typed.email].map(textOf)
   const pipelineId = storedId(pipeline?.id)
@@ -343,7 +343,7 @@ export function quickAddPayload(
     body: {
       title,
       stage: stage?.behaves_like ?? 'enquiry',
-      follow_up_date: localDay(now),
+      follow_up_date: localDay(new Date(now)),
       contacts: client ? [{ ...person, is_primary: true }] : [],
       notes: textOf(typed.note) || null,
       ...(pipelineId && { pipeline_id: pipelineId }),

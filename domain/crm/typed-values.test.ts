@@ -49,6 +49,10 @@ test.each([
   [' ', null],
 ])('the day "%s" is "%s"', (text, day) => expect(parseDay(text, NOW)).toBe(day))
 
+test('a day is read against a time in milliseconds too', () => {
+  expect(parseDay('tomorrow', NOW.getTime())).toBe(parseDay('tomorrow', NOW))
+})
+
 test('a day is shown the way it is typed', () => {
   expect(dmy('2026-11-14T23:00:00Z')).toBe('14/11/2026')
   expect(dmy('on 2026-11-14')).toBe('')

@@ -30,11 +30,11 @@ const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})$/
 const DAY_FIRST = /^(?<day>\d{1,2})\/(?<month>\d{1,2})\/(?<year>\d{4}|\d{2})$/
 
 /** A day of the phone's own calendar: "today", "tomorrow", 14/11/26 or 2026-11-14. */
-export function parseDay(text: string, now = new Date()): string | null {
+export function parseDay(text: string, now: Date | number = new Date()): string | null {
   const typed = text.trim().toLowerCase()
   if (!typed) return null
-  if (typed === 'today') return localDay(now)
-  if (typed === 'tomorrow') return addDays(localDay(now), 1)
+  if (typed === 'today') return localDay(new Date(now))
+  if (typed === 'tomorrow') return addDays(localDay(new Date(now)), 1)
   const { year = '', month = '', day = '' } = (YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed))?.groups ?? {}
   const written = [year.padStart(4, '20'), month.padStart(2, '0'), day.padStart(2, '0')].join('-')
   return isCalendarDay(written) ? written : ''
