@@ -40,8 +40,8 @@ export const DEFAULT_QUOTE_TERMS: readonly string[] = [
 export interface QuoteRows {
   org?: Partial<Row<'organisations'>> | null
   project?: (QuotedProject & { original_margin_pct?: unknown; labour_margin_pct?: unknown }) | null
-  items: readonly EstimateLine[]
-  sections: readonly EstimateSection[]
+  items?: readonly EstimateLine[] | null
+  sections?: readonly EstimateSection[] | null
 }
 
 export interface QuoteOptions extends Pick<QuoteInput, 'include_gst' | 'tax' | 'issued_on' | 'valid_until'> {
@@ -93,7 +93,7 @@ const LAST = 1_000_000_000
 export function quoteDataFromRows(rows: QuoteRows, options: QuoteOptions = {}): QuoteData | null {
   const { org, project } = rows
   if (!project) return null
-  const { groups, exclusionNotes } = groupLines(rows, sectionRules(project, rows.sections, options.margin_pct))
+  const { groups, exclusionNotes } = groupLines(rows, sectionRules(project, rows.sections ?? [], options.margin_pct))
   if (groups.length === 0) return null
 
   const detail = options.detail ?? 'sections'
@@ -171,7 +171,7 @@ function groupLines({ items }: QuoteRows, ruleOf: (name: string) => SectionRule)
   const position = ({ sort_order }: EstimateLine) => numberOrNull(sort_order) ?? LAST
   const groups = new Map<string, SectionGroup>()
   const exclusionNotes: string[] = []
-  for (const line of [...items].sort((one, other) => position(one) - position(other))) {
+  for (const line of [...(items ?? [])].sort((one, other) => position(one) - position(other))) {
     const name = sectionOfLine(line)
     if (!name) continue
     if (line.is_excluded) {

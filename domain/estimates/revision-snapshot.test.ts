@@ -28,6 +28,7 @@ test('a snapshot keeps what a revision is made of, and totals all of it', () => 
     ...['id', 'section', 'qty', 'mat_rate', 'approval_status', 'total'],
   ])
   expect(snapshot.items[1]?.id).toBeNull()
+  expect(buildRevisionSnapshot({ project })).toMatchObject({ items: [], sections: [], totals: { lines: 0 } })
 })
 
 test.each([

@@ -71,8 +71,8 @@ export interface RevisionSnapshot {
 }
 
 interface SnapshotInput {
-  items: readonly EstimateLine[]
-  sections: readonly EstimateSection[]
+  items?: readonly EstimateLine[] | null
+  sections?: readonly EstimateSection[] | null
   project?: ProjectMarkups | null
   meta?: Partial<RevisionMeta>
   now?: Date
@@ -81,8 +81,10 @@ interface SnapshotInput {
 export function buildRevisionSnapshot({ items, sections, project, meta, now }: SnapshotInput): RevisionSnapshot {
   const estimate = {
     project: markupsOf(project),
-    sections: sections.filter((section) => section.name).map((section) => pick(section, REVISION_SECTION_COLUMNS)),
-    items: items.map((line) => Object.assign({ id: line.id ?? null }, pick(line, SNAPSHOT_LINE_COLUMNS))),
+    sections: (sections ?? [])
+      .filter((section) => section.name)
+      .map((section) => pick(section, REVISION_SECTION_COLUMNS)),
+    items: (items ?? []).map((line) => Object.assign({ id: line.id ?? null }, pick(line, SNAPSHOT_LINE_COLUMNS))),
   }
   return {
     v: 2,
