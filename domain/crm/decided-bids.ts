@@ -5,15 +5,16 @@ import { type Pipeline, pipelineOfLead, stageOfLead } from '@/domain/crm/pipelin
 import { stageSwitches } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { PGRST_PAGE_SIZE, type ReadResult } from '@/domain/shared/paged-reads'
+import { type PagedQuery, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
+import { asText } from '@/domain/shared/texts'
 
 /** The firm's closed leads, as hit rates take them. */
 
 const COLUMNS =
   'id, stage, lost_reason, contract_value_estimate, contract_value_actual, project_type, source, company_id'
 const PIPELINE_COLUMNS = `${COLUMNS}, pipeline_id, pipeline_stage_id`
-const PAGES = [0, 1] // 2,000 decided bids say enough
+const MOST_BIDS = 2000 // they say enough
 
 type ClosedLead = Pick<
   Row<'leads'>,
@@ -28,23 +29,9 @@ type ClosedLead = Pick<
 > &
   Partial<Pick<Row<'leads'>, 'pipeline_id' | 'pipeline_stage_id'>>
 
-/** Null when they can't be read. */
-async function readClosedLeads(db: Database, orgId: string, columns: string): Promise<ClosedLead[] | null> {
-  const rows: ClosedLead[] = []
-  for (const page of PAGES) {
-    const first = page * PGRST_PAGE_SIZE
-    const { data, error } = (await db
-      .from('leads')
-      .select(columns)
-      .eq('organisation_id', orgId)
-      .in('stage', ['won', 'lost'])
-      .order('id')
-      .range(first, first + PGRST_PAGE_SIZE - 1)) as unknown as ReadResult<ClosedLead>
-    if (error) return null
-    rows.push(...(data ?? []))
-    if ((data?.length ?? 0) < PGRST_PAGE_SIZE) break
-  }
-  return rows
+const readClosedLeads = (db: Database, orgId: string, columns: string): Promise<ReadRows<ClosedLead>> => {
+  const query = () => db.from('leads').select(columns).eq('organisation_id', orgId).in('stage', ['won', 'lost'])
+  return pagedById(query as unknown as () => PagedQuery<ClosedLead>, MOST_BIDS)
 }
 
 /**
@@ -57,11 +44,9 @@ export async function loadDecidedBids(
   orgId: string,
 ): Promise<DecidedBid[]> {
   const pipelines = setup?.pipelines ?? []
-  const rows =
-    (pipelines.length > 0 ? await readClosedLeads(db, orgId, PIPELINE_COLUMNS) : null) ??
-    (await readClosedLeads(db, orgId, COLUMNS)) ??
-    []
-  return decidedBids(rows, pipelines)
+  let { data, error } = await readClosedLeads(db, orgId, pipelines.length > 0 ? PIPELINE_COLUMNS : COLUMNS)
+  if (error && pipelines.length > 0) ({ data, error } = await readClosedLeads(db, orgId, COLUMNS))
+  return decidedBids(error ? [] : (data ?? []), pipelines)
 }
 
 function decidedBids(rows: readonly ClosedLead[], pipelines: readonly Pipeline[]): DecidedBid[] {
@@ -106,7 +91,7 @@ export const leadHitRate = (
   hitRate(bids, {
     jobType: lead.project_type,
     source: lead.source,
-    repeatClient: lead.company_id && repeatCompanies ? repeatCompanies.has(lead.company_id) : null,
+    repeatClient: lead.company_id && repeatCompanies ? repeatCompanies.has(asText(lead.company_id)) : null,
     band: valueBand(numberOrZero(lead.contract_value_estimate)),
     pipeline: pipelineId,
   })

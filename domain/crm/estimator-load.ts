@@ -1,4 +1,5 @@
 import { addDays, mondayOf } from '@/domain/shared/days'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 
 /** How booked the estimators are, week by week. A week is named by its Monday. */
 
@@ -47,11 +48,11 @@ export function weeklyLoad(
 
 /** The share of the estimator's week that is booked; 1 is fully booked. */
 export function loadInWeek(
-  load: EstimatorLoad,
+  load: ByKey<ByKey<number>>,
   estimatorId: string,
   day: string,
   weeklyHours = DEFAULT_WEEKLY_HOURS,
 ): number {
-  const booked = load.get(estimatorId)?.get(weekOf(day)) ?? 0
+  const booked = valueAt(valueAt(load, estimatorId), weekOf(day)) ?? 0
   return booked === 0 ? 0 : booked / weeklyHours // also for somebody who works no hours
 }

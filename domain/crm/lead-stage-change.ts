@@ -7,6 +7,7 @@ import {
   type PlannedFollowUp,
   type PricedQuote,
   planLeadStageChange,
+  type TargetStage,
 } from '@/domain/crm/lead-stage-plan'
 import { findTarget } from '@/domain/crm/lead-target-stage'
 import { addToTimeline } from '@/domain/crm/lead-timeline'

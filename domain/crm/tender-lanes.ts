@@ -6,7 +6,7 @@ import {
   weekOf,
 } from '@/domain/crm/estimator-load'
 import { addDays, daysBetween } from '@/domain/shared/days'
-import { groupBy } from '@/domain/shared/lists'
+import { type ByKey, groupBy, valueAt } from '@/domain/shared/lists'
 import { collator } from '@/domain/shared/locale'
 import { roundTo } from '@/domain/shared/rounding'
 import { textOf } from '@/domain/shared/texts'
@@ -21,8 +21,8 @@ export interface TenderLanesInput {
   weeks?: number
   allocs: readonly EstimatingAllocation[]
   /** Their weekly hours and their names, by estimator. */
-  weekly?: ReadonlyMap<string, number>
-  names: ReadonlyMap<string, string>
+  weekly?: ByKey<number>
+  names: ByKey<string>
 }
 
 export interface TenderBar {
@@ -59,10 +59,10 @@ export function tenderLanes({ today, weeks = DEFAULT_WEEKS, allocs, weekly, name
   const load = weeklyLoad(allocs)
   const bars = allocs.flatMap((allocation) => barOf(allocation, first, columns.length) ?? [])
   const lanes = [...groupBy(bars, ({ estimatorId }) => estimatorId)].map(([estimatorId, own]): TenderLane => {
-    const weeklyHours = weekly?.get(estimatorId) ?? DEFAULT_WEEKLY_HOURS
+    const weeklyHours = valueAt(weekly, estimatorId) ?? DEFAULT_WEEKLY_HOURS
     return {
       estimatorId,
-      name: names.get(estimatorId) || 'Unknown estimator',
+      name: valueAt(names, estimatorId) || 'Unknown estimator',
       weeklyHours,
       load: columns.map((monday) => loadInWeek(load, estimatorId, monday, weeklyHours)),
       tenders: own.map(({ bar }) => bar).sort(inDueOrder),

@@ -1,5 +1,6 @@
 import { type Expected, expectedValue, withInterval } from '@/domain/crm/hit-rates'
 import { addDays, SHORT_MONTHS } from '@/domain/shared/days'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -39,7 +40,7 @@ export interface WorkInHandInput {
   jobs: readonly JobInHand[]
   leads: readonly LeadInHand[]
   /** What the firm can do, by month. */
-  capacity: ReadonlyMap<string, number>
+  capacity: ByKey<number>
 }
 
 export interface WorkInHandMonth {
@@ -136,7 +137,7 @@ export function workInHand(input: WorkInHandInput): WorkInHand {
     }
   }
 
-  const months = [...sums].map(([month, monthSums]) => monthOf(month, monthSums, capacity.get(month) ?? null))
+  const months = [...sums].map(([month, monthSums]) => monthOf(month, monthSums, valueAt(capacity, month) ?? null))
   const securedTotal = sum(months.map(({ secured }) => secured))
   const unscheduled = leads.filter(({ start }) => !start)
   return {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareCodes, distinctIds, groupBy, isOneOf } from '@/domain/shared/lists'
+import { compareCodes, distinctIds, groupBy, isOneOf, valueAt } from '@/domain/shared/lists'
 
 test('items are grouped in their order, and left out without a key', () => {
   const rows = [{ job: 'b' }, { job: null }, { job: 'constructor' }, { job: 'b', late: true }, {}]
@@ -11,6 +11,14 @@ test('items are grouped in their order, and left out without a key', () => {
     [true, [0, 2]],
     [false, [3]],
   ])
+})
+
+test('values by key come from a map or a plain record', () => {
+  for (const names of [new Map([['ed', 'Ed']]), { ed: 'Ed' }]) {
+    expect(valueAt(names, 'ed')).toBe('Ed')
+    expect(valueAt(names, 'kim')).toBeUndefined()
+  }
+  expect(valueAt(null, 'ed')).toBeUndefined()
 })
 
 test('ids to read come once, and none is missing', () => {

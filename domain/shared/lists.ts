@@ -16,6 +16,12 @@ export function groupBy<Item, Key>(
   return groups
 }
 
+/** Values by key: a map, or a plain record as it comes out of JSON. */
+export type ByKey<Value> = ReadonlyMap<string, Value> | Readonly<Record<string, Value>>
+
+export const valueAt = <Value>(values: ByKey<Value> | null | undefined, key: string): Value | undefined =>
+  values instanceof Map ? values.get(key) : (values as Readonly<Record<string, Value>> | null | undefined)?.[key]
+
 /** Each id once, without the missing ones: what a read by ids takes. */
 export const distinctIds = (ids: readonly (string | null | undefined)[]): string[] =>
   [...new Set(ids)].filter((id): id is string => !!id)

@@ -43,6 +43,12 @@ test.each([
   expect(asked).toEqual(ranges)
 })
 
+test('no page is read after the most that a caller wants', async () => {
+  const { asked, query } = table(numbers(2500))
+  expect(await pagedById(query, 2000)).toEqual({ data: numbers(2000), error: null })
+  expect(asked).toHaveLength(2)
+})
+
 test('a client that knows only plain filters gives all rows at once', async () => {
   const filtered = async () => ({ data: numbers(1200), error: null })
   const query = filtered as unknown as Parameters<typeof pagedById<number>>[0]

@@ -73,10 +73,12 @@ export async function pageAll<T>(
 
 /**
  * Pages in the order of `id`, so that they follow each other. `query` is called for each page: a query works once. A
- * client that knows only plain filters can't order or cut, and gives all rows at once.
+ * client that knows only plain filters can't order or cut, and gives all rows at once. After the page that brings
+ * `most` rows no other one is read.
  */
-export const pagedById = <T>(query: () => PagedQuery<T>): Promise<ReadRows<T>> =>
+export const pagedById = <T>(query: () => PagedQuery<T>, most = Number.POSITIVE_INFINITY): Promise<ReadRows<T>> =>
   pageAll((first, last) => {
+    if (first >= most) return Promise.resolve({ data: [], error: null })
     const rows = query()
     const ordered = rows.order?.('id', { ascending: true })
     return (ordered?.range?.(first, last) ?? ordered ?? rows) as PromiseLike<ReadResult<T>>
