@@ -310,6 +310,7 @@ const draftMessage: Rule = async (call, asked) => {
       assignee_user_id: context.userId,
     },
     extra: {
+      id: newId(),
       draft: {
         kind,
         to: kind === 'email' ? to.email : to.phone,

@@ -72,10 +72,9 @@ async function loadSwitches(db: Database, orgId: string, projectIds?: readonly s
         .eq('org_id', orgId)
         .contains('tags', [PLANNER_TAG])
         .in('status', ['pending', 'paused'])
-      return (ids ? query.in('project_id', ids) : query)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(first, last)
+      const newestFirst = (ids ? query.in('project_id', ids) : query).order('created_at', { ascending: false })
+      // No list of jobs fills a page.
+      return ids ? newestFirst : newestFirst.order('id').range(first, last)
     }),
   )
   return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data.filter(hasSchedule)

@@ -187,6 +187,16 @@ test.each([true, false])(
   },
 )
 
+test.each([true, false])('a new task comes once on a bad line (the lost request arrived: %s)', async (arrives) => {
+  for (const unique of [{ source: rfi }, { extra: { id: crypto.randomUUID() } }]) {
+    const { saved, types } = desk({ db: clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 }) })
+    const { task, created } = await saved({ ...unique, fields: { title: 'Answer it' } })
+    expect([created, types()]).toEqual([true, ['project.task.created']])
+    expect(await history(task.id)).toHaveLength(1)
+  }
+  expect(await tasks()).toHaveLength(2)
+})
+
 test('a dismissed next occurrence comes again also when it cannot be looked at first', async () => {
   const task = await firm.add('project_tasks', { title: 'Talk', due_date: '2026-03-09', recurrence: { every: 'week' } })
   await firm.add('project_tasks', { title: 'Talk', recurrence_of: task.id, status: 'dismissed' })

@@ -4,7 +4,6 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE, planTaskPatch, type TaskActivityLine } from '@/domain/tasks/change-task'
 import { planTaskCreate } from '@/domain/tasks/create-task'
@@ -93,6 +92,30 @@ async function writeTolerantly<Values extends object>(
   if (!saysMissingColumn(written.error) || !LATE_COLUMNS.some((column) => column in values)) return written
   const known = Object.entries(values).filter(([column]) => !LATE_COLUMNS.includes(column))
   return write(Object.fromEntries(known) as Values)
+}
+
+type NewTask = Tables['project_tasks']['Insert']
+
+/** What the database takes only once of a new task: an id that its caller brings, the task it follows, or its source. */
+function uniqueIn({ id, recurrence_of, source_kind, source_id }: NewTask): Record<string, string> | null {
+  if (id) return { id }
+  if (recurrence_of) return { recurrence_of }
+  return source_kind && source_id ? { source_kind, source_id } : null
+}
+
+/** A row with something unique is made once, also when the answer is lost. */
+function insertTask(db: TaskContext['db'], row: NewTask): PromiseLike<Written> {
+  const insert = () => db.from('project_tasks').insert(row).select('*').maybeSingle()
+  const unique = uniqueIn(row)
+  return unique ? surely(insert, () => findUnheard(db, { organisation_id: row.organisation_id, ...unique })) : insert()
+}
+
+/** What an insert left behind: the history of a task begins once its answer is there, so this one has none yet. */
+async function findUnheard(db: TaskContext['db'], unique: Record<string, string>): Promise<Written> {
+  const found = await db.from('project_tasks').select('*').match(unique).in('status', TASK_OPEN_STATUSES).maybeSingle()
+  if (!found.data) return found
+  const history = await db.from('project_task_activity').select('id').eq('task_id', found.data.id).limit(1)
+  return history.data?.length === 0 ? found : { data: null, error: history.error }
 }
 
 async function findOpenBySource({ db }: TaskContext, orgId: string, source: TaskSource): Promise<Task | null> {
@@ -225,16 +248,7 @@ async function createSuccessor(
 ): Promise<Task | Refusal | null> {
   const { db } = context
   const successor = successorTaskRow(task, next)
-  const id = newId()
-  let { data, error } = await surely(
-    () =>
-      db
-        .from('project_tasks')
-        .insert({ ...successor, id })
-        .select('*')
-        .maybeSingle(),
-    () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
-  )
+  let { data, error } = await insertTask(db, successor)
   if (error?.code === UNIQUE_VIOLATION) {
     const { data: there, error: unread } = await db
       .from('project_tasks')
@@ -316,24 +330,13 @@ async function create(
     source_kind: source?.kind ?? null,
     source_id: source?.id ?? null,
     ...(mail && { private_to_user_id: mail.ownerUserId, private_source_email_id: mail.emailLogId }),
-  } as Tables['project_tasks']['Insert']
+  } as NewTask
   if (row.plan_id || row.depends_on_task_ids?.length) {
     const problem = await planStepRefusal(db, orgId, { ...row, id: '' }, row)
     if (problem) return refuse(400, problem)
   }
 
-  const id = row.id ?? newId()
-  const { data: task, error } = await writeTolerantly(row, (values) =>
-    surely(
-      () =>
-        db
-          .from('project_tasks')
-          .insert({ ...values, id })
-          .select('*')
-          .maybeSingle(),
-      () => db.from('project_tasks').select('*').eq('id', id).maybeSingle(),
-    ),
-  )
+  const { data: task, error } = await writeTolerantly(row, (values) => insertTask(db, values))
   if (error) {
     const other = source && error.code === UNIQUE_VIOLATION ? await findOpenBySource(context, orgId, source) : null
     if (other) return applyChange(context, input, other)
