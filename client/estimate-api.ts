@@ -5,7 +5,7 @@ import {
   normaliseItem,
   normaliseSection,
 } from '@/domain/estimates/estimate-ledger'
-import { PGRST_PAGE_SIZE, pageAll } from '@/domain/shared/paged-reads'
+import { PGRST_PAGE_SIZE, pagedById } from '@/domain/shared/paged-reads'
 
 export interface Estimate {
   items: EstimateItem[]
@@ -22,7 +22,7 @@ const readSections = (projectId: string) =>
 async function loadItems(projectId: string) {
   const whole = await readItems(projectId)
   if (whole.data?.length !== PGRST_PAGE_SIZE) return whole
-  return pageAll((first, last) => readItems(projectId).order('id').range(first, last))
+  return pagedById(() => readItems(projectId))
 }
 
 export const estimateApi = {

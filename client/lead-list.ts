@@ -3,7 +3,7 @@ import { supabase } from '@/client/supabase'
 import { type LeadView, OPEN_STAGES } from '@/domain/crm/lead-view'
 import { joined } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'
-import { PGRST_PAGE_SIZE, pageAll } from '@/domain/shared/paged-reads'
+import { PGRST_PAGE_SIZE, pageAll, pagedById } from '@/domain/shared/paged-reads'
 import { asRecord } from '@/domain/shared/schema'
 
 /**
@@ -101,14 +101,12 @@ async function allLeads(): Promise<LeadView[]> {
 export type OpenLead = Pick<LeadView, 'title' | 'stage' | 'follow_up_date' | 'contract_value_estimate'>
 
 async function openLeads(): Promise<OpenLead[]> {
-  const { data, error } = await pageAll((first, last) =>
+  const { data, error } = await pagedById(() =>
     supabase
       .from('leads')
       .select('id, title, stage, follow_up_date, contract_value_estimate')
       .in('stage', OPEN_STAGES)
-      .order('updated_at', { ascending: false })
-      .order('id', { ascending: true })
-      .range(first, last),
+      .order('updated_at', { ascending: false }),
   )
   if (error) throw new Error(error.message)
   return data.map((lead) => ({ ...lead, contract_value_estimate: numberOrNull(lead.contract_value_estimate) }))

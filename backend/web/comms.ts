@@ -6,7 +6,7 @@ import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
 import { distinctIds } from '@/domain/shared/lists'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
 import { list, oneOf, text } from '@/domain/shared/schema'
@@ -51,7 +51,7 @@ const load = forFirm('GET /api/comms', async (call) => {
   demand(call, 'comms.view')
   const projectId = query.get('project') || null
   if (projectId && !isId(projectId)) return refuse(404, 'This job is not here any more.')
-  const read = await pageAll((first, last) => {
+  const read = await pagedById(() => {
     const tasks = context.db
       .from('project_tasks')
       .select('id, project_id, draft, draft_status, attachment_document_ids, created_at')
@@ -59,7 +59,7 @@ const load = forFirm('GET /api/comms', async (call) => {
       .eq('draft_status', 'proposed')
       .in('status', TASK_OPEN_STATUSES)
     const wanted = projectId ? tasks.eq('project_id', projectId) : tasks.not('project_id', 'is', null)
-    return wanted.order('created_at').order('id').range(first, last)
+    return wanted.order('created_at')
   })
   const drafted = checked(read)
   return backend.asService(async (sql) => {

@@ -8,7 +8,7 @@ import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { loadWorkOrderLines } from '@/domain/orders/work-order-lines'
 import { loadWorkOrder, WorkOrderError } from '@/domain/orders/work-order-record'
 import { type DeliveryInput, type RecordedDelivery, recordDelivery } from '@/domain/procurement/record-delivery'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, list, number, record, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
@@ -43,16 +43,14 @@ const listReceipts = forFirm('GET /api/projects/:id/work-orders/:order/deliverie
   const order = await told(loadWorkOrder(context, params.order, params.id))
   const [lines, deliveries] = await Promise.all([
     loadWorkOrderLines(context.db, order.id),
-    pageAll((first, last) =>
+    pagedById(() =>
       context.db
         .from('work_order_deliveries')
         .select('*')
         .eq('organisation_id', context.orgId)
         .eq('work_order_id', order.id)
         .order('received_on', { ascending: false })
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(first, last),
+        .order('created_at', { ascending: false }),
     ),
   ])
   return { order, lines, deliveries: checked(deliveries) }

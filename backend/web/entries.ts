@@ -17,7 +17,7 @@ import type { EntryFieldType, EntryForm, EntryOption, EntryValues } from '@/doma
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { CAPTURE_ENTRY_KINDS, isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { isCalendarDay } from '@/domain/shared/days'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { list, text } from '@/domain/shared/schema'
 import { newId } from '@/domain/shared/tokens'
@@ -38,15 +38,13 @@ const named = (...texts: (string | null | undefined)[]): string => texts.filter(
 const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[]>>> = {
   work_order: async ({ context }, projectId) => {
     const orders = checked(
-      await pageAll((first, last) =>
+      await pagedById(() =>
         context.db
           .from('work_orders')
           .select('id, po_number, section, assignee_name')
           .eq('project_id', projectId)
           .not('status', 'in', '(draft,cancelled)')
-          .order('po_number')
-          .order('id')
-          .range(first, last),
+          .order('po_number'),
       ),
     )
     return orders.map((order) => ({
@@ -56,14 +54,12 @@ const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string
   },
   budget_line: async ({ context }, projectId) => {
     const lines = checked(
-      await pageAll((first, last) =>
+      await pagedById(() =>
         context.db
           .from('budget_lines')
           .select('id, trade, description')
           .eq('project_id', projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
+          .order('sort_order'),
       ),
     )
     return lines.map((line) => ({ value: line.id, label: line.trade || line.description || 'Job cost line' }))

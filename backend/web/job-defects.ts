@@ -5,7 +5,7 @@ import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL, DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
 import { groupBy } from '@/domain/shared/lists'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
@@ -37,25 +37,17 @@ const listDefects = forFirm('GET /api/projects/:id/defects', async (call) => {
   const { context, params } = call
   await demandJob(call, params.id)
   const [defects, photos] = await Promise.all([
-    pageAll((first, last) =>
-      context.db
-        .from('defect_items')
-        .select('*')
-        .eq('project_id', params.id)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(first, last),
+    pagedById(() =>
+      context.db.from('defect_items').select('*').eq('project_id', params.id).order('created_at', { ascending: false }),
     ),
-    pageAll((first, last) =>
+    pagedById(() =>
       context.db
         .from('documents')
         .select('id, file_path, folder, source_id')
         .eq('project_id', params.id)
         .eq('source_type', 'defect_item')
         .is('deleted_at', null)
-        .order('created_at')
-        .order('id')
-        .range(first, last),
+        .order('created_at'),
     ),
   ])
   const taken = checked(photos)

@@ -9,7 +9,7 @@ import {
   VARIATION_STATUS_LABEL,
   VARIATION_STATUSES,
 } from '@/domain/projects/variation-statuses'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { number, oneOf, text } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -23,14 +23,8 @@ const list = forFirm('GET /api/projects/:id/variations', async (call) => {
   demand(call, 'variations.view')
   const { context, params } = call
   await demandJob(call, params.id)
-  const variations = await pageAll((first, last) =>
-    context.db
-      .from('variations')
-      .select('*')
-      .eq('project_id', params.id)
-      .order('created_at', { ascending: false })
-      .order('id')
-      .range(first, last),
+  const variations = await pagedById(() =>
+    context.db.from('variations').select('*').eq('project_id', params.id).order('created_at', { ascending: false }),
   )
   return checked(variations)
 })

@@ -4,7 +4,7 @@ import { mailContext } from '@/backend/web/mails'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { type IssueInput, type IssueResult, issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
 
@@ -75,15 +75,13 @@ const listOrders = forFirm('GET /api/projects/:id/work-orders', async (call) => 
   demand(call, 'subcontractors.view')
   const { context, params } = call
   await demandJob(call, params.id)
-  const orders = await pageAll((first, last) =>
+  const orders = await pagedById(() =>
     context.db
       .from('work_orders')
       .select('*')
       .eq('organisation_id', context.orgId)
       .eq('project_id', params.id)
-      .order('po_number')
-      .order('id')
-      .range(first, last),
+      .order('po_number'),
   )
   return { orders: checked(orders) }
 })

@@ -20,7 +20,7 @@ import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pageAll, pagedById, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, type ReadRows, tryShapes } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -148,9 +148,7 @@ const loadEntries = (db: Database, projectId: string): Promise<ReadRows<ScopeEnt
   )
 
 const loadLines = (db: Database, projectId: string): Promise<ReadRows<BudgetLine>> =>
-  pageAll((first, last) =>
-    db.from('budget_lines').select('*').eq('project_id', projectId).order('sort_order').order('id').range(first, last),
-  )
+  pagedById(() => db.from('budget_lines').select('*').eq('project_id', projectId).order('sort_order'))
 
 const ORDER_COLUMNS = 'id, budget_line_id, value, status, order_type, assignee_id'
 

@@ -12,7 +12,7 @@ import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/missing-schema'
-import { idBatches, inIdBatches, pageAll, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -112,14 +112,12 @@ async function loadJobs(db: Database, projectIds: string[]) {
   const [projects, lines] = await Promise.all([
     pagedByIdIn(projectIds, (ids) => db.from('projects').select('id, organisation_id').in('id', ids)),
     inIdBatches(projectIds, (ids) =>
-      pageAll((first, last) =>
+      pagedById(() =>
         db
           .from('budget_lines')
           .select('id, project_id, trade')
           .in('project_id', ids)
-          .order('created_at', { ascending: true })
-          .order('id', { ascending: true })
-          .range(first, last),
+          .order('created_at', { ascending: true }),
       ),
     ),
   ])

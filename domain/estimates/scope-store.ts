@@ -20,7 +20,7 @@ import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pageAll, pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
@@ -323,16 +323,7 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
 /** All lines of the job's estimate, in its order. */
 export const loadEstimateLines = ({ db, projectId }: ScopeContext, columns: string) =>
   withLineKind<Row<'estimate_items'>>(
-    (shape) =>
-      pageAll((first, last) =>
-        db
-          .from('estimate_items')
-          .select(shape)
-          .eq('project_id', projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
-      ),
+    (shape) => pagedById(() => db.from('estimate_items').select(shape).eq('project_id', projectId).order('sort_order')),
     columns,
   )
 

@@ -2,7 +2,7 @@ import { instantOf } from '@/domain/inbox/instant'
 import { isNotificationCategory, type NotificationCategory } from '@/domain/inbox/notification-categories'
 import type { Database } from '@/domain/shared/context'
 import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
-import { inIdBatches, pageAll } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { asText } from '@/domain/shared/texts'
@@ -125,9 +125,7 @@ export async function listUserNotifications(
   const start = new Date(moment).toISOString()
   const end = new Date(moment + 1).toISOString()
   const [together, older] = await Promise.all([
-    pageAll((first, final) =>
-      newestFirst(wanted().gte('created_at', start).lt('created_at', end)).order('id').range(first, final),
-    ),
+    pagedById(() => newestFirst(wanted().gte('created_at', start).lt('created_at', end))),
     wanted().lt('created_at', start).limit(1),
   ])
   const failed = together.error ?? older.error

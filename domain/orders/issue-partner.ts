@@ -3,7 +3,7 @@ import { ensureRole } from '@/domain/finance/company-contacts'
 import { inAnyCase } from '@/domain/portals/client-access'
 import type { Database } from '@/domain/shared/context'
 import { DAY_MS } from '@/domain/shared/days'
-import { distinctIds } from '@/domain/shared/lists'
+import { compareCodes, distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import { textOf } from '@/domain/shared/texts'
@@ -64,29 +64,31 @@ export async function companyByEmail(
     .select('company_id, email, is_primary')
     .eq('organisation_id', orgId)
     .ilike('email', inAnyCase(address))
-    .order('is_primary', { ascending: false, nullsFirst: false })
     .order('created_at')
     .order('id')
   if (contacts.error) throw new Error(contacts.error.message)
-  const ids = distinctIds(contacts.data.flatMap((row) => (isSameAddress(row.email, address) ? row.company_id : [])))
+  const theirs = contacts.data.filter((row) => isSameAddress(row.email, address))
+  const primaryFirst = theirs.sort((one, other) => Number(!!other.is_primary) - Number(!!one.is_primary))
+  const ids = distinctIds(primaryFirst.map((row) => row.company_id))
   if (ids.length > 0) {
     const { data, error } = await inIdBatches(ids, (batch) =>
       db.from('companies').select('id, name').eq('organisation_id', orgId).in('id', batch),
     )
     if (error) throw new Error(error.message)
-    const known = new Map(data.map((company) => [company.id, company]))
+    const known = new Map(data.map(({ id, name }) => [id, { id, name }]))
     const first = ids.find((id) => known.has(id))
     if (first) return known.get(first) ?? null
   }
   const companies = await db
     .from('companies')
-    .select('id, name, email')
+    .select('id, name, email, created_at')
     .eq('organisation_id', orgId)
     .ilike('email', inAnyCase(address))
-    .order('created_at')
     .order('id')
   if (companies.error) throw new Error(companies.error.message)
-  const company = companies.data.find((row) => isSameAddress(row.email, address))
+  const [company] = companies.data
+    .filter((row) => isSameAddress(row.email, address))
+    .sort((one, other) => compareCodes(one.created_at, other.created_at))
   return company ? { id: company.id, name: company.name } : null
 }
 

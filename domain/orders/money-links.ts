@@ -3,7 +3,7 @@ import { type CostCode, costCodeKey, resolveCostCode } from '@/domain/orders/cos
 import { derivedLineCode, type PlacementItem, sectionCodesByLine } from '@/domain/orders/variation-placement'
 import type { Database } from '@/domain/shared/context'
 import { collator } from '@/domain/shared/locale'
-import { pageAll, pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
+import { pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
 import { textOf } from '@/domain/shared/texts'
 
 /**
@@ -96,25 +96,11 @@ export async function loadMoneyLinkContext(
 ): Promise<MoneyLinkContext> {
   const [lines, items, codes] = await Promise.all([
     tryShapes<MoneyLinkBudgetLine>(BUDGET_LINE_SHAPES, (columns) =>
-      pageAll((first, last) =>
-        db
-          .from('budget_lines')
-          .select(columns)
-          .eq('project_id', projectId)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
-      ),
+      pagedById(() => db.from('budget_lines').select(columns).eq('project_id', projectId).order('sort_order')),
     ),
     pagedById(() => db.from('estimate_items').select('*').eq('project_id', projectId)),
-    pageAll((first, last) =>
-      db
-        .from('cost_codes')
-        .select('id, code, name, trade_code')
-        .eq('organisation_id', orgId)
-        .order('code')
-        .order('id')
-        .range(first, last),
+    pagedById(() =>
+      db.from('cost_codes').select('id, code, name, trade_code').eq('organisation_id', orgId).order('code'),
     ),
   ])
   return {

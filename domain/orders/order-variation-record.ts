@@ -3,7 +3,7 @@ import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-orde
 import type { Database } from '@/domain/shared/context'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 /**
@@ -81,14 +81,8 @@ export async function loadWorkOrderVariation(
 
 /** By their number. The order itself was found within the organisation before. */
 export async function listWorkOrderVariations(db: Database, workOrderId: string): Promise<WorkOrderVariation[]> {
-  const { data, error } = await pageAll((first, last) =>
-    db
-      .from('work_order_variations')
-      .select('*')
-      .eq('work_order_id', workOrderId)
-      .order('variation_number')
-      .order('id')
-      .range(first, last),
+  const { data, error } = await pagedById(() =>
+    db.from('work_order_variations').select('*').eq('work_order_id', workOrderId).order('variation_number'),
   )
   if (isMissingTableError(error)) return []
   if (error) throw new WorkOrderError('db', `variations unreadable: ${error.message}`)

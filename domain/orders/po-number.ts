@@ -29,12 +29,9 @@ async function numbersTaken(db: Database, projectId: string): Promise<number> {
   try {
     let count = 0
     const { data } = await pageAll(async (first, last) => {
-      const page = await db
-        .from('work_orders')
-        .select('po_number', { count: 'exact' })
-        .eq('project_id', projectId)
-        .order('id')
-        .range(first, last)
+      const orders = db.from('work_orders').select('po_number', { count: 'exact' }).eq('project_id', projectId)
+      // A client that can't cut gives them all at once.
+      const page = await (orders.order?.('id').range?.(first, last) ?? orders)
       count = page.count ?? count
       return page
     })

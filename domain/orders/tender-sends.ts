@@ -1,7 +1,8 @@
 import { pricingLinesInScope } from '@/domain/estimates/scope-pricing'
 import type { Database } from '@/domain/shared/context'
+import { compareCodes } from '@/domain/shared/lists'
 import type { MailContext } from '@/domain/shared/mail-facilities'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 import { isId, isNoIdError } from '@/domain/shared/tokens'
@@ -49,19 +50,16 @@ export async function loadSendProject(
 
 /** The project's invitations to tender, oldest first. None when they can't be read. */
 export async function loadProjectTenderSends(db: Database, orgId: string, projectId: string): Promise<Send[]> {
-  const { data, error } = await pageAll((first, last) =>
+  const { data, error } = await pagedById(() =>
     db
       .from('work_order_sends')
       .select('*')
       .eq('organisation_id', orgId)
       .eq('project_id', projectId)
-      .eq('send_type', 'tender')
-      .order('created_at')
-      .order('id')
-      .range(first, last),
+      .eq('send_type', 'tender'),
   )
   if (error) console.error(`[work-orders] tenders of ${projectId} not read: ${error.message}`)
-  return error ? [] : data
+  return error ? [] : data.sort((one, other) => compareCodes(one.created_at, other.created_at))
 }
 
 // The scope -----------------------------------------------------------------------------------------------------------

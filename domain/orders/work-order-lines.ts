@@ -4,7 +4,7 @@ import type { Database } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { type Amount, isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'
-import { pageAll } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, oneLine, textOf } from '@/domain/shared/texts'
@@ -215,18 +215,14 @@ export function reconcileLineSets<Stored extends StoredLine>(
 
 /** In the order of the paper. The order itself was found within the organisation before; an older database has no lines. */
 export async function loadWorkOrderLines(db: Database, workOrderId: string): Promise<WorkOrderLineRow[]> {
-  const { data, error } = await pageAll((first, last) =>
-    db
-      .from('work_order_lines')
-      .select('*')
-      .eq('work_order_id', workOrderId)
-      .order('sort_order')
-      .order('id')
-      .range(first, last),
+  const { data, error } = await pagedById(() =>
+    db.from('work_order_lines').select('*').eq('work_order_id', workOrderId),
   )
   if (isMissingTableError(error)) return []
   if (error) throw new Error(`work_order_lines read failed: ${error.message}`)
-  return data.map((row) => ({ ...row, received_qty: numberOrZero(row.received_qty) }))
+  return data
+    .map((row) => ({ ...row, received_qty: numberOrZero(row.received_qty) }))
+    .sort((one, other) => numberOrZero(one.sort_order) - numberOrZero(other.sort_order))
 }
 
 export const sumLines = (lines: readonly { amount?: Amount }[]): number =>

@@ -9,7 +9,7 @@ import {
   rfiResponseThread,
 } from '@/domain/projects/rfi-rules'
 import type { Database, DomainContext } from '@/domain/shared/context'
-import { inIdBatches, pageAll, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
@@ -33,15 +33,13 @@ const momentOf = ({ now }: DomainContext): Date => now?.() ?? new Date()
 /** The newest first. */
 export const loadRfis = async ({ db, orgId }: DomainContext, projectId: string): Promise<Row<'rfis'>[]> =>
   found(
-    await pageAll((first, last) =>
+    await pagedById(() =>
       db
         .from('rfis')
         .select('*')
         .eq('organisation_id', orgId)
         .eq('project_id', projectId)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(first, last),
+        .order('created_at', { ascending: false }),
     ),
   )
 
@@ -59,15 +57,8 @@ async function findRfi({ db, orgId }: DomainContext, projectId: string, rfiId: s
 
 const loadAnswers = async ({ db, orgId }: DomainContext, rfiId: string): Promise<Row<'rfi_responses'>[]> =>
   found(
-    await pageAll((first, last) =>
-      db
-        .from('rfi_responses')
-        .select('*')
-        .eq('organisation_id', orgId)
-        .eq('rfi_id', rfiId)
-        .order('created_at')
-        .order('id')
-        .range(first, last),
+    await pagedById(() =>
+      db.from('rfi_responses').select('*').eq('organisation_id', orgId).eq('rfi_id', rfiId).order('created_at'),
     ),
   )
 

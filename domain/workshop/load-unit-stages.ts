@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { inIdBatches, pageAll } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 import {
   listOrEmpty,
@@ -49,16 +49,14 @@ export async function loadUnitStages(db: Database, unit: UnitOfOrganisation): Pr
 
 /** Without them when they can't be read: the database itself closes no stage over an open line. */
 async function loadChecks(db: Database, { orgId, unitId }: UnitOfOrganisation): Promise<StageCheck[]> {
-  const { data, error } = await pageAll((first, last) =>
+  const { data, error } = await pagedById(() =>
     db
       .from('joinery_stage_checks')
       .select('*')
       .eq('organisation_id', orgId)
       .eq('unit_id', unitId)
       .is('superseded_at', null)
-      .order('sort')
-      .order('id')
-      .range(first, last),
+      .order('sort'),
   )
   return error ? [] : data
 }
@@ -67,7 +65,7 @@ const isPhoto = ({ type, mime_type }: Pick<Row<'documents'>, 'type' | 'mime_type
   type === 'Workshop Photos' || !!mime_type?.startsWith('image/')
 
 async function loadPhotos(db: Database, orgId: string, stageIds: string[]): Promise<StagePhoto[]> {
-  const { data, error } = await pageAll((first, last) =>
+  const { data, error } = await pagedById(() =>
     db
       .from('documents')
       .select('id, source_id, name, file_path, created_at, type, mime_type')
@@ -75,9 +73,7 @@ async function loadPhotos(db: Database, orgId: string, stageIds: string[]): Prom
       .eq('source_type', 'joinery_unit_stage')
       .in('source_id', stageIds)
       .is('deleted_at', null)
-      .order('created_at', { ascending: false })
-      .order('id')
-      .range(first, last),
+      .order('created_at', { ascending: false }),
   )
   const photos = error ? [] : data.filter(isPhoto)
   if (photos.length === 0) return []

@@ -16,7 +16,7 @@ import { HOUR_MS } from '@/domain/shared/days'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { inIdBatches, pageAll } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
@@ -81,7 +81,7 @@ export async function loadOrders(
   { db, orgId }: Pick<WorkOrderContext, 'db' | 'orgId'>,
   projectId: string,
 ): Promise<DayworkOrder[] | null> {
-  const orders = await pageAll((first, last) =>
+  const orders = await pagedById(() =>
     db
       .from('work_orders')
       .select('id, po_number, section, status, value, pricing_basis, assignee_type, assignee_id')
@@ -89,9 +89,7 @@ export async function loadOrders(
       .eq('project_id', projectId)
       .eq('assignee_type', 'subcontractor')
       .in('status', [...COMMITTED_WO_STATUSES])
-      .order('created_at')
-      .order('id')
-      .range(first, last),
+      .order('created_at'),
   )
   if (isMissingColumnError(orders.error)) return null
   if (orders.error) throw failed('reading orders', orders.error)
@@ -99,14 +97,12 @@ export async function loadOrders(
 
   const [lines, companies] = await Promise.all([
     inIdBatches(distinctIds(orders.data.map(({ id }) => id)), (ids) =>
-      pageAll((first, last) =>
+      pagedById(() =>
         db
           .from('work_order_lines')
           .select('id, work_order_id, description, rate_kind, unit_price, qty, received_qty, unit')
           .in('work_order_id', ids)
-          .order('sort_order')
-          .order('id')
-          .range(first, last),
+          .order('sort_order'),
       ),
     ),
     inIdBatches(distinctIds(orders.data.map(({ assignee_id }) => assignee_id)), (ids) =>
