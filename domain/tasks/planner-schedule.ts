@@ -1,5 +1,5 @@
 import type { Database } from '@/domain/shared/context'
-import { inIdBatches, pageAll, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import {
@@ -60,23 +60,20 @@ const OFF: PlannerStatus = {
   paused_reason: null,
 }
 
-/** The newest first. Without a list of jobs, those of the whole firm. */
+/** Those of the whole firm without a list of jobs; with one, the newest first. */
 async function loadSwitches(db: Database, orgId: string, projectIds?: readonly string[]): Promise<SwitchRow[]> {
-  const rows = await forJobs(projectIds, (ids) =>
-    pageAll((first, last) => {
-      const query = db
-        .from('agent_tasks')
-        .select(
-          'id, project_id, status, cron_expression, repeat_interval_seconds, timezone, scheduled_for, paused_reason',
-        )
-        .eq('org_id', orgId)
-        .contains('tags', [PLANNER_TAG])
-        .in('status', ['pending', 'paused'])
-      const newestFirst = (ids ? query.in('project_id', ids) : query).order('created_at', { ascending: false })
-      // No list of jobs fills a page.
-      return ids ? newestFirst : newestFirst.order('id').range(first, last)
-    }),
-  )
+  const switches = () =>
+    db
+      .from('agent_tasks')
+      .select(
+        'id, project_id, status, cron_expression, repeat_interval_seconds, timezone, scheduled_for, paused_reason',
+      )
+      .eq('org_id', orgId)
+      .contains('tags', [PLANNER_TAG])
+      .in('status', ['pending', 'paused'])
+  const rows = projectIds
+    ? await inIdBatches(projectIds, (ids) => switches().in('project_id', ids).order('created_at', { ascending: false }))
+    : await pagedById(switches)
   return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data.filter(hasSchedule)
 }
 
@@ -86,24 +83,18 @@ async function loadSwitchesWithoutPause(
   orgId: string,
   projectIds?: readonly string[],
 ): Promise<SwitchRow[]> {
-  const rows = await forJobs(projectIds, (ids) =>
-    pagedById(() => {
-      const query = db
-        .from('agent_tasks')
-        .select('id, project_id, status, cron_expression, repeat_interval_seconds, timezone, scheduled_for')
-        .eq('org_id', orgId)
-        .contains('tags', [PLANNER_TAG])
-        .eq('status', 'pending')
-      return ids ? query.in('project_id', ids) : query
-    }),
-  )
+  const switches = () =>
+    db
+      .from('agent_tasks')
+      .select('id, project_id, status, cron_expression, repeat_interval_seconds, timezone, scheduled_for')
+      .eq('org_id', orgId)
+      .contains('tags', [PLANNER_TAG])
+      .eq('status', 'pending')
+  const rows = projectIds
+    ? await inIdBatches(projectIds, (ids) => switches().in('project_id', ids))
+    : await pagedById(switches)
   return rows.error ? [] : rows.data.filter(hasSchedule)
 }
-
-const forJobs = <T>(
-  projectIds: readonly string[] | undefined,
-  read: (ids?: string[]) => Promise<ReadRows<T>>,
-): Promise<ReadRows<T>> => (projectIds ? inIdBatches(projectIds, read) : read())
 
 const currentSwitch = (rows: readonly SwitchRow[]): SwitchRow | undefined =>
   rows.find(({ status }) => status === 'pending') ?? rows[0]
