@@ -298,14 +298,20 @@ describe('nothing is written', () => {
 test("a quote's last day ends on the firm's own clock", async () => {
   const lead = await addLead()
   const quote = await addQuote(lead.id, { valid_until: '2026-03-10' })
-  const at = (time: string) =>
+  const at = (time: string, client = db) =>
     acceptQuoteVersion(
-      { db, now: () => new Date(time) },
+      { db: client, now: () => new Date(time) },
       { orgId: firm.id, versionId: quote.id, method: 'portal', acceptedByName: 'Robin' },
     )
   const pastMidnightInBrisbane = '2026-03-10T14:30:00Z'
   expect(await at(pastMidnightInBrisbane)).toMatchObject({ code: 'expired' })
   await firm.admin.from('organisations').update({ timezone: 'Australia/Perth' }).eq('id', firm.id)
+  const from = (table: 'leads') => {
+    if (table !== ('organisations' as string)) return db.from(table)
+    throw new Error('Not for quotes')
+  }
+  const quotesOnly: typeof db = Object.create(db, { from: { value: from } })
+  expect(await at(pastMidnightInBrisbane, quotesOnly)).toMatchObject({ code: 'expired' })
   expect(await at(pastMidnightInBrisbane)).toMatchObject({ ok: true })
 })
 

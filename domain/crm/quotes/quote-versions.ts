@@ -103,10 +103,14 @@ export async function statusOfVersion(db: Database, versionId: string): Promise<
   return data?.status ?? null
 }
 
-/** The firm's own day: a quote is good until it ends there. */
+/** The firm's own day: a quote is good until it ends there. Where its zone can't be read, the day at home counts. */
 export async function todayOfFirm(db: Database, orgId: string, now: Date): Promise<string> {
-  const { data } = await db.from('organisations').select('timezone').eq('id', orgId).maybeSingle()
-  return todayInTimeZone(data?.timezone, now)
+  try {
+    const { data } = await db.from('organisations').select('timezone').eq('id', orgId).maybeSingle()
+    return todayInTimeZone(data?.timezone, now)
+  } catch {
+    return todayInTimeZone(null, now)
+  }
 }
 
 /** A quote is good on its last day. One without a day never expires. */
