@@ -31,8 +31,10 @@ export const STOP_REASON_LABELS: Readonly<Record<SequenceStopReason, string>> = 
 const HOME_ZONE = 'Australia/Brisbane'
 
 /** The firm's day; in a zone that isn't known, the day in UTC. */
-export const sequenceLocalDate = (instant: Date, timeZone?: string | null): string =>
-  dayInZone(instant, timeZone || HOME_ZONE) ?? dayOf(instant.toISOString())
+export function sequenceLocalDate(instant: Date | string, timeZone?: string | null): string {
+  const date = new Date(instant)
+  return dayInZone(date, timeZone || HOME_ZONE) ?? dayOf(date.toISOString())
+}
 
 /** What the zone's clock shows at an instant, to the minute and as if it were UTC; null for a zone that isn't known. */
 function wallClock(instant: number, timeZone: string): number | null {
@@ -75,9 +77,8 @@ export interface StepTime {
 
 /** Nothing is sent on a weekend, but for what goes out at the start itself. */
 export function stepDueAt({ startedAt, day, timeZone, sendHour }: StepTime): Date {
-  const start = new Date(startedAt)
-  if (!day || day <= 0) return start
-  const due = addDays(sequenceLocalDate(start, timeZone), day)
+  if (!day || day <= 0) return new Date(startedAt)
+  const due = addDays(sequenceLocalDate(startedAt, timeZone), day)
   const weekday = isoWeekday(due)
   const workday = weekday > 5 ? addDays(due, 8 - weekday) : due
   return zonedTimeToUtc(workday, sendHour ?? SEQUENCE_SEND_HOUR, timeZone)

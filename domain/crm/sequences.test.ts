@@ -158,6 +158,7 @@ describe('time', () => {
     expect(zonedTimeToUtc('2026-03-16', 8, 'Australia/Adelaide', 45).toISOString()).toBe('2026-03-15T22:15:00.000Z')
     expect(() => zonedTimeToUtc('16 March', 8)).toThrow('Not a date: 16 March')
     expect(sequenceLocalDate(new Date('2026-03-15T14:00:00Z'))).toBe('2026-03-16')
+    expect(sequenceLocalDate('2026-03-15T14:00:00Z', 'Nowhere/Unknown')).toBe('2026-03-15')
   })
 })
 
