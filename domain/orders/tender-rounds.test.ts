@@ -73,7 +73,7 @@ test('a round says who was sent what, and what came back', () => {
       ['late', ''],
     ]),
     pricedAt: new Map([['late', '2026-03-03']]),
-    userNames: new Map([['sam', 'Sam']]),
+    userNames: { sam: 'Sam' },
   })
   expect(round).toMatchObject({
     sent_by_name: 'Sam',

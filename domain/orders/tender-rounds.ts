@@ -1,7 +1,7 @@
 import { sectionKey } from '@/domain/estimates/section-names'
 import { isLiveSendStatus } from '@/domain/orders/send-statuses'
 import { currentRevision, type RevisedSend, revisionPricedOn } from '@/domain/orders/tender-revisions'
-import { compareCodes, groupBy } from '@/domain/shared/lists'
+import { type ByKey, compareCodes, groupBy, valueAt } from '@/domain/shared/lists'
 import { formatNumber } from '@/domain/shared/locale'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { emailKey } from '@/domain/shared/recipients'
@@ -88,11 +88,11 @@ const byAge = (one: TenderSend, other: TenderSend): number => compareCodes(one.c
 
 export interface GroupingOptions {
   /** Prices by the id of their send; without one, the amount that was quoted by e-mail counts. */
-  prices?: ReadonlyMap<string, number | string | null | undefined>
+  prices?: ByKey<number | string | null | undefined>
   /** When those prices came in. */
-  pricedAt?: ReadonlyMap<string, string | null | undefined>
+  pricedAt?: ByKey<string | null | undefined>
   /** Names by the id of a user. */
-  userNames?: ReadonlyMap<string, string | null | undefined>
+  userNames?: ByKey<string | null | undefined>
 }
 
 /** One tenderer of a round, who may have been sent the package more than once. */
@@ -149,8 +149,8 @@ const currentSend = <Send extends TenderSend>(sends: readonly Send[]): Send =>
 
 function tendererOf<Send extends TenderSend>(key: string, sends: Send[], options: GroupingOptions): Tenderer<Send> {
   const send = currentSend(sends)
-  const price = numberOrNull(options.prices?.get(send.id)) ?? numberOrNull(send.quoted_amount)
-  const pricedAt = price === null ? null : options.pricedAt?.get(send.id) || send.responded_at || null
+  const price = numberOrNull(valueAt(options.prices, send.id)) ?? numberOrNull(send.quoted_amount)
+  const pricedAt = price === null ? null : valueAt(options.pricedAt, send.id) || send.responded_at || null
   const revision = currentRevision(send)
   const pricedOn = revisionPricedOn(send, pricedAt)
   return {
@@ -206,7 +206,7 @@ function buildRound<Send extends TenderSend>(
     section_key: tenderSectionKey(first.section),
     sent_at: first.created_at,
     sent_by: first.created_by ?? null,
-    sent_by_name: options.userNames?.get(first.created_by ?? '') ?? null,
+    sent_by_name: valueAt(options.userNames, first.created_by ?? '') ?? null,
     due_date: sends.find(({ due_date }) => due_date)?.due_date ?? null,
     plan_sets: planSetsOf(current),
     recipients,
