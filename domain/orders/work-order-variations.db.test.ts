@@ -10,6 +10,7 @@ import {
   withdrawWorkOrderVariation,
 } from '@/domain/orders/work-order-variations'
 import type { Row } from '@/domain/shared/tables'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -125,6 +126,15 @@ describe('a variation', () => {
     expect(next).toMatchObject({ variation_number: 2, client_variation_id: client.id, status: 'proposed' })
     expect(next.existed).toBeUndefined()
     expect(await variation(both[0]?.id ?? '')).toMatchObject({ status: 'rejected', client_variation_id: client.id })
+  })
+
+  test.each([true, false])('comes once on a bad line (the lost request arrived: %s)', async (arrives) => {
+    const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
+    const proposed = await proposeWorkOrderVariation(
+      { ...manager, db },
+      { work_order_id: order.id, title: 'Bracing', reason: 'other', amount: 99.9 },
+    )
+    expect(await listWorkOrderVariations(manager.db, order.id)).toEqual([proposed])
   })
 
   test('adds the estimate lines of extra work to the order, not those of a credit', async () => {

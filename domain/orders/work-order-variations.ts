@@ -20,7 +20,6 @@ import { cents } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, cutText, oneLine, textOf } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /** A variation is proposed, then approved, rejected or withdrawn. An approved one reaches the order at once. */
 
@@ -129,10 +128,11 @@ async function insertVariation(
   { db }: WorkOrderContext,
   row: Tables['work_order_variations']['Insert'],
 ): Promise<WorkOrderVariation | null> {
-  const variation = { id: newId(), ...row }
+  const { work_order_id, variation_number, title, amount } = row
   const { data, error } = await surely(
-    () => db.from('work_order_variations').insert(variation).select('*'),
-    () => db.from('work_order_variations').select('*').eq('id', variation.id),
+    () => db.from('work_order_variations').insert(row).select('*'),
+    // An order gives each number once. What somebody else gave it to reads otherwise.
+    () => db.from('work_order_variations').select('*').match({ work_order_id, variation_number, title, amount }),
   )
   if (error?.code === UNIQUE_VIOLATION) return null
   if (isMissingTableError(error)) throw variationsTableMissing()
