@@ -38,7 +38,8 @@ test.each([
 })
 
 test('one more of a line is worth its rate and the mark-up', () => {
-  expect(edit({ ...points, total_direct_cost: 999 }, { qty: 3, description: 'Power points' })).toMatchObject({
+  const line = edit({ ...points, total_direct_cost: 999 }, { qty: 3, description: 'Power points' })
+  expect(line).toMatchObject({
     kind: 'edit',
     estimate_item_id: 'i1',
     section: '1. Electrical',
@@ -47,8 +48,8 @@ test('one more of a line is worth its rate and the mark-up', () => {
     cost_split: { material: 40, labour: 0 },
     cost_ex_gst: 40,
     sell_ex_gst: 44,
-    note: null,
   })
+  expect(line).not.toHaveProperty('note')
 })
 
 test.each([
@@ -78,7 +79,7 @@ test('a line that is not in the contract moves no money', () => {
     sell_ex_gst: 0,
     note: 'This line was not in the contract price (excluded or never approved), so removing it credits nothing.',
   })
-  expect(only({ kind: 'add', line: excluded })).toMatchObject({ sell_ex_gst: 0, estimate_item_id: null, note: null })
+  expect(only({ kind: 'add', line: excluded })).toMatchObject({ sell_ex_gst: 0, estimate_item_id: null })
 })
 
 test('a removed line is credited as it was sold, an added one charged', () => {

@@ -92,8 +92,8 @@ export interface VariationLine {
   cost_split: { material: number; labour: number }
   cost_ex_gst: number
   sell_ex_gst: number
-  /** Why no money moves, or only the price. */
-  note: string | null
+  /** Why no money moves, or only the price. Other lines have none. */
+  note?: string
 }
 
 /** What an added line or an edit can change in the price. */
@@ -249,6 +249,7 @@ function lineBetween(
   const difference = (part: 'material' | 'labour' | 'cost' | 'sell') =>
     variationCents((after?.[part] ?? 0) - (before?.[part] ?? 0))
   const shown = after ?? before
+  const note = noteOf(kind, before, after)
   return {
     kind,
     estimate_item_id: textOf(itemId) || null,
@@ -262,18 +263,18 @@ function lineBetween(
     cost_split: { material: difference('material'), labour: difference('labour') },
     cost_ex_gst: difference('cost'),
     sell_ex_gst: difference('sell'),
-    note: noteOf(kind, before, after),
+    ...(note && { note }),
   }
 }
 
-function noteOf(kind: string, before: LineSnapshot | null, after: LineSnapshot | null): string | null {
+function noteOf(kind: string, before: LineSnapshot | null, after: LineSnapshot | null): string | undefined {
   if (kind === 'remove' && !before?.priced) {
     return 'This line was not in the contract price (excluded or never approved), so removing it credits nothing.'
   }
   if (kind === 'edit' && !before?.priced && !after?.priced) {
     return 'This line is not in the contract price (excluded or never approved), so the change moves no money.'
   }
-  return null
+  return undefined
 }
 
 function changesBetween(before: LineSnapshot, after: LineSnapshot): LineChange[] {
