@@ -4,7 +4,7 @@ import { web } from '@/client/web'
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import type { Instant } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
-import { inIdBatches, pageAll, pagedById, shapesWithoutOptional, tryShapes } from '@/domain/shared/paged-reads'
+import { inIdBatches, pagedById, shapesWithoutOptional, tryShapes } from '@/domain/shared/paged-reads'
 import { type BoardEntry, type BoardSend, boardEntries } from '@/domain/tenders/board-entries'
 
 export {
@@ -52,15 +52,13 @@ const orNone = <T>(read: PromiseLike<Read<T>>): PromiseLike<T[]> =>
 /** An older database doesn't know what was agreed on an award: the price that was offered stands in. */
 const readSends = (projectId: string) =>
   tryShapes<BoardSend>(shapesWithoutOptional([SEND_COLUMNS], 'awarded_amount'), (columns) =>
-    pageAll((first, last) =>
+    pagedById(() =>
       supabase
         .from('work_order_sends')
         .select(columns)
         .eq('project_id', projectId)
         .eq('send_type', 'tender')
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(first, last),
+        .order('created_at', { ascending: false }),
     ),
   )
 
