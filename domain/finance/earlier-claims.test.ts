@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { claimLinesBeside, countEarlierClaims } from '@/domain/finance/earlier-claims'
+import { claimLinesBeside, countEarlierClaims } from '@/domain/finance/subcontractor-claim-lines'
 
 describe('what earlier claims took', () => {
   const claimed = (...amounts: number[]) =>

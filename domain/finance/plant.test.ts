@@ -148,6 +148,7 @@ it('accrues hire that is neither billed nor voided, and counts what has no rate'
     { ...use, plant_item_id: 'truck', charge: 'record' },
   ]
   expect(plantHireAccrued(uses, items, rates)).toEqual({ amount: 135, uses: 2, unpriced: 2 })
+  expect(plantHireAccrued(uses, Object.fromEntries(items), rates)).toEqual({ amount: 135, uses: 2, unpriced: 2 })
   expect(plantUsesWithNoRate(uses, items, rates)).toBe(1)
 })
 

@@ -250,10 +250,14 @@ export function plantRateFor(item: PlantItem, day: string, rates?: readonly Plan
   return rate !== null && rate >= 0 ? cents(rate) : null
 }
 
-type PlantItems = ReadonlyMap<string, PlantItem>
+/** By their ids: a map, or a record as it comes out of JSON. */
+type PlantItems = ReadonlyMap<string, PlantItem> | Readonly<Record<string, PlantItem>>
+
+const isMap = (items: PlantItems): items is ReadonlyMap<string, PlantItem> => items instanceof Map
 
 function rateOfUse(use: PlantUseRow, items: PlantItems, rates: readonly PlantRate[] | null | undefined) {
-  const item = items.get(use.plant_item_id ?? '')
+  const id = use.plant_item_id ?? ''
+  const item = isMap(items) ? items.get(id) : items[id]
   return item ? plantRateFor(item, use.used_on ?? '', rates) : null
 }
 

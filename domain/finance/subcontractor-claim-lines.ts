@@ -14,6 +14,13 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, oneLine } from '@/domain/shared/texts'
 
+export {
+  claimCountsAsClaimed,
+  claimLinesBeside,
+  countEarlierClaims,
+  priorClaimLineKey,
+} from '@/domain/finance/earlier-claims'
+
 /**
  * A subcontractor claims against the orders it was given. Every order line is an item that can be claimed; an order
  * without lines is one item as it was issued, and one more for each variation. Earlier claims have taken from the
