@@ -3,11 +3,10 @@ import { type ResearchRecord, readResearch } from '@/domain/crm/research-record'
 import { stageSwitches } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
-import { inIdBatches } from '@/domain/shared/paged-reads'
+import { pagedByIdIn } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * A person keeps or drops the businesses that the research agent suggested. Each is decided once, also when two people
@@ -43,7 +42,6 @@ export async function suggestedInBatch(db: Database, orgId: string, batch: strin
     .eq('organisation_id', orgId)
     .eq('research->>batch', batch)
     .eq('research->>status', 'suggested')
-    .order('id')
     .limit(MOST_SUGGESTED)
   if (error) throw new Error(error.message)
   return data.map(({ id }) => id)
@@ -60,8 +58,8 @@ interface SuggestedCompany {
 
 async function readSuggested(db: Database, orgId: string, companyIds: readonly string[]): Promise<SuggestedCompany[]> {
   if (companyIds.length === 0) return []
-  const { data, error } = await inIdBatches(distinctIds(companyIds), (ids) =>
-    db.from('companies').select('id, name, lifecycle, research').eq('organisation_id', orgId).in('id', ids).order('id'),
+  const { data, error } = await pagedByIdIn(distinctIds(companyIds), (ids) =>
+    db.from('companies').select('id, name, lifecycle, research').eq('organisation_id', orgId).in('id', ids),
   )
   if (error) throw new Error(error.message)
   return data.flatMap(({ id, name, lifecycle, research: stored }) => {
@@ -201,7 +199,6 @@ async function addLead(
   userId: string | undefined,
 ): Promise<string> {
   const lead = {
-    id: newId(),
     organisation_id: orgId,
     title: cutText(company.name, MAX_TITLE),
     company_id: company.id,
@@ -213,7 +210,8 @@ async function addLead(
   }
   const { data, error } = await surely(
     () => db.from('leads').insert(lead).select('id').single(),
-    () => db.from('leads').select('id').eq('id', lead.id).maybeSingle(),
+    // Nobody else adds one: the company was marked before.
+    () => db.from('leads').select('id').match(lead).order('created_at', { ascending: false }).limit(1).maybeSingle(),
   )
   if (!error) return data.id
   await suggestAgain(db, orgId, company)

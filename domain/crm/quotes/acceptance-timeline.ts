@@ -71,7 +71,7 @@ export async function loadUnfinished(db: Database, version: LeadQuoteVersion): P
   return { entry, steps: new Set(steps) }
 }
 
-/** Of two attempts at once only one can take it. */
+/** Of two attempts at once only one can take it. Without a second attempt the entry needs no id of its own. */
 const entryIdOf = ({ id }: LeadQuoteVersion): string => idOfPlace(id, 0)
 
 /** Whether the lead came into its stage after the quote was accepted. */
@@ -117,10 +117,11 @@ export async function endAcceptance(
     accepted_by: name,
     ...end.metadata,
   } as Tables['lead_activities']['Insert']['metadata']
-  const entry = { id: entryIdOf(version), lead_id: lead.id, type: end.type, created_by: userId, content, metadata }
+  const entry = { lead_id: lead.id, type: end.type, created_by: userId, content, metadata }
+  const id = entryIdOf(version)
   const logged = unfinished?.entry
-    ? await changeEntry(context.db, entry, notes)
-    : await logLeadActivity(context.db, entry, notes)
+    ? await changeEntry(context.db, { id, content, metadata }, notes)
+    : await logLeadActivity(context.db, acceptance.isResumable ? { ...entry, id } : entry, notes)
 
   const left = new Set(end.failed)
   if (isToDo(acceptance, 'event') && !(await end.isRaised?.())) {
