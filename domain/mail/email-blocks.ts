@@ -13,11 +13,11 @@ export type EmailHtml = MaybeText
 export type EmailBlock =
   | { kind: 'text'; html: EmailHtml; tone?: 'lead' | 'muted'; align?: 'center' }
   | { kind: 'heading'; text: MaybeText }
-  | { kind: 'details'; rows: readonly EmailDetail[] }
-  | { kind: 'table'; head?: readonly EmailHtml[]; rows: readonly (readonly EmailHtml[])[] }
+  | { kind: 'details'; rows?: readonly EmailDetail[] }
+  | { kind: 'table'; head?: readonly EmailHtml[]; rows?: readonly (readonly EmailHtml[])[] }
   | { kind: 'cta'; label: MaybeText; url: MaybeText; width?: 'full'; note?: EmailHtml }
   | { kind: 'panel'; label?: MaybeText; html: EmailHtml; tone?: 'accent' | 'quote' }
-  | { kind: 'list'; items: readonly EmailHtml[]; ordered?: boolean }
+  | { kind: 'list'; items?: readonly EmailHtml[]; ordered?: boolean }
   | { kind: 'code'; value: MaybeText }
   | { kind: 'pre'; label?: MaybeText; text: MaybeText }
   | { kind: 'divider' }
@@ -79,7 +79,7 @@ const DETAIL_LABEL =
   'padding:6px 16px 6px 0;font-size:11px;font-weight:600;text-transform:uppercase;letter-spacing:.07em;color:#9a9aa2;white-space:nowrap;vertical-align:top;'
 const DETAIL_VALUE = 'padding:6px 0;font-size:14px;color:#26262b;line-height:1.45;'
 
-function detailsHtml({ rows }: Block<'details'>): string {
+function detailsHtml({ rows = [] }: Block<'details'>): string {
   const shown = rows.filter(({ value }) => !isAbsent(value))
   if (shown.length === 0) return ''
   const cells = shown.map(({ label, value }) =>
@@ -97,7 +97,7 @@ const HEAD_CELL =
   'padding:8px 14px 8px 0;font-size:11px;font-weight:600;text-transform:uppercase;letter-spacing:.07em;color:#9a9aa2;border-bottom:1px solid #ececf1;'
 
 function tableHtml(block: Block<'table'>): string {
-  if (block.rows.length === 0) return ''
+  if (!block.rows?.length) return ''
   const headed = hasHead(block)
   const rowOf = (cells: string[]) => lines('<tr>', ...cells, '</tr>')
   const head = (block.head ?? []).map((cell) => `<th align="left" style="${HEAD_CELL}">${cell ?? ''}</th>`)
@@ -159,7 +159,7 @@ function panelHtml({ label, html, tone }: Block<'panel'>, accent: string): strin
   return boxHtml('#f7f7f9', PLAIN_BORDER, label, content(PLAIN_TEXT))
 }
 
-function listHtml({ items, ordered }: Block<'list'>): string {
+function listHtml({ items = [], ordered }: Block<'list'>): string {
   const tag = ordered ? 'ol' : 'ul'
   const entries = items.map((item) => `<li style="margin:0 0 6px;">${item ?? ''}</li>`)
   const style = 'font-size:15px;line-height:1.55;color:#2a2a2e;margin:0 0 16px;padding-left:22px;'
@@ -247,12 +247,12 @@ export function blockText(block: EmailBlock): string {
     case 'heading':
       return asText(block.text).toUpperCase()
     case 'details':
-      return block.rows
+      return (block.rows ?? [])
         .filter(({ value }) => !isAbsent(value))
         .map(({ label, value }) => `${label ?? ''}: ${htmlToPlainText(value)}`)
         .join('\n')
     case 'table':
-      return [...(hasHead(block) ? [block.head ?? []] : []), ...block.rows].map(rowText).join('\n')
+      return [...(hasHead(block) ? [block.head ?? []] : []), ...(block.rows ?? [])].map(rowText).join('\n')
     case 'cta': {
       const link = `${block.label ?? ''}: ${block.url ?? ''}`
       return block.note ? `${link}\n${htmlToPlainText(block.note)}` : link
@@ -260,7 +260,9 @@ export function blockText(block: EmailBlock): string {
     case 'panel':
       return labelled(block.label, htmlToPlainText(block.html))
     case 'list':
-      return block.items.map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${htmlToPlainText(item)}`).join('\n')
+      return (block.items ?? [])
+        .map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${htmlToPlainText(item)}`)
+        .join('\n')
     case 'code':
       return asText(block.value)
     case 'pre':

@@ -108,7 +108,9 @@ test('what shows nothing leaves nothing', () => {
   const empty = blocks()
   const nothing: EmailBlock[] = [
     { kind: 'details', rows: [{ label: 'Site', value: '' }] },
+    { kind: 'details' },
     { kind: 'table', head: ['Item'], rows: [] },
+    { kind: 'table' },
     { kind: 'raw' },
     { kind: 'constructor' } as never,
   ]

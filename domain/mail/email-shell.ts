@@ -32,7 +32,7 @@ export interface EmailBrand {
 
 export interface EmailShellOptions {
   blocks: readonly EmailBlock[]
-  brand?: EmailBrand
+  brand?: EmailBrand | null
   /** "signoff" puts the organisation's mark under the body instead of above it. */
   brandPosition?: 'signoff' | 'header'
   /** Without it there is no greeting; null greets somebody whose name isn't known. */
@@ -147,7 +147,8 @@ function platformFooterHtml({ siteUrl }: EmailBrand): string {
 }
 
 function cardHtml(options: EmailShellOptions): string {
-  const { blocks, brand = {}, brandPosition, greetingName, footerNote } = options
+  const { blocks, brandPosition, greetingName, footerNote } = options
+  const brand = options.brand ?? {}
   const accent = accentOf(brand)
   const signedOff = brandPosition === 'signoff'
   const header = signedOff ? '' : headerRow(brand)

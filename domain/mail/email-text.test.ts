@@ -40,6 +40,7 @@ test.each<[EmailBlock, string]>([
   [{ kind: 'panel', label: 'Reason given', html: 'Late' }, 'REASON GIVEN\nLate'],
   [{ kind: 'list', ordered: true, items: ['a', 'b'] }, '1. a\n2. b'],
   [{ kind: 'list', items: ['a'] }, '- a'],
+  [{ kind: 'list' }, ''],
   [{ kind: 'pre', text: 'a <b>' }, 'a <b>'],
   [{ kind: 'raw', html: '<b>x</b>' }, 'x'],
   [{ kind: 'raw', html: '<b>x</b>', text: '' }, ''],

@@ -6,7 +6,7 @@ import type { MaybeText } from '@/domain/shared/texts'
 /** The plain invitation to open a link: a heading, a few paragraphs, a button. */
 export interface PortalInviteContent {
   heading: EmailHtml
-  paragraphs: readonly EmailHtml[]
+  paragraphs?: readonly EmailHtml[]
   ctaLabel?: MaybeText
   ctaUrl?: MaybeText
   /** The heading, unless given. */
@@ -17,7 +17,7 @@ export interface PortalInviteContent {
 }
 
 function shellOptions(content: PortalInviteContent): EmailShellOptions {
-  const { heading, paragraphs, ctaLabel, ctaUrl } = content
+  const { heading, paragraphs = [], ctaLabel, ctaUrl } = content
   const body = paragraphs.filter(Boolean).map((html): EmailBlock => ({ kind: 'text', html }))
   return {
     blocks: [
