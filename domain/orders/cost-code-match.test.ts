@@ -23,6 +23,7 @@ test.each([
   ['a name of four letters inside the trade', null, 'Tile and stone', 'tile'],
   ['a shorter name only when it is the whole trade', null, 'Gas and water', undefined],
   ['a part of a word', null, 'Database', undefined],
+  ['the trade, where the code is no text', 310 as never, 'Gas', 'gas'],
   ['a trade of signs', null, '...', undefined],
   ['nothing', undefined, undefined, undefined],
 ])('a cost code by %s', (_, askedFor, trade, id) => {

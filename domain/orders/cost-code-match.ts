@@ -1,5 +1,5 @@
 import type { Row } from '@/domain/shared/tables'
-import { asText, type MaybeText, textOf } from '@/domain/shared/texts'
+import { asText, type MaybeText, textOf, typedText } from '@/domain/shared/texts'
 
 /** Which of the firm's cost codes is meant by what somebody wrote, or else by the name of a trade. */
 
@@ -23,7 +23,7 @@ export const costCodeLabel = (code: CostCode): string => [code.code, code.name].
 
 /** Once a code is asked for, the trade has no say: a code that isn't found is no code. */
 export function resolveCostCode(askedFor: MaybeText, codes: readonly CostCode[], trade?: MaybeText): CostCode | null {
-  const asked = textOf(askedFor)
+  const asked = typedText(askedFor)
   return (asked ? codeAskedFor(asked, codes) : codeOfTrade(costCodeKey(trade), codes)) ?? null
 }
 
