@@ -21,6 +21,22 @@ export const isInDoubt = (failure: unknown): boolean =>
 export const TOO_SLOW = 'Tarnel took too long to answer. Check your connection and try again.'
 export const NO_CONNECTION = 'Network error — check your connection.'
 
+/** Each phone and browser has an error of its own for a connection that is missing or breaks, none with words for a person. */
+const lostConnections = new WeakSet<object>()
+const isLostConnection = (failure: unknown): boolean =>
+  typeof failure === 'object' && failure !== null && lostConnections.has(failure)
+
+/** Remembers it as one, and throws it as it is. */
+export function throwLostConnection(failure: unknown): never {
+  if (typeof failure === 'object' && failure !== null) lostConnections.add(failure)
+  throw failure
+}
+
+/** For clients that keep only the words of what was thrown. */
+export function throwPlain(failure: unknown): never {
+  throw isLostConnection(failure) ? new TypeError(NO_CONNECTION, { cause: failure }) : failure
+}
+
 /** A record's field, or undefined when the value is no record. */
 export const fieldOf = (value: unknown, name: string): unknown =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[name] : undefined
@@ -62,6 +78,7 @@ export const plainSentence = (message: string): string =>
 
 /** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
 export function errorMessage(failure: unknown): string {
+  if (isLostConnection(failure)) return NO_CONNECTION
   if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS
   // A failed database call gives a plain record, and puts the name of the error before its message.
   const message = fieldOf(failure, 'message')

@@ -3,8 +3,9 @@ import { API_URL } from '@/client/build-settings'
 import { carrying } from '@/client/save-id'
 import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
-import { LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
-import { authHeaders, jsonOf, type Method, type Query, queryText, withoutClimbing } from '@/client/web'
+import { jsonOf, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { authHeaders, type Method } from '@/client/web'
+import { type Query, queryText, withoutClimbing, withQuery } from '@/client/web-address'
 
 /**
  * Requests to the API service: money proposals, chat, entries, push devices, speech.
@@ -34,7 +35,7 @@ export async function api<Answer = unknown>(path: string, options: ApiOptions = 
   const { limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
   const { address, headers } = carrying(
     saveId,
-    API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`) + queryText(query, ''),
+    withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
   )
   const response = await stepUpFetch(async () =>
     timedFetch(

@@ -17,7 +17,6 @@ export const SUPABASE_ANON_KEY = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || 'l
 
 /** The web app. Empty when the build has none; messages then name the setting. */
 export const WEB_URL = origin(process.env.EXPO_PUBLIC_WEB_URL)
-export const WEB_URL_SETTING = 'EXPO_PUBLIC_WEB_URL'
 
 /** The API service. */
 export const API_URL = origin(process.env.EXPO_PUBLIC_API_URL)

@@ -3,6 +3,7 @@ import { countOf, openTasksToCount } from '@/client/counts'
 import { supabase } from '@/client/supabase'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
 import { web } from '@/client/web'
+import { withQuery } from '@/client/web-address'
 import { localDay } from '@/domain/shared/days'
 import { joined } from '@/domain/shared/lists'
 
@@ -56,7 +57,7 @@ export interface CardPerson {
 }
 
 export async function cardPerson(id: string): Promise<CardPerson | null> {
-  const { people } = await web<{ people?: ContactPerson[] }>('/api/contacts/people', { query: { id, limit: 1 } })
+  const { people } = await web<{ people?: ContactPerson[] }>(withQuery('/api/contacts/people', { id, limit: 1 }))
   const person = people?.[0]
   if (!person) return null
   const company = person.company_id ? await orNull(contactsApi.company(person.company_id)) : null

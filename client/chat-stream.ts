@@ -3,7 +3,8 @@ import { API_URL } from '@/client/build-settings'
 import { streamedRequest } from '@/client/platform/streamed-request'
 import { carrying, newSaveId } from '@/client/save-id'
 import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
-import { authHeaders, withoutClimbing } from '@/client/web'
+import { authHeaders } from '@/client/web'
+import { withoutClimbing } from '@/client/web-address'
 
 /**
  * Sends a message to the assistant and hands over the reply while it is written. The reply comes as lines

@@ -2,6 +2,7 @@ import { changeTask } from '@/client/change-task'
 import { createListeners } from '@/client/listeners'
 import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
+import { withQuery } from '@/client/web-address'
 
 /** Texts, WhatsApp messages and e-mails to and from the firm's number and mailboxes. */
 
@@ -94,7 +95,7 @@ const changeDraft = ({ projectId, taskId }: DraftReply, change: object, saveId?:
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
     const before = signOuts
-    const list = await web<CommsList>('/api/comms', { query: { project: projectId } })
+    const list = await web<CommsList>(withQuery('/api/comms', { project: projectId }))
     if (before !== signOuts) return list
     lastLoaded = { projectId, list }
     loads.tell()

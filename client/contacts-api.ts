@@ -1,5 +1,6 @@
 import { COMPANIES_LISTED } from '@/client/list-limits'
 import { web } from '@/client/web'
+import { withQuery } from '@/client/web-address'
 
 export { initials, prettyNumber, ROLE_LABEL } from '@/domain/shared/contact-words'
 
@@ -36,7 +37,7 @@ type SentCompany = Omit<ContactCompany, 'roles' | 'people'> & Partial<Pick<Conta
 export const contactsApi = {
   async companies({ q, role }: { q?: string; role?: string } = {}): Promise<ContactCompany[]> {
     const query = { include: 'people', limit: COMPANIES_LISTED, q, role }
-    const answer = await web<{ companies?: SentCompany[] }>('/api/contacts/companies', { query })
+    const answer = await web<{ companies?: SentCompany[] }>(withQuery('/api/contacts/companies', query))
     return (answer.companies ?? []).map((company) => ({
       ...company,
       roles: company.roles ?? [],
@@ -47,7 +48,7 @@ export const contactsApi = {
   async company(id: string): Promise<ContactCompany> {
     const [{ company }, { people }] = await Promise.all([
       web<{ company: SentCompany }>(`/api/contacts/companies/${encodeURIComponent(id)}`),
-      web<{ people?: ContactPerson[] }>('/api/contacts/people', { query: { company_id: id } }),
+      web<{ people?: ContactPerson[] }>(withQuery('/api/contacts/people', { company_id: id })),
     ])
     return { ...company, roles: company.roles ?? [], people: people ?? [] }
   },

@@ -27,7 +27,7 @@ const pathOf = (projectId: string, entryId?: string) =>
   `/api/projects/${encodeURIComponent(projectId)}/diary${entryId ? `/${encodeURIComponent(entryId)}` : ''}`
 
 export const diaryApi = {
-  list: (projectId: string): Promise<DiaryPage> => web<DiaryPage>(pathOf(projectId), { query: { limit: 30 } }),
+  list: (projectId: string): Promise<DiaryPage> => web<DiaryPage>(`${pathOf(projectId)}?limit=30`),
 
   /** The status of a day's entry, "none" without one, or null when it couldn't be read. */
   async dayStatus(projectId: string, day: string): Promise<string | null> {

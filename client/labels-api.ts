@@ -1,4 +1,5 @@
 import { type FilePart, type FormEntry, web, webForm } from '@/client/web'
+import { withQuery } from '@/client/web-address'
 import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-words'
 
 /**
@@ -83,7 +84,7 @@ function send<Answer>(
 
 export const labelsApi = {
   read: <Answer = LabelRead>(token: string, view?: string | null, copy?: number | null): Promise<Answer> =>
-    web<Answer>(pathOf(token), { query: { view, c: copy || null } }),
+    web<Answer>(withQuery(pathOf(token), { view, c: copy || null })),
 
   session: (token: string, pin: string): Promise<SitePassAnswer> =>
     web<SitePassAnswer>(pathOf(token, 'session'), { method: 'POST', body: { pin } }),

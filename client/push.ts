@@ -126,8 +126,8 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
       if (limit && !(await orAfter(limit, false, hasToken()))) throw new Error(TOO_SLOW)
       const { id, turned_off } = await registerDevice({ token: device.token }, limit)
       if (turned_off !== true) {
-        const query = { sign_out: why === 'sign_out' ? 1 : null }
-        await api(`/api/push/devices/${encodeURIComponent(id)}`, { method: 'DELETE', query, limit })
+        const query = why === 'sign_out' ? '?sign_out=1' : ''
+        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', limit })
       }
     } catch (failure) {
       if (why === 'turn_off') throw failure

@@ -156,6 +156,10 @@ describe('web and api', () => {
       answerWith(() => answer)
       expect(await web('/x').catch(errorMessage)).toBe(NO_CONNECTION)
     }
+    const refused = new TypeError('Network request failed')
+    answerWith(() => refused)
+    const thrown = await api('/x').catch((failure) => failure)
+    expect([thrown, errorMessage(thrown)]).toEqual([refused, NO_CONNECTION])
   })
 
   test('an answer that broke off fails soon, though an iPhone never gives its text', async () => {

@@ -1,3 +1,5 @@
+import { secureStore } from '@/client/platform/secure-store'
+
 /**
  * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
  * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are. The count is written last and deleted
@@ -87,3 +89,6 @@ const inPieces = (store: TextStore): TextStore => ({
     await store.removeItem(key).catch(ignored)
   },
 })
+
+/** For the backend's client. */
+export const secureSessionStorage = sessionStorageIn(secureStore)

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { secureSessionStorage } from '@/client/session-storage'
 import { signOutOfThisPhone } from '@/client/sign-out'
 import { accessToken, heldSession } from '@/client/signed-in'
-import { secureSessionStorage } from '@/client/stored-session'
 import { supabase } from '@/client/supabase'
 
 vi.mock('expo-router', () => ({ router: {} }))

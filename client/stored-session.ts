@@ -1,8 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
-import { secureStore } from '@/client/platform/secure-store'
-import { sessionStorageIn } from '@/client/session-storage'
-
-export const secureSessionStorage = sessionStorageIn(secureStore)
+import { secureSessionStorage } from '@/client/session-storage'
 
 /** The session that the backend's client keeps on this phone, however old its token is. */
 export async function sessionKeptBy({ auth }: Pick<SupabaseClient, 'auth'>): Promise<Session | null> {

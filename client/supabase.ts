@@ -1,10 +1,11 @@
 import '@/client/platform/crypto'
 import { AuthRetryableFetchError, createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
-import { errorMessage, NO_CONNECTION } from '@/client/api-error'
+import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/api-error'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/build-settings'
 import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
-import { secureSessionStorage, sessionKeptBy } from '@/client/stored-session'
+import { secureSessionStorage } from '@/client/session-storage'
+import { sessionKeptBy } from '@/client/stored-session'
 import { timedFetch } from '@/client/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
@@ -51,7 +52,7 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   const address = input instanceof Request ? input.url : String(input)
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
-    const answer = await timedFetch(input, init)
+    const answer = await timedFetch(input, init).catch(throwPlain)
     if (answer.ok && (await isCutOff(answer, init?.method))) throw new TypeError(NO_CONNECTION)
     return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {

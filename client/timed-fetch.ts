@@ -1,4 +1,4 @@
-import { NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
+import { TOO_SLOW, throwLostConnection } from '@/client/api-error'
 
 /** Every request ends: after a minute, an upload or the reading of a paper after ten. */
 export const REQUEST_LIMIT_MS = 60_000
@@ -61,14 +61,13 @@ const brokenOff = (response: Response & PhoneAnswer): Promise<never> =>
   })
 
 async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<Response> {
-  // Phones and browsers each have an error and words of their own for a missing connection, none for the person.
-  const inPlainWords = (failure: unknown): never => {
+  const fail = (failure: unknown): never => {
     if (signal.aborted) throw failure
-    throw new TypeError(NO_CONNECTION, { cause: failure })
+    return throwLostConnection(failure)
   }
-  const response = await sent.catch(inPlainWords)
+  const response = await sent.catch(fail)
   if (isRedirect(response)) return response
-  const text = await Promise.race([response.text(), brokenOff(response)]).catch(inPlainWords)
+  const text = await Promise.race([response.text(), brokenOff(response)]).catch(fail)
   // A long list is megabytes: put into an answer of its own, its text would be packed and unpacked once more.
   if (response.ok) return Object.assign(response, { text: async () => text, json: async () => JSON.parse(text) })
   const { status, statusText, headers } = response
@@ -78,3 +77,6 @@ async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<
 /** A redirect that was not followed. A browser hides its status. */
 export const isRedirect = (response: Response): boolean =>
   response.type === 'opaqueredirect' || (response.status >= 300 && response.status < 400)
+
+/** What an answer holds. Many have no body. */
+export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer

@@ -1,11 +1,12 @@
 import { ApiError, fieldOf } from '@/client/api-error'
-import { WEB_URL, WEB_URL_SETTING } from '@/client/build-settings'
+import { WEB_URL } from '@/client/build-settings'
 import { type FilePart, sendablePart } from '@/client/platform/file-parts'
 import { sendForm } from '@/client/platform/send-form'
 import { carrying } from '@/client/save-id'
 import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
-import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { inTime, isRedirect, jsonOf, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { WEB_URL_SETTING, withoutClimbing } from '@/client/web-address'
 
 /**
  * Requests to the web app's `/api/` routes. A call gives the parsed answer, or throws an `ApiError` whose message can be
@@ -19,12 +20,9 @@ import { inTime, isRedirect, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch
 export { type FilePart, sendablePart }
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-export type Query = Record<string, string | number | boolean | null | undefined>
 
 export interface WebOptions {
   method?: Method
-  /** Null, undefined and empty values are left out. */
-  query?: Query
   body?: unknown
   headers?: Record<string, string>
   /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
@@ -47,8 +45,8 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, headers, long, saveId } = options
-  const { address, headers: idHeaders } = carrying(saveId, webAddress(path) + queryText(query, ''))
+  const { method = 'GET', body, headers, long, saveId } = options
+  const { address, headers: idHeaders } = carrying(saveId, webAddress(path))
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
@@ -64,16 +62,6 @@ export async function web<Answer = unknown>(path: string, options: WebOptions = 
   await refuse(response)
   return jsonOf<Answer>(await response.text())
 }
-
-export function queryText(query: Query, leftOut?: string): string {
-  const pairs = Object.entries(query)
-    .filter(([, value]) => value !== undefined && value !== null && value !== leftOut)
-    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
-  return pairs.length > 0 ? `?${pairs.join('&')}` : ''
-}
-
-/** What an answer holds. Many have no body. */
-export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer
 
 export type FormEntry = readonly [name: string, value: string | FilePart]
 
@@ -111,13 +99,6 @@ export const webUpload = <Answer = unknown>(
     headers,
     saveId,
   )
-
-/**
- * An id of ".." from a crafted link would climb to another route, and encoding it once doesn't help: addresses read
- * "%2E%2E" as the same. Encoded twice it is an id like any other, which nothing has.
- */
-export const withoutClimbing = (path: string): string =>
-  path.replace(/\/\.\.?(?=[/?]|$)/g, (step) => step.replaceAll('.', '%252E'))
 
 function webAddress(path: string): string {
   const link = webLink(withoutClimbing(path.startsWith('/') ? path : `/${path}`))
