@@ -1,7 +1,7 @@
 import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
 import { supabase } from '@/client/supabase'
 import { joined } from '@/domain/shared/lists'
-import { pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
+import { PGRST_PAGE_SIZE, pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
 export { clientName } from '@/domain/projects/project-client'
@@ -48,16 +48,20 @@ type ListedRow = Omit<ProjectListRecord, 'company' | 'closeout_stage'> & {
 
 type ReadProjects = (columns: string) => PromiseLike<ReadResult<ListedRow>>
 
-const readPage = (columns: string, first: number, last: number) =>
-  supabase
-    .from('projects')
-    .select(columns)
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .range(first, last) as unknown as PromiseLike<ReadResult<ListedRow>>
+const newestFirst = (columns: string) =>
+  supabase.from('projects').select(columns).order('created_at', { ascending: false })
 
-/** In pages, so that no job is missing however many there are. */
-const readAll: ReadProjects = (columns) => pageAll<ListedRow>((first, last) => readPage(columns, first, last))
+const readPage = (columns: string, first: number, last: number) =>
+  newestFirst(columns).order('id', { ascending: false }).range(first, last) as unknown as PromiseLike<
+    ReadResult<ListedRow>
+  >
+
+/** In pages where one request can't bring them all, so that no job is missing however many there are. */
+const readAll: ReadProjects = async (columns) => {
+  const whole = (await newestFirst(columns)) as unknown as ReadResult<ListedRow>
+  if (whole.data?.length !== PGRST_PAGE_SIZE) return whole
+  return pageAll<ListedRow>((first, last) => readPage(columns, first, last))
+}
 
 const FIRST_ROWS = 30
 const readNewest: ReadProjects = (columns) => readPage(columns, 0, FIRST_ROWS - 1)

@@ -15,6 +15,10 @@ export async function accessToken(): Promise<string | null> {
 
 /** The signed-in person's id from the session on this device, or null. Who they are needs no signal. */
 export async function signedInUserId(): Promise<string | null> {
-  const session = (await heldSession()) ?? (await supabase.auth.getSession()).data.session
-  return session?.user.id ?? null
+  const held = await heldSession()
+  if (held) return held.user.id
+  // A client may know the person without keeping a session here, and may offer only one of these.
+  const { auth }: { auth: Partial<typeof supabase.auth> } = supabase
+  const user = (await auth.getSession?.())?.data?.session?.user ?? (await auth.getUser?.())?.data?.user
+  return user?.id ?? null
 }

@@ -1,6 +1,7 @@
 import { instantOf } from '@/domain/inbox/instant'
 import { isNotificationCategory, type NotificationCategory } from '@/domain/inbox/notification-categories'
 import type { Database } from '@/domain/shared/context'
+import type { Instant } from '@/domain/shared/days'
 import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
@@ -161,12 +162,12 @@ export async function markUserNotificationsRead(
   db: Database,
   { orgId, userId }: Owner,
   selection: NotificationSelection,
-  now: Date = new Date(),
+  now: Instant = new Date(),
 ): Promise<{ updated: number; ids: string[] } & Failure> {
   const mark = () =>
     db
       .from('user_notifications')
-      .update({ read_at: now.toISOString() })
+      .update({ read_at: new Date(now).toISOString() })
       .eq('organisation_id', orgId)
       .eq('user_id', userId)
       .is('read_at', null)
