@@ -18,7 +18,6 @@ import { cents } from '@/domain/shared/rounding'
 import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost entry
@@ -129,7 +128,7 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
   const insert = (values: typeof entry) =>
     surely(
       () => costs().insert(values).select('id').single(),
-      () => costs().select('id').eq('id', entry.id).maybeSingle(),
+      () => costs().select('id').eq('work_order_id', order.id).eq('source', 'work_order').maybeSingle(),
     )
   let { data, error } = await insert({ ...entry, ...gst })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
@@ -143,7 +142,6 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
 async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
   const { po_number, section, scope } = order
   return {
-    id: newId(),
     project_id: order.project_id,
     budget_line_id: order.budget_line_id ?? null,
     cost_code_id: order.cost_code_id ?? null,

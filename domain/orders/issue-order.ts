@@ -368,7 +368,6 @@ async function recordSend(
   const { db, orgId, actor } = context
   const { input, isTender, project, section, scope, value, dueDate, notes, scopeVersionId, attachments } = sendPackage
   const row = {
-    id: newId(),
     organisation_id: orgId,
     project_id: project.id,
     work_order_id: order?.id ?? null,
@@ -387,7 +386,7 @@ async function recordSend(
   }
   const { data: send, error } = await surely(
     () => db.from('work_order_sends').insert(row).select('id').single(),
-    () => db.from('work_order_sends').select('id').eq('id', row.id).maybeSingle(),
+    () => db.from('work_order_sends').select('id').eq('reply_token', reply_token).maybeSingle(),
   )
   if (!send) throw new Error(`could not record the send: ${error?.message || 'insert failed'}`)
 

@@ -9,11 +9,9 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
-import type { ReadError } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * What a new status of an order means beyond the order: whoever gets one issued joins the team of the job, and the task
@@ -85,7 +83,6 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
   if (await loadEngagement(db, project_id, companyId)) return false
 
   const engagement = {
-    id: newId(),
     project_id,
     company_id: companyId,
     trade: company.data.trade || section || 'General',
@@ -94,18 +91,20 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
     status: 'engaged',
   }
   const engagements = () => db.from('subcontractor_engagements')
-  const { error } = await surely<{ data: unknown; error: ReadError | null }>(
-    () => engagements().insert(engagement),
-    () => engagements().select('id').eq('id', engagement.id).maybeSingle(),
+  const { data: own, error } = await surely(
+    () => {
+      const inserted = engagements().insert(engagement)
+      return inserted.select?.('id').maybeSingle() ?? inserted // some clients only write
+    },
+    async () => ({ data: await loadEngagement(db, project_id, companyId), error: null }),
   )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.
   const first = await loadEngagement(db, project_id, companyId).catch(() => null)
-  if (!first || first.id === engagement.id) return true
-  const taken = await surely(() => engagements().delete().eq('id', engagement.id).select('id'))
+  if (!first || !own || first.id === own.id) return true
+  const taken = await surely(() => engagements().delete().eq('id', own.id))
   if (taken.error) throw taken.error
-  // Where nothing was taken back, the database has named this one itself, and it is the first.
-  return !taken.data?.length
+  return false
 }
 
 // The task of the order -----------------------------------------------------------------------------------------------
