@@ -19,7 +19,6 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /** Changes of the fields that a firm gives its leads. */
 
@@ -82,10 +81,10 @@ export async function saveCustomField(
     return error ? refuseChange(error.message) : { ...saved, field: { id: existing.id, key, ...row } }
   }
   const position = Math.max(-1, ...fields.map((field) => field.position)) + 1
-  const made = { ...row, id: newId(), key, position, organisation_id: context.orgId }
+  const made = { ...row, key, position, organisation_id: context.orgId }
   const { data, error } = await surely(
     () => db.from('crm_custom_fields').insert(made).select('id').maybeSingle(),
-    () => db.from('crm_custom_fields').select('id').eq('id', made.id).maybeSingle(),
+    () => db.from('crm_custom_fields').select('id').match({ organisation_id: context.orgId, key }).maybeSingle(),
   )
   if (!data) return refuseChange(error?.message || 'The field was not saved.')
   return { ...saved, field: { id: data.id, key, ...row } }

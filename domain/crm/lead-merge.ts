@@ -127,13 +127,7 @@ export async function mergeLeads(
     if (error) return stop(`leads: ${error.message}`)
     if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
   }
-  await addToTimeline(db, {
-    id: keepId.slice(0, 18) + mergeId.slice(18), // the same one when the merge is done again
-    lead_id: keepId,
-    type: 'note',
-    content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,
-    metadata: { merged_lead_id: mergeId },
-  })
+  await noteMerge(db, keepId, duplicate)
 
   const lateFailure = await moveLateRows({ admin, closeTask }, orgId, keepId, mergeId)
   if (lateFailure) return stop(lateFailure)
@@ -153,6 +147,15 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
   const { name, status } = job.data ?? {}
   const reason = leadDeleteRefusal({ title: duplicate.title, project_status: status, project_name: name })
   return reason === null ? null : refuse(409, reason)
+}
+
+/** Once, also when the merge stops after it and is done again. */
+async function noteMerge(db: Database, keepId: string, duplicate: Lead): Promise<void> {
+  const content = `Merged duplicate lead "${titleOf(duplicate)}" into this one.`
+  const { data } = await db.from('lead_activities').select('metadata').eq('lead_id', keepId).eq('content', content)
+  if (data?.some(({ metadata }) => asRecord(metadata).merged_lead_id === duplicate.id)) return
+  const metadata = { merged_lead_id: duplicate.id }
+  await addToTimeline(db, { lead_id: keepId, type: 'note', content, metadata })
 }
 
 interface Moved {

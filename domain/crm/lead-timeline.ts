@@ -2,13 +2,17 @@ import type { Database } from '@/domain/shared/context'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
-import { newId } from '@/domain/shared/tokens'
+
+/** How far the clocks of this service and the database may be apart. */
+const CLOCK_DIFFERENCE_MS = 60_000
 
 /** Adds an entry to a lead's timeline, once, also when the line is cut. */
 export function addToTimeline(db: Database, row: Tables['lead_activities']['Insert']) {
-  const entry = { ...row, id: row.id ?? newId() }
+  const { id, lead_id, content } = row
+  const since = new Date(Date.now() - CLOCK_DIFFERENCE_MS).toISOString()
+  const entries = () => db.from('lead_activities').select('id')
   return surely<{ data: unknown; error: ReadError | null }>(
-    () => db.from('lead_activities').insert(entry),
-    () => db.from('lead_activities').select('id').eq('id', entry.id),
+    () => db.from('lead_activities').insert(row),
+    () => (id ? entries().eq('id', id) : entries().match({ lead_id, content }).gte('created_at', since)),
   )
 }

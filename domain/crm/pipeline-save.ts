@@ -27,7 +27,6 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { textOf, typedText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it is
@@ -187,6 +186,13 @@ async function clearDefault(db: Database, context: Context, keptId: string): Pro
   )
 }
 
+/** Finds a new row whose id nobody heard: by its name and the moment of its save. */
+const newRow = ({ organisation_id, name, updated_at }: Record<'organisation_id' | 'name' | 'updated_at', string>) => ({
+  organisation_id,
+  name,
+  updated_at,
+})
+
 async function writePipeline(
   db: Database,
   context: Context,
@@ -212,7 +218,6 @@ async function writePipeline(
   }
   const made = {
     ...row,
-    id: newId(),
     organisation_id: context.orgId,
     position: Math.max(-1, ...livePipelines(pipelines).map(({ position }) => position)) + 1,
     created_by: context.userId ?? null,
@@ -220,7 +225,7 @@ async function writePipeline(
   }
   const { data, error } = await surely(
     () => db.from('crm_pipelines').insert(made).select('id').maybeSingle(),
-    () => db.from('crm_pipelines').select('id').eq('id', made.id).maybeSingle(),
+    () => db.from('crm_pipelines').select('id').match(newRow(made)).maybeSingle(),
   )
   return data ? { ok: true, id: data.id } : refuseChange(error?.message || 'The pipeline was not saved.')
 }
@@ -291,10 +296,14 @@ async function writeStage(
         table().update(row).eq('organisation_id', context.orgId).eq('id', id).select('id').maybeSingle(),
       )
     }
-    const made = { ...row, id: newId(), organisation_id: context.orgId, pipeline_id: pipelineId }
+    const made = { ...row, organisation_id: context.orgId, pipeline_id: pipelineId }
     return surely(
       () => table().insert(made).select('id').maybeSingle(),
-      () => table().select('id').eq('id', made.id).maybeSingle(),
+      () =>
+        table()
+          .select('id')
+          .match({ ...newRow(made), pipeline_id: pipelineId })
+          .maybeSingle(),
     )
   }
   let answer = await write({ ...plain, ...switches, ends_relationship, role })
