@@ -33,7 +33,7 @@ interface Markups {
 export interface PricingContext {
   project: { original_margin_pct?: unknown; labour_margin_pct?: unknown }
   /** A section without a mark-up of its own has the project's. */
-  sections: readonly (Markups & { name?: unknown })[]
+  sections?: readonly (Markups & { name?: unknown })[]
   gstRate?: number | null
 }
 
@@ -179,7 +179,10 @@ function linePricer(context: PricingContext, change?: MarginChange): (line: Cont
 }
 
 /** The mark-ups of a section by its name; without any, the work sells at cost. */
-function markupFinder({ project, sections }: PricingContext, change?: MarginChange): (section: unknown) => Margins {
+function markupFinder(
+  { project, sections = [] }: PricingContext,
+  change?: MarginChange,
+): (section: unknown) => Margins {
   const byName = firstBy(sections, (section) => oneLine(section.name).toLowerCase())
   const byKey = firstBy(sections, (section) => sectionKey(section.name))
   const ofProject: Markups = {

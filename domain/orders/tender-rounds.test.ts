@@ -128,6 +128,9 @@ test('whoever holds a live invitation is found before they are asked again', () 
   expect(found.map((duplicate) => describeTenderDuplicate(duplicate, 'Plumbing'))).toEqual([
     'Acme Plumbing already has a live invitation for Plumbing (round 1, sent 2025-03-02, quoted $12,500, revision 1). Send them an updated tender (revision 2) instead, or send a separate new invitation on purpose.',
   ])
+  expect(describeTenderDuplicate({ revision: 2, status: 'opened', sent_at: '2025-03-02T08:00:00Z' })).toBe(
+    'This recipient already has a live invitation (sent 2025-03-02, opened, revision 2). Send them an updated tender (revision 3) instead, or send a separate new invitation on purpose.',
+  )
   expect(findTenderDuplicates(sends, { section: ' ', recipients })).toEqual([])
 })
 

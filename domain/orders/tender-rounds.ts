@@ -337,14 +337,17 @@ export function findTenderDuplicates(
   })
 }
 
+type ToldDuplicate = Pick<TenderDuplicate, 'revision' | 'status' | 'sent_at'> & Partial<TenderDuplicate>
+
 /** Why somebody isn't simply invited once more, as a sentence. */
-export function describeTenderDuplicate(duplicate: TenderDuplicate, sectionLabel?: string | null): string {
-  const { recipient_name, recipient_email, recipient, round, sent_at, quoted_amount, status, revision } = duplicate
-  const who = recipient_name || recipient_email || recipient.email || 'This recipient'
+export function describeTenderDuplicate(duplicate: ToldDuplicate, sectionLabel?: string | null): string {
+  const { recipient_name, recipient_email, recipient, round, sent_at, status, revision } = duplicate
+  const quoted = numberOrNull(duplicate.quoted_amount)
+  const who = recipient_name || recipient_email || recipient?.email || 'This recipient'
   const facts = [
-    ...(round === null ? [] : [`round ${round}`]),
+    ...(round ? [`round ${round}`] : []),
     `sent ${sent_at.slice(0, 10)}`,
-    quoted_amount === null ? status : `quoted $${formatNumber(quoted_amount, 0, 3)}`,
+    quoted === null ? status : `quoted $${formatNumber(quoted, 0, 3)}`,
     `revision ${revision}`,
   ]
   const what = sectionLabel ? ` for ${sectionLabel}` : ''
