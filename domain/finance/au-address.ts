@@ -69,7 +69,7 @@ const STATE_ENDING = new RegExp(`${GAP}(?:${STATE})\\.?$`, 'i')
 const POST_OFFICE_BOX = /^(?:p\.?\s?o\.?\s?box|gpo box|locked bag|private bag)\s+\d+[a-z]?\b/i
 
 export function stateForPostcode(postcode: string | null | undefined): AuState | null {
-  if (!/^\d{4}$/.test(postcode ?? '')) return null
+  if (typeof postcode !== 'string' || !/^\d{4}$/.test(postcode)) return null
   const value = Number(postcode)
   return POSTCODE_RANGES.find(([from, to]) => value >= from && value <= to)?.[2] ?? null
 }

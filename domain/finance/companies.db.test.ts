@@ -40,6 +40,19 @@ describe('finding a company', () => {
     expect(await match('%')).toBeNull()
     expect(await match('Söhne')).toBeNull()
   })
+
+  test('also through a client that knows only plain filters', async () => {
+    const rows = ['2026-02-01', '2026-01-01'].map((created_at) => ({
+      id: created_at,
+      name: 'Ace',
+      abn: ABN,
+      created_at,
+    }))
+    const query = { select: () => query, eq: () => query, ilike: () => query, limit: async () => ({ data: rows }) }
+    const plain = { from: () => query } as unknown as typeof db
+    const found = await findCompanyMatch(plain, { organisation_id: firm.id, abn: ABN })
+    expect(found).toEqual({ company: rows[1], rule: 'abn' })
+  })
 })
 
 describe('finding or creating', () => {

@@ -118,14 +118,15 @@ export async function findCompanyMatch(
   const name = nameKey(cleaned(input.name))
 
   const search = async (column: 'abn' | 'name', pattern: string, most: number) => {
-    const { data, error } = await db
+    const found = db
       .from('companies')
       .select('*')
       .eq('organisation_id', organisationId)
       .ilike(column, pattern)
-      .order('created_at')
-      .order('id')
       .limit(most)
+    // Where more fit than are read, the oldest are. A client that knows only plain filters can't sort.
+    const aged = found.order?.('created_at') ?? found
+    const { data, error } = await (aged.order?.('id') ?? aged)
     if (error) throw new Error(`Could not search companies: ${error.message}`)
     return data.filter(({ id }) => id !== input.exclude_id)
   }
