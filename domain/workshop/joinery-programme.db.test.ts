@@ -78,6 +78,18 @@ test('two who ask for the tasks at once end up with one of each', async () => {
   expect(tasks.slice(1).map((task) => task.predecessor_ids)).toEqual(tasks.slice(0, 3).map(({ id }) => [id]))
 })
 
+test.each([true, false])('each task comes once on a bad line (the lost request arrived: %s)', async (arrives) => {
+  const job = await addJob()
+  // Another job of that name has its tasks already.
+  const other = await firm.add('joinery_jobs', { project_id: job.project_id, name: 'Kitchen' })
+  const others = await ensureJoineryProgrammeTasks(db, { jobId: other.id, orgId: firm.id })
+  const badLine = clientOnBadLine(firm, 'manager', { cut: 3, arrives, writes: 0 })
+  const { created, taskIds } = await ensureJoineryProgrammeTasks(badLine, { jobId: job.id, orgId: firm.id })
+  expect(created).toHaveLength(4)
+  const ids = [...Object.values(others.taskIds), ...Object.values(taskIds)]
+  expect((await tasksOf(job)).map(({ id }) => id).sort()).toEqual(ids.sort())
+})
+
 test('a task that can’t be linked is taken off the programme again', async () => {
   const job = await addJob()
   const broken = await failingClient(firm, 'PATCH joinery_jobs')

@@ -13,7 +13,6 @@ import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-re
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 import { manufactureProgressPct } from '@/domain/workshop/stage-warnings'
 
 /**
@@ -151,7 +150,10 @@ export async function ensureJoineryProgrammeTasks(db: Database, input: JobInput)
   if ((job.mode || 'in_house') !== 'in_house') return { ...result, skipped: 'not_in_house' }
   if (JOINERY_JOB_TASK_COLUMNS.every((column) => job[column])) return result
 
-  const [people, calendar] = await Promise.all([peopleOf(db, job.project_id), calendarOf(db, job)])
+  const [people, calendar] = await Promise.all([
+    peopleOf(db, job.project_id),
+    calendarOf(db, job).catch(() => undefined), // the next recalculation has it again
+  ])
   let previous: string | null = null
   for (const plan of buildJoineryProgrammeTasks(job, { assignee: people.assignee, calendar })) {
     if (!plan.existingId) {
@@ -198,11 +200,12 @@ async function addTask(
   { key, column, row }: ProgrammeTaskPlan,
   previous: string | null,
 ): Promise<{ id: string | null; isOwn: boolean } | { error: string }> {
-  const task = { ...row, id: newId(), predecessor_ids: previous ? [previous] : [] }
+  const task = { ...row, predecessor_ids: previous ? [previous] : [] }
+  const before = new Date()
   const inserted = await writeTask(task, 'joinery job programme', (values) =>
     surely(
       () => db.from('programme_tasks').insert(values).select('id').maybeSingle(),
-      () => db.from('programme_tasks').select('id').eq('id', task.id).maybeSingle(),
+      () => findUnlinked(db, task, column, before),
     ),
   )
   const id = inserted.data?.id
@@ -216,15 +219,37 @@ async function addTask(
   )
   if (data?.length) return { id, isOwn: true }
 
-  await db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId)
-  if (error) return { error: `linking ${key} task to the job failed: ${error.message}` }
+  const remove = () => db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId)
+  if (error) {
+    await remove()
+    return { error: `linking ${key} task to the job failed: ${error.message}` }
+  }
   const { data: job } = await db
     .from('joinery_jobs')
     .select(JOB_COLUMNS)
     .eq('id', jobId)
     .eq('organisation_id', orgId)
     .maybeSingle()
+  // Whoever lost an answer may have found this very task, and linked it first.
+  if (job?.[column] !== id) await remove()
   return { id: job?.[column] || null, isOwn: false }
+}
+
+/** How far the clocks of this service and the database may be apart. */
+const CLOCK_DIFFERENCE_MS = 60_000
+
+/** The task that an insert without an answer left behind: no job has it yet. */
+async function findUnlinked(db: Database, { project_id, phase, name }: NewTask, column: Step['column'], before: Date) {
+  const since = new Date(before.getTime() - CLOCK_DIFFERENCE_MS).toISOString()
+  const { data, error } = await db
+    .from('programme_tasks')
+    .select('id')
+    .match({ project_id, phase, name })
+    .gte('created_at', since)
+  if (error) return { data: null, error }
+  const jobs = await db.from('joinery_jobs').select(JOB_COLUMNS).match({ project_id }).not(column, 'is', null)
+  if (jobs.error) return { data: null, error: jobs.error }
+  return { data: data.find(({ id }) => jobs.data.every((job) => job[column] !== id)) ?? null, error: null }
 }
 
 /** Writes a task as the joinery rules' doing, and without that where the database can't keep it yet. */

@@ -98,7 +98,10 @@ async function loadPhotoChecks(db: Database, orgId: string, documentIds: string[
   )
   if (error) return new Map()
   return new Map(
-    data.map(({ document_id, findings, ...check }) => [document_id, { ...check, findings: listOrEmpty(findings) }]),
+    data.map(({ document_id, verdict, status, summary, findings }) => [
+      document_id,
+      { verdict, status, summary, findings: listOrEmpty(findings) },
+    ]),
   )
 }
 

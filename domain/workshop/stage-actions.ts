@@ -120,7 +120,7 @@ export async function actOnStage(
     p_hours: request.hours ?? null,
     p_reason: reasonToKeep(request, checked.photoOwed),
     p_back_to: request.backTo ?? null,
-    p_source: request.source ?? undefined,
+    ...(request.source != null && { p_source: request.source }),
     p_client_key: request.clientKey ?? null,
   })
   if (error) return refusalFrom(error)
