@@ -1,5 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { designCertificationGate, unitDesignForCertification } from '@/domain/certification/certification-gate'
+import {
+  designCertificationGate,
+  loadCertificationPolicy,
+  loadCertifications,
+  unitDesignForCertification,
+} from '@/domain/certification/certification-gate'
 import { saveHouseFrame } from '@/domain/frame/store/frame-store'
 import type { Tables } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
@@ -45,7 +50,7 @@ async function frameUnit() {
 
 async function certify(unitId: string, more: Partial<Tables['design_certifications']['Insert']> = {}) {
   const design = await unitDesignForCertification(db, { orgId, unitId })
-  if (!design || 'error' in design) throw new Error('There is no design.')
+  if (!design) throw new Error('There is no design.')
   const { kind, designId, fingerprint } = design
   const certificate = { design_kind: kind, design_id: designId, fingerprint, status: 'certified', ...more }
   await firm.add('design_certifications', certificate)
@@ -177,4 +182,20 @@ describe('stays shut when it could not look', () => {
       .throwOnError()
     expect(await gate(unitId)).toMatchObject(notChecked)
   })
+})
+
+test('pages that only show a design miss what could not be read', async () => {
+  const unitId = await unitWith(SOUND_STAIR)
+  await certify(unitId)
+  const read = async (by: typeof db) => ({
+    policy: await loadCertificationPolicy(by, orgId),
+    design: (await unitDesignForCertification(by, { orgId, unitId }))?.kind ?? null,
+    certificates: (await loadCertifications(by, orgId, 'stair', unitId)).length,
+  })
+  expect(await read(db)).toEqual({ policy: { required: true }, design: 'stair', certificates: 1 })
+  expect(await read(firm.as('outsider').db)).toEqual({ policy: { required: false }, design: null, certificates: 0 })
+
+  const cases = { organisations: { policy: { required: false } }, joinery_units: { design: null } }
+  for (const [table, missing] of Object.entries({ ...cases, design_certifications: { certificates: 0 } }))
+    expect(await read(await failingClient(firm, `GET ${table}`))).toMatchObject(missing)
 })

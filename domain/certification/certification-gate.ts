@@ -35,7 +35,13 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
  * certificate that was given for exactly this design.
  *
  * It opens only when it could look. Whatever can't be read, or isn't shown to who asks, might be what stops the order.
+ * Pages that only show where a design stands ask `loadCertificationPolicy`, `unitDesignForCertification` and
+ * `loadCertifications`: there, what can't be read is as if it weren't there.
  */
+
+/** A failure that is thrown counts like one that is answered. */
+const settled = <Result>(reading: Promise<Result>): Promise<Result | Refusal> =>
+  reading.catch((failure: unknown) => refuse(500, failureText(failure)))
 
 // The firm's policy
 
@@ -48,10 +54,15 @@ export const parseCertificationPolicy = (settings: unknown): CertificationPolicy
   required: asRecord(asRecord(settings).engineering_certification).required === true,
 })
 
-export async function loadCertificationPolicy(db: Database, orgId: string): Promise<CertificationPolicy | Refusal> {
+async function readPolicy(db: Database, orgId: string): Promise<CertificationPolicy | Refusal> {
   const { data, error } = await db.from('organisations').select('settings').eq('id', orgId).maybeSingle()
   if (error) return refuse(500, `certification policy: ${error.message}`)
   return data ? parseCertificationPolicy(data.settings) : refuse(404, 'organisation not found')
+}
+
+export async function loadCertificationPolicy(db: Database, orgId: string): Promise<CertificationPolicy> {
+  const policy = await settled(readPolicy(db, orgId))
+  return 'error' in policy ? { required: false } : policy
 }
 
 // The unit's design
@@ -62,6 +73,11 @@ export interface UnitDesign {
   designId: string
   basis: StampBasis
   fingerprint: string
+}
+
+interface UnitOfFirm {
+  orgId: string
+  unitId: string
 }
 
 interface FrameOfUnit {
@@ -121,10 +137,7 @@ function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<Un
 }
 
 /** Null for a unit without such a design. Throws when a frame's floor plans can't be read. */
-export async function unitDesignForCertification(
-  db: Database,
-  { orgId, unitId }: { orgId: string; unitId: string },
-): Promise<UnitDesign | Refusal | null> {
+async function readUnitDesign(db: Database, { orgId, unitId }: UnitOfFirm): Promise<UnitDesign | Refusal | null> {
   const { data: unit, error } = await db
     .from('joinery_units')
     .select('id, project_id, design_brief')
@@ -143,12 +156,16 @@ export async function unitDesignForCertification(
   return design && !('error' in design) ? { ...design, designId: unit.id } : design
 }
 
+export async function unitDesignForCertification(db: Database, unit: UnitOfFirm): Promise<UnitDesign | null> {
+  const design = await readUnitDesign(db, unit)
+  return design && 'error' in design ? null : design
+}
+
 // Its certificates
 
 const MOST_CERTIFICATES = 50
 
-/** The newest first. */
-export async function loadCertifications(
+async function readCertificates(
   db: Database,
   orgId: string,
   kind: DesignKind,
@@ -163,6 +180,17 @@ export async function loadCertifications(
     .order('created_at', { ascending: false })
     .limit(MOST_CERTIFICATES)
   return error ? refuse(500, `certificates: ${error.message}`) : (data ?? [])
+}
+
+/** The newest first. */
+export async function loadCertifications(
+  db: Database,
+  orgId: string,
+  kind: DesignKind,
+  designId: string,
+): Promise<Certificate[]> {
+  const rows = await settled(readCertificates(db, orgId, kind, designId))
+  return 'error' in rows ? [] : rows
 }
 
 // The gate
@@ -211,26 +239,22 @@ function notChecked(
   }
 }
 
-/** A failure that is thrown stops the order like one that is answered. */
-const settled = <Result>(reading: Promise<Result>): Promise<Result | Refusal> =>
-  reading.catch((failure: unknown) => refuse(500, failureText(failure)))
-
 /** Null lets the action go ahead. `what` names it within a sentence: "raising a work order". */
 export async function designCertificationGate(
   db: Database,
   { orgId, unitId, what }: { orgId: string; unitId: string; what?: string | null },
 ): Promise<GateRefusal | null> {
   const action = what ?? 'a work order is raised for it'
-  const policy = await settled(loadCertificationPolicy(db, orgId))
+  const policy = await settled(readPolicy(db, orgId))
   if ('error' in policy) return notChecked(action, policy.error, { required: false })
   if (!policy.required) return null
 
-  const design = await settled(unitDesignForCertification(db, { orgId, unitId }))
+  const design = await settled(readUnitDesign(db, { orgId, unitId }))
   if (!design) return null
   if ('error' in design) return notChecked(action, design.error, policy)
 
   const { kind, designId, basis, fingerprint } = design
-  const rows = await settled(loadCertifications(db, orgId, kind, designId))
+  const rows = await settled(readCertificates(db, orgId, kind, designId))
   if ('error' in rows) return notChecked(action, rows.error, { ...policy, design })
 
   const stamp = designStamp(basis, rows, fingerprint)
