@@ -15,6 +15,6 @@ export const programmeApi = {
       .order('start_date', { ascending: true, nullsFirst: false })
       .limit(MOST_TASKS)
     if (error) throw new Error(error.message)
-    return glance(data)
+    return glance(data ?? [])
   },
 }

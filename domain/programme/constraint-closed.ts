@@ -60,7 +60,7 @@ export function closeConstraint(
   return surely(
     () =>
       constraints().update(patch).eq('id', constraintId).eq('organisation_id', orgId).eq('status', 'open').select('id'),
-    () => constraints().select('id').eq('id', constraintId).match({ status, cleared_at }),
+    () => constraints().select('id').eq('id', constraintId).eq('status', status).eq('cleared_at', cleared_at),
   )
 }
 

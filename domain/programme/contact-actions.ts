@@ -47,11 +47,11 @@ export interface ContactFacts {
   siteStart?: string | null
 }
 
-/** Null for an action that isn't one. */
+/** Nothing for an action that isn't one. */
 export function contactMessage(
   action: string | null | undefined,
   { firstName, date, today, work, job, orgName, confirmUrl, siteStart }: ContactFacts,
-): { subject: string; body: string } | null {
+): { subject: string; body: string } | undefined {
   const opening = `${firstName ? `Hi ${firstName}` : 'Hi'}, it's ${orgName}.`
   const when = dayPhrase(date, today)
   if (action === 'remind') {
@@ -76,5 +76,5 @@ export function contactMessage(
       body: `${opening} We didn't see a sign-in at ${job} ${when}. Did you make it to site? If you did, let us know your start and finish times so we can fix the record. If not, could you tell us what happened so we can re-plan?`,
     }
   }
-  return null
+  return undefined
 }

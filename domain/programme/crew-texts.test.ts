@@ -142,6 +142,6 @@ describe('a person expected on site', () => {
     expect(contactMessage('missed', { ...facts, date: '2026-03-01' })?.subject).toBe(
       'House — did you make it to site on Sunday 1 Mar?',
     )
-    expect(contactMessage('call', facts)).toBeNull()
+    expect(contactMessage('call', facts)).toBeUndefined()
   })
 })

@@ -64,7 +64,7 @@ export async function addLibraryForm(
         .from('form_templates')
         .select()
         .eq('organisation_id', orgId)
-        .contains('settings', row.settings)
+        .eq('settings->>library_key', key)
         .neq('status', 'archived')
         .limit(1)
         .maybeSingle(),

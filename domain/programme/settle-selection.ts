@@ -113,7 +113,7 @@ export async function settleSelection(
           .eq('organisation_id', place.orgId)
           .eq('status', 'pending')
           .select('id'),
-      () => picked().select('id').eq('id', pending.id).match({ status: pickStatus, decided_at: at }),
+      () => picked().select('id').eq('id', pending.id).eq('status', pickStatus).eq('decided_at', at),
     )
     if (decided.error) return refuseToSettle('error', messageOf(decided.error, 'Could not record the decision.'))
     if (!decided.data?.length) return refuseToSettle('changed', CHOSEN_AGAIN)

@@ -128,7 +128,8 @@ export async function applyOwnerStamps(
             .from('programme_tasks')
             .select('id')
             .in('id', ids)
-            .match({ responsible_company_id: companyId, updated_source_label: label }),
+            .eq('responsible_company_id', companyId)
+            .eq('updated_source_label', label),
       ),
     )
     if (error) throw new Error(error.message)
