@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { secureSessionStorage } from '@/client/session-storage'
-import { signOutOfThisPhone } from '@/client/sign-out'
+import { endSession, signOutOfThisPhone } from '@/client/sign-out'
 import { accessToken, heldSession } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
 
@@ -26,6 +26,16 @@ test('where no request ever ends, nobody waits long to be signed out, also with 
   expect(await heldSession()).toBeNull()
   await leaving
   await vi.advanceTimersByTimeAsync(300_000) // every request ends
+})
+
+test('a client without a way to end a session at once signs out its own way', async () => {
+  const signOut = vi.spyOn(supabase.auth, 'signOut').mockResolvedValue({ error: null })
+  const own = supabase.auth as unknown as { _removeSession?: unknown }
+  own._removeSession = undefined
+  await endSession()
+  delete own._removeSession
+  expect(signOut).toHaveBeenCalledWith({ scope: 'local' })
+  signOut.mockRestore()
 })
 
 test('on a phone whose clock is ten minutes slow a token is renewed before it ends', async () => {

@@ -16,6 +16,9 @@ export async function endSession(): Promise<void> {
   // As it is: renewing an old one could take a minute.
   const token = (await heldSession().catch(() => null))?.access_token
   // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no public way to end a session without an answer
-  await supabase.auth['_removeSession']().catch(() => undefined)
+  const removed: Promise<void> | undefined = supabase.auth['_removeSession']?.()
+  // Being private, it may go: then the client's own way still signs out, where there is a connection.
+  if (!removed) return void (await supabase.auth.signOut({ scope: 'local' }).catch(() => undefined))
+  await removed.catch(() => undefined)
   if (token) supabase.auth.admin.signOut(token, 'local').catch(() => undefined)
 }

@@ -67,7 +67,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
         </View>
         {p.amount !== null && <Num color={colors.textPrimary}>{money(p.amount)}</Num>}
       </View>
-      {(p.reasoning || p.evidence.length > 0) && <Why {...p} />}
+      {(p.reasoning || p.evidence?.length > 0) && <Why {...p} />}
       {p.decision_gate ? (
         <Text style={[type.caption, { color: colors.warningFg }]}>{p.decision_gate}</Text>
       ) : (
@@ -109,7 +109,7 @@ function Why({ reasoning, evidence, created_at }: Pick<MoneyProposal, 'reasoning
       {open && (
         <View style={styles.panel}>
           {reasoning ? <Text style={type.bodySmall}>{reasoning}</Text> : null}
-          {evidence.map(({ label, value }, index) => (
+          {evidence?.map(({ label, value }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the facts have no ids, and stay in their order
             <View key={index} style={styles.fact}>
               <Text style={[type.caption, styles.factLabel]}>{factText(label)}</Text>

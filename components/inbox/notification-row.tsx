@@ -1,10 +1,11 @@
 import { StyleSheet, Text, View } from 'react-native'
-import { NOTIFICATION_CATEGORY_LABELS, type Notification } from '@/client/notifications-api'
+import type { Notification } from '@/client/notifications-api'
 import { isUnread } from '@/components/inbox/inbox-model'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, type } from '@/components/ui/theme'
+import { NOTIFICATION_CATEGORY_LABELS } from '@/domain/inbox/notification-categories'
 import { ago } from '@/domain/shared/format'
 
 const SEVERITIES = new Map<string | null, { icon: IconName; color: string }>([

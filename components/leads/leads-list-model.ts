@@ -10,6 +10,7 @@ import {
 } from '@/domain/crm/pipeline-stages'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isOneOf } from '@/domain/shared/lists'
+import { numberOrZero } from '@/domain/shared/numbers'
 
 /** What the list of leads shows, worked out once for a list and not with every tap or letter. */
 
@@ -105,7 +106,7 @@ export function leadFigures(leads: readonly ListedLead[]): LeadFigures {
   let openValue = 0
   for (const { place, isOpen, lead } of leads) {
     if (place.stage) byStage.set(place.stage.id, (byStage.get(place.stage.id) ?? 0) + 1)
-    if (isOpen) openValue += lead.contract_value_estimate || 0
+    if (isOpen) openValue += numberOrZero(lead.contract_value_estimate)
   }
   return { byFilter, byStage, openValue }
 }

@@ -23,9 +23,11 @@ export function AlertsCard() {
   useFocusEffect(
     useCallback(() => {
       let isHere = true
-      isWorthAsking().then((worth) => {
-        if (isHere && worth) setShown(true)
-      })
+      isWorthAsking()
+        .then((worth) => {
+          if (isHere && worth) setShown(true)
+        })
+        .catch(() => undefined)
       return () => {
         isHere = false
       }

@@ -48,13 +48,13 @@ it('adds the open leads up', () => {
     lead('A', 'negotiation', '2026-03-10', 100),
     lead('B', 'enquiry', '2026-03-01', null),
     lead('C', 'enquiry', '2026-03-09', 50),
-    lead('D', 'enquiry', '2026-03-11', 1),
+    lead('D', 'enquiry', '2026-03-11', Number.NaN),
     lead('E', 'estimating', null, 2),
     lead('F', 'won', '2026-03-01', 1_000),
   ])
   expect(pipeline).toEqual({
     open: 5,
-    value: 153,
+    value: 152,
     due: ['A', 'B', 'C'],
     stages: [
       { stage: 'enquiry', label: 'enquiry', count: 3 },

@@ -6,6 +6,7 @@ import { colors } from '@/components/ui/theme'
 import { type LeadView, OPEN_STAGES, type OpenStage, STAGE_LABEL } from '@/domain/crm/lead-view'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 import { daysUntil } from '@/domain/shared/format'
+import { numberOrZero, sum } from '@/domain/shared/numbers'
 
 /** What Today works out from what it has read. */
 
@@ -98,7 +99,7 @@ export function pipelineOf(leads: readonly PipelineLead[]): Pipeline {
   const open = leads.filter(({ stage }) => OPEN_STAGES.some((openStage) => openStage === stage))
   return {
     open: open.length,
-    value: open.reduce((sum, lead) => sum + (lead.contract_value_estimate ?? 0), 0),
+    value: sum(open.map((lead) => numberOrZero(lead.contract_value_estimate))),
     due: open.filter((lead) => (daysUntil(lead.follow_up_date) ?? 1) <= 0).map((lead) => lead.title),
     stages: OPEN_STAGES.map((stage) => ({
       stage,

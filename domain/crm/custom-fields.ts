@@ -145,5 +145,5 @@ export const liveFields = (fields: readonly CustomField[]): CustomField[] =>
 /** What the leads of a pipeline have: its own fields and those of all. Null for the built-in pipeline. */
 export const fieldsForPipeline = (fields: readonly CustomField[], pipelineId: string | null): CustomField[] =>
   liveFields(fields)
-    .filter((field) => field.pipeline_id === null || field.pipeline_id === pipelineId)
+    .filter((field) => !field.pipeline_id || field.pipeline_id === pipelineId)
     .sort((one, other) => one.position - other.position)

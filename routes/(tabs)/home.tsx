@@ -88,6 +88,7 @@ async function loadTasksDue(): Promise<PhoneTask[]> {
 }
 
 const go = (href: string) => router.push(href as Href)
+const capture = (params: { kind?: string; shoot: string }) => router.push({ pathname: '/capture', params })
 
 /** Somebody whose account has no money decisions has none to make. */
 const loadMoney = () =>
@@ -178,11 +179,11 @@ export default function HomeScreen() {
           <>
             {(live.length > 0 || !projects.data) && (
               <View style={styles.actions}>
-                <QuickAction icon="camera-outline" label="Site photo" onPress={() => go('/capture?shoot=1')} />
+                <QuickAction icon="camera-outline" label="Site photo" onPress={() => capture({ shoot: '1' })} />
                 <QuickAction
                   icon="construct-outline"
                   label="Log a defect"
-                  onPress={() => go('/capture?kind=defect&shoot=1')}
+                  onPress={() => capture({ kind: 'defect', shoot: '1' })}
                 />
               </View>
             )}
