@@ -102,14 +102,14 @@ type Exposure = Exclude<GroundRecord['exposure'], undefined>
 const MILDEST = { grade: 'N20', coverMm: 40 }
 
 /** Aggressive ground, 'U', has no row: the engineer specifies that concrete. */
-export const CONCRETE_BY_EXPOSURE = new Map<Exposure, { grade: string; coverMm: number }>([
-  ['A1', MILDEST],
-  ['A2', { grade: 'N25', coverMm: 40 }],
-  ['B1', { grade: 'N32', coverMm: 40 }],
-  ['B2', { grade: 'N40', coverMm: 45 }],
-  ['C1', { grade: 'N50', coverMm: 50 }],
-  ['C2', { grade: 'N50', coverMm: 65 }],
-])
+export const CONCRETE_BY_EXPOSURE: Partial<Record<Exposure, { grade: string; coverMm: number }>> = {
+  A1: MILDEST,
+  A2: { grade: 'N25', coverMm: 40 },
+  B1: { grade: 'N32', coverMm: 40 },
+  B2: { grade: 'N40', coverMm: 45 },
+  C1: { grade: 'N50', coverMm: 50 },
+  C2: { grade: 'N50', coverMm: 65 },
+}
 
 export interface ConcreteSpec {
   grade: string
@@ -119,7 +119,7 @@ export interface ConcreteSpec {
 }
 
 export const concreteFor = (exposure: GroundRecord['exposure']): ConcreteSpec => ({
-  ...(CONCRETE_BY_EXPOSURE.get(exposure ?? 'A1') ?? MILDEST),
+  ...(CONCRETE_BY_EXPOSURE[exposure ?? 'A1'] ?? MILDEST),
   slumpMm: 100,
   aggregateMm: 20,
 })

@@ -27,13 +27,13 @@ export interface SiteGround {
 }
 
 /** The characteristic surface movement of each class, in mm. Both ends belong to the band. */
-export const SITE_CLASS_YS = new Map<string, { from: number; to: number }>([
-  ['S', { from: 0, to: 20 }],
-  ['M', { from: 20, to: 40 }],
-  ['H1', { from: 40, to: 60 }],
-  ['H2', { from: 60, to: 75 }],
-  ['E', { from: 75, to: Number.POSITIVE_INFINITY }],
-])
+export const SITE_CLASS_YS: Partial<Record<string, { from: number; to: number }>> = {
+  S: { from: 0, to: 20 },
+  M: { from: 20, to: 40 },
+  H1: { from: 40, to: 60 },
+  H2: { from: 60, to: 75 },
+  E: { from: 75, to: Number.POSITIVE_INFINITY },
+}
 
 /** Classes with standard designs in the Housing Provisions, and in section 3 of AS 2870. */
 export const HP_SITE_CLASSES: readonly SiteClass[] = ['A', 'S', 'M']
@@ -113,7 +113,7 @@ function classRules({ ground: { ysMm }, siteClass, uk }: Resolved): GroundIssue[
       ),
     )
   }
-  const band = SITE_CLASS_YS.get(core)
+  const band = SITE_CLASS_YS[core]
   if (band && ysMm !== undefined && (ysMm < band.from || ysMm > band.to)) {
     const to = Number.isFinite(band.to) ? band.to : '∞'
     issues.push(

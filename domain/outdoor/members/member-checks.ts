@@ -12,6 +12,9 @@ import {
 } from '@/domain/outdoor/members/timber-capacity'
 import { roundTo } from '@/domain/shared/rounding'
 
+export { k12 } from '@/domain/frame/timber-factors'
+export { J2_TIMBER, K1_BY_DURATION } from '@/domain/outdoor/members/timber-capacity'
+
 /**
  * Does one member hold? A beam is taken between two supports, a post with its load beside its axis and the wind at its
  * top, a tie pulled by the roof's weight and pushed when the wind lifts it. Each way to fail becomes a ratio of demand to
@@ -49,7 +52,7 @@ const kNReaction = (newton: number): number => roundTo(newton / 1000, 2)
 // Timber
 
 /** Of the grades that vary most. */
-const PHI_TIMBER = 0.7
+export const PHI_TIMBER = 0.7
 
 /** Capacity factor */
 export function phiTimber({ grade }: Pick<MemberSection, 'grade'>): number {

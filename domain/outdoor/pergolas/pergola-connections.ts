@@ -8,6 +8,8 @@ import {
 } from '@/domain/outdoor/pergolas/pergola-details'
 import { roundTo } from '@/domain/shared/rounding'
 
+export { PERGOLA_DETAILS } from '@/domain/outdoor/pergolas/pergola-details'
+
 /** Which standard detail makes a joint: the first that carries the uplift, or the one that the layout asks for. */
 
 export interface PergolaJoint {

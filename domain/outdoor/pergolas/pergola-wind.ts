@@ -1,5 +1,7 @@
 import { WIND_SPEEDS, type WindClass } from '@/domain/frame/wind-classes'
 
+export { roofLiveKPa } from '@/domain/frame/design-loads'
+
 /**
  * What the wind does to a roof on posts, up and down, in kPa. The speed comes from the site's wind class, and how the roof
  * takes it from two tables: a free roof by its pitch and by what blocks the space below it, and a canopy on a house by how
