@@ -1,5 +1,4 @@
 import type { BoardEntry, TendersBoard } from '@/client/tenders-api'
-import { filterCounts, SEND_STATUS } from '@/client/tenders-api'
 import type { Option } from '@/components/ui/controls'
 import type { Tone } from '@/components/ui/theme'
 import { keyedSectionName } from '@/domain/estimates/section-names'
@@ -7,6 +6,7 @@ import { money, shortDate } from '@/domain/shared/format'
 import { isOneOf } from '@/domain/shared/lists'
 import { counted } from '@/domain/shared/texts'
 import type { BoardPackage, boardTally, DerivedSub } from '@/domain/tenders/tenders-board'
+import { filterCounts, SEND_STATUS } from '@/domain/tenders/tenders-board'
 
 /** What the tenders of a job say, package by package. */
 

@@ -1,6 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
-import { initials } from '@/client/contacts-api'
 import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { Button } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
@@ -9,6 +8,7 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
 import { CappedText } from '@/components/ui/text'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
+import { initials } from '@/domain/shared/contact-words'
 
 /** What the cards in a conversation share: how they load, their frame and their heading. */
 

@@ -1,5 +1,5 @@
 import type { CardCrate, CardDraft, CardProject, CardUnit } from '@/client/card-loaders'
-import { prettyNumber } from '@/client/contacts-api'
+import { prettyNumber } from '@/domain/shared/contact-words'
 import { daysBetween } from '@/domain/shared/days'
 import { ago, shortDate } from '@/domain/shared/format'
 import type { TaskStatus } from '@/domain/tasks/record'

@@ -1,10 +1,11 @@
 import { router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { type CardPerson, cardCompany, cardPerson } from '@/client/card-loaders'
-import { type ContactCompany, prettyNumber, ROLE_LABEL } from '@/client/contacts-api'
+import type { ContactCompany } from '@/client/contacts-api'
 import { Avatar, LiveCard, ReachOut, Shell } from '@/components/assistant/cards/card-parts'
 import { useTextScale } from '@/components/ui/text-scale'
 import { type } from '@/components/ui/theme'
+import { prettyNumber, ROLE_LABEL } from '@/domain/shared/contact-words'
 
 const openCompany = (id: string) => router.push(`/contacts/${encodeURIComponent(id)}`)
 
