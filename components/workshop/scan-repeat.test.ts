@@ -13,7 +13,7 @@ function scansOf(reads: readonly Read[], recording = 0): string[] {
   for (const [at, text] of [...reads].sort(([one], [other]) => one - other)) {
     if (!memory.isNew(text, at, 3_000)) continue
     scans.push(`${text}@${at}`)
-    if (scans.length === 1) memory.keep(text, recording)
+    memory.keep(text, scans.length === 1 ? recording : 0)
   }
   return scans
 }
@@ -51,6 +51,17 @@ test('a label still in view when its scan has been recorded is not scanned again
       4_000,
     ),
   ).toEqual(['A@0', 'A@10000'])
+})
+
+test('a code that led to no record counts again as soon as another one was read', () => {
+  const memory = scanMemory()
+  const reads: Read[] = [
+    [0, 'A'],
+    [100, 'A'],
+    [200, 'B'],
+    [300, 'A'],
+  ]
+  expect(reads.map(([at, text]) => memory.isNew(text, at, 3_000))).toEqual([true, false, true, true])
 })
 
 test('what was recorded and still lies there is not new after a pause; what was refused is', () => {

@@ -1,7 +1,7 @@
 /**
  * A camera reads a code again and again while it is in view, and each label counts once. A code is a new scan when it
- * was out of view for as long as the screen says, or for a moment while another code was read. Two labels side by side
- * are both in view all the time, so neither becomes new by the other.
+ * was out of view for as long as the screen says, or when another code was read since. What was recorded must have been
+ * away for a moment then: of two labels side by side, neither is recorded again because of the other.
  */
 
 /** A code that is in view may be missed in some of the camera's pictures. */
@@ -25,7 +25,8 @@ export function scanMemory(): ScanMemory {
   return {
     isNew: (text, now, repeatMs) => {
       const seen = lastSeen.get(text)
-      const isNew = !seen || now - seen.at >= (previous === text ? repeatMs : Math.min(repeatMs, MISSED_MS))
+      const away = previous === text ? repeatMs : seen?.isRecorded ? Math.min(repeatMs, MISSED_MS) : 0
+      const isNew = !seen || now - seen.at >= away
       for (const [other, { at }] of lastSeen) if (now - at >= repeatMs) lastSeen.delete(other)
       lastSeen.set(text, { at: now, isRecorded: !isNew && seen.isRecorded })
       previous = text
