@@ -39,8 +39,12 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
   const { bottom } = useSafeAreaInsets()
   const hasInk = strokes.some(isInk)
 
-  const cancel = useRef(onCancel)
-  cancel.current = onCancel
+  const close = () => {
+    setStrokes([])
+    onCancel()
+  }
+  const cancel = useRef(close)
+  cancel.current = close
   useEffect(() => {
     Keyboard.dismiss()
     // A browser's back button would change the screen behind. Phones give it to the modal.
@@ -69,7 +73,9 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
     try {
       const uri = await captureView(box.current)
       // It may have been cancelled meanwhile.
-      if (box.current) onDone({ uri, name: `signature-${Date.now()}.png`, type: 'image/png' })
+      if (!box.current) return
+      onDone({ uri, name: `signature-${Date.now()}.png`, type: 'image/png' })
+      setStrokes([])
     } catch {
       // The strokes are still there, to be tried again.
     } finally {
@@ -78,7 +84,7 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
   }
 
   return (
-    <Modal transparent animationType="slide" onRequestClose={onCancel} statusBarTranslucent>
+    <Modal transparent animationType="slide" onRequestClose={close} statusBarTranslucent>
       <View style={styles.scrim}>
         <View
           role="dialog"
@@ -125,7 +131,7 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
           </View>
           <View style={styles.controls}>
             <Button variant="ghost" label="Clear" onPress={() => setStrokes([])} />
-            <Button variant="secondary" label="Cancel" onPress={onCancel} style={styles.control} />
+            <Button variant="secondary" label="Cancel" onPress={close} style={styles.control} />
             <Button
               variant="accent"
               label="Done"
