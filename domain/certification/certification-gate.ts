@@ -92,13 +92,12 @@ async function whyNoFrame(db: Database, { orgId, frameId }: FrameOfUnit, refusal
   if (status !== 404) return refuse(status, error)
   const read = await db
     .from('house_frames')
-    .select('id')
+    .select('id, deleted_at')
     .eq('id', frameId)
     .eq('organisation_id', orgId)
-    .is('deleted_at', null)
     .maybeSingle()
   if (read.error) return refuse(500, read.error.message)
-  return read.data ? refuse(status, error) : null
+  return read.data && !read.data.deleted_at ? refuse(status, error) : null
 }
 
 async function frameOfUnit(db: Database, frame: FrameOfUnit): Promise<UnitDesign | Refusal | null> {

@@ -13,6 +13,9 @@ interface Support {
   reach: number
 }
 
+const needsSupports = ({ kind, length }: DeckPiece): boolean =>
+  (kind === 'joist' || kind === 'batten') && length > LONGEST_STUB
+
 type Laid = Pick<DeckDesign, 'pieces' | 'footings'>
 
 function looseIn({ key, joistAxis, joistSection, rect, ledger }: DeckZone, { pieces, footings }: Laid): DeckPiece[] {
@@ -31,8 +34,7 @@ function looseIn({ key, joistAxis, joistSection, rect, ledger }: DeckZone, { pie
       .filter(({ zone, type }) => zone === key && type === 'pedestal')
       .map(({ at }): Support => ({ at: at[along], across: [at[across], at[across]], reach: 1 })),
   ]
-  return own.filter(({ kind, length, a, b }) => {
-    if ((kind !== 'joist' && kind !== 'batten') || length <= LONGEST_STUB) return false
+  return own.filter(needsSupports).filter(({ a, b }) => {
     const [start, end] = [Math.min(a[along], b[along]), Math.max(a[along], b[along])]
     const under = supports.filter(
       ({ at, across: [from, to], reach }) =>
@@ -47,10 +49,12 @@ function looseIn({ key, joistAxis, joistSection, rect, ledger }: DeckZone, { pie
  * A chamfer, an arc or an opening may leave a joist or a batten on a single support. It is laid all the same, since
  * certificates hold a deck's pieces as they are; whoever asks whether the deck may be built learns of it here.
  */
-export const looseJoists = ({ zones, ...laid }: Pick<DeckDesign, 'zones'> & Laid): string[] =>
-  zones.flatMap((zone) => {
+export function looseJoists({ zones, ...laid }: Pick<DeckDesign, 'zones'> & Laid): string[] {
+  if (!laid.pieces.some(needsSupports)) return []
+  return zones.flatMap((zone) => {
     const loose = looseIn(zone, laid)
     if (loose.length === 0) return []
     const what = counted(loose.length, zone.pedestal ? 'batten' : 'joist')
     return `Zone ${zone.key}: ${what} cut short by a chamfer, an arc or an opening on a single support — the engineer details it.`
   })
+}
