@@ -18,7 +18,7 @@ const rfi = (id: string, subject: string, description: string, more: Partial<Pla
   ...more,
 })
 const plan = (
-  previous: object,
+  previous: object | null,
   next: object,
   rfis: PlanCheckRfi[],
   more: { unmatchedEngaged?: string; signals?: typeof NO_PLAN_CHECK_RFI_SIGNALS } = {},
@@ -78,6 +78,11 @@ test.each([
   })
   expect(planned.create).toHaveLength(id ? 0 : 1)
   expect(plan(previous, next, rfis, { unmatchedEngaged: 'unlist' }).rfi_ids).toEqual([id])
+})
+
+test('the first check of a job has none before it', () => {
+  const next = { rfi_items: [{ subject: 'Beam' }], findings: [{ description: 'Two beams' }] }
+  expect(plan(null, next, [])).toMatchObject({ ...next, rfi_ids: [null], create: [{ index: 0, subject: 'Beam' }] })
 })
 
 test('an exact match comes before one by subject, whatever the order', () => {

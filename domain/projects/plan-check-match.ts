@@ -139,7 +139,8 @@ function withoutRfi(item: unknown): PlanCheckItem {
 }
 
 /** One link for each RFI. That a person raised it counts for more than that the mirror did. */
-function storedLinks({ rfi_items, rfi_ids, findings }: PlanCheckResult): PlanCheckLink[] {
+function storedLinks(stored: PlanCheckResult | null | undefined): PlanCheckLink[] {
+  const { rfi_items, rfi_ids, findings } = stored ?? {}
   const questions = rfi_items ?? []
   const ids = rfi_ids ?? []
   const links = new Map<string, PlanCheckLink>()
@@ -162,7 +163,8 @@ function storedLinks({ rfi_items, rfi_ids, findings }: PlanCheckResult): PlanChe
   return [...links.values()]
 }
 
-export const planCheckLinkedRfiIds = (stored: PlanCheckResult): string[] => storedLinks(stored).map(({ id }) => id)
+export const planCheckLinkedRfiIds = (stored: PlanCheckResult | null | undefined): string[] =>
+  storedLinks(stored).map(({ id }) => id)
 
 // Touched by a person ------------------------------------------------------------------------------------------------
 
@@ -282,8 +284,8 @@ export interface PlanCheckMirrorPlan {
 }
 
 export interface PlanCheckMirrorInput {
-  /** The stored result of the last check. */
-  previous: PlanCheckResult
+  /** The stored result of the last check; none before the first. */
+  previous: PlanCheckResult | null | undefined
   next: Pick<PlanCheckResult, 'rfi_items' | 'findings'>
   rfis: readonly PlanCheckRfi[]
   signals: PlanCheckRfiSignals
@@ -379,7 +381,7 @@ export function planPlanCheckMirror(input: PlanCheckMirrorInput): PlanCheckMirro
     return [{ item, hint, exactForm: exactForm(words), subjectKey: questionKey(words.subject), ...words }]
   })
   const matches = matchQuestions(asked, candidates)
-  const carried = next.findings ? carryPlanCheckFindingLinks(previous.findings, next.findings) : null
+  const carried = next.findings ? carryPlanCheckFindingLinks(previous?.findings, next.findings) : null
 
   const plan: PlanCheckMirrorPlan = {
     rfi_items: [],

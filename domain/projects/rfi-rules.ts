@@ -34,11 +34,19 @@ export const RFI_ACTION_LABELS: Readonly<Record<RfiAction, string>> = {
   reopen: 'Reopen',
 }
 
-export const RFI_TRANSITIONS: Readonly<Record<RfiAction, { from: readonly RfiStatus[]; to: RfiStatus }>> = {
-  respond: { from: ['open', 'responded'], to: 'responded' },
-  close: { from: ['open', 'responded'], to: 'closed' },
-  void: { from: ['open', 'responded'], to: 'void' },
-  reopen: { from: ['responded', 'closed', 'void'], to: 'open' },
+/** The statuses from which each action is allowed. */
+export const RFI_TRANSITIONS: Readonly<Record<RfiAction, readonly RfiStatus[]>> = {
+  respond: ['open', 'responded'],
+  close: ['open', 'responded'],
+  void: ['open', 'responded'],
+  reopen: ['responded', 'closed', 'void'],
+}
+
+const STATUS_AFTER: Readonly<Record<RfiAction, RfiStatus>> = {
+  respond: 'responded',
+  close: 'closed',
+  void: 'void',
+  reopen: 'open',
 }
 
 /** What the answer means for the job. */
@@ -62,7 +70,7 @@ export function normaliseRfiStatus(status: unknown): RfiStatus {
 
 export function allowedRfiActions(status: unknown): RfiAction[] {
   const from = normaliseRfiStatus(status)
-  return RFI_ACTIONS.filter((action) => RFI_TRANSITIONS[action].from.includes(from))
+  return RFI_ACTIONS.filter((action) => RFI_TRANSITIONS[action].includes(from))
 }
 
 // Changes ------------------------------------------------------------------------------------------------------------
@@ -109,8 +117,7 @@ export function planRfiTransition(
     return refuse(400, `Unknown action. Use one of: ${RFI_ACTIONS.join(', ')}.`)
   }
   const from = normaliseRfiStatus(rfi.status)
-  const { from: allowedFrom, to } = RFI_TRANSITIONS[action]
-  if (!allowedFrom.includes(from)) {
+  if (!RFI_TRANSITIONS[action].includes(from)) {
     const name = rfi.rfi_number || 'This RFI'
     if (action === 'reopen') return refuse(409, `${name} is already open.`)
     return refuse(409, `${name} is ${from === 'void' ? 'withdrawn' : 'closed'} — reopen it first.`)
@@ -118,6 +125,7 @@ export function planRfiTransition(
   const changes = CHANGES[action](input, context)
   if ('ok' in changes) return changes
   const { response = null, ...columns } = changes
+  const to = STATUS_AFTER[action]
   const patch = { status: to, ...columns.patch, updated_at: context.nowIso }
   return { ok: true, action, from, to, patch, response }
 }
