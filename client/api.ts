@@ -26,15 +26,12 @@ export interface ApiOptions {
   long?: boolean
   /** For what nobody should wait a minute for: the longest wait in milliseconds. */
   limit?: number
-  /** Of the thing that this saves: see `client/save-id.ts`. */
-  saveId?: string
 }
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, long, saveId } = options
+  const { method = 'GET', query = {}, body, long } = options
   const { limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
   const { address, headers } = carrying(
-    saveId,
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
   )
   const response = await stepUpFetch(async () =>
@@ -70,8 +67,6 @@ interface ClientOptions {
   /** `path` fills the places in braces. Missing members of `query` are left out. */
   params?: { path?: Record<string, string | number>; query?: Query }
   body?: unknown
-  /** Of the thing that this saves: see `client/save-id.ts`. */
-  saveId?: string
 }
 
 interface ClientSettings {
@@ -85,11 +80,11 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
   const call =
     (method: Method) =>
     async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
-      const { params = {}, body, saveId } = options
+      const { params = {}, body } = options
       const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
         encodeURIComponent(String(params.path?.[name] ?? place)),
       )
-      const { address, headers } = carrying(saveId, root + withoutClimbing(filled) + queryText(params.query ?? {}))
+      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}))
       headers.Accept = 'application/json'
       if (body !== undefined) headers['Content-Type'] = 'application/json'
       const request = new Request(address, {

@@ -7,11 +7,11 @@ export interface TaskPlace {
   leadId?: string | null
 }
 
-export function changeTask({ id, projectId, leadId }: TaskPlace, change: object, saveId?: string): Promise<unknown> {
+export function changeTask({ id, projectId, leadId }: TaskPlace, change: object): Promise<unknown> {
   const home = projectId
     ? `/api/projects/${encodeURIComponent(projectId)}`
     : leadId
       ? `/api/crm/leads/${encodeURIComponent(leadId)}`
       : '/api'
-  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change, saveId })
+  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change })
 }

@@ -66,13 +66,9 @@ export const chatApi = {
     unwrap(apiClient.GET('/chat/threads/{threadId}', inThread(threadId))),
 
   /** `pinned`: the person chose the mode, so the assistant keeps to it. */
-  createThread: (
-    thread: { mode: string; project_id?: string | null; pinned?: boolean },
-    saveId?: string,
-  ): Promise<ChatThread> =>
+  createThread: (thread: { mode: string; project_id?: string | null; pinned?: boolean }): Promise<ChatThread> =>
     unwrap(
       apiClient.POST('/chat/threads', {
-        saveId,
         body: {
           mode: thread.mode,
           ...(thread.project_id && { project_id: thread.project_id }),

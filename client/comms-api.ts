@@ -89,8 +89,8 @@ export const cachedComms = (projectId: string | null = null): CommsList | null =
 /** Calls the listener after each load, until the function it gives back is called. */
 export const onCommsChange = loads.add
 
-const changeDraft = ({ projectId, taskId }: DraftReply, change: object, saveId?: string): Promise<unknown> =>
-  changeTask({ id: taskId, projectId }, change, saveId)
+const changeDraft = ({ projectId, taskId }: DraftReply, change: object): Promise<unknown> =>
+  changeTask({ id: taskId, projectId }, change)
 
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
@@ -106,12 +106,10 @@ export const commsApi = {
     to: string,
     body: string,
     { channel = 'sms', projectId = null }: { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
-    saveId?: string,
-  ): Promise<unknown> =>
-    web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId }, saveId }),
+  ): Promise<unknown> => web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId } }),
 
-  replyEmail: (emailId: string, body: string, cc: readonly string[] = [], saveId?: string): Promise<unknown> =>
-    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc }, saveId }),
+  replyEmail: (emailId: string, body: string, cc: readonly string[] = []): Promise<unknown> =>
+    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc } }),
 
   file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string): Promise<unknown> =>
     web('/api/comms/classify', {
@@ -119,24 +117,14 @@ export const commsApi = {
       body: { kind: kind === 'email' ? 'email' : 'sms', id, project_id: projectId },
     }),
 
-  saveDraft: (
-    draft: DraftReply,
-    { subject, body }: { subject: string; body: string },
-    saveId?: string,
-  ): Promise<unknown> =>
-    changeDraft(
-      draft,
-      {
-        draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
-        attachment_document_ids: draft.attachmentDocumentIds,
-      },
-      saveId,
-    ),
+  saveDraft: (draft: DraftReply, { subject, body }: { subject: string; body: string }): Promise<unknown> =>
+    changeDraft(draft, {
+      draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
+      attachment_document_ids: draft.attachmentDocumentIds,
+    }),
 
   /** The backend then sends the reply. */
-  approveDraft: (draft: DraftReply, saveId?: string): Promise<unknown> =>
-    changeDraft(draft, { draft_status: 'approved' }, saveId),
+  approveDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
 
-  discardDraft: (draft: DraftReply, saveId?: string): Promise<unknown> =>
-    changeDraft(draft, { draft_status: 'discarded' }, saveId),
+  discardDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
 }

@@ -53,8 +53,11 @@ export const contactsApi = {
     return { ...company, roles: company.roles ?? [], people: people ?? [] }
   },
 
-  addPerson: (
-    person: { name: string; company_id: string; phone?: string; email?: string; job_title?: string },
-    saveId?: string,
-  ): Promise<unknown> => web('/api/contacts/people', { method: 'POST', body: person, saveId }),
+  addPerson: (person: {
+    name: string
+    company_id: string
+    phone?: string
+    email?: string
+    job_title?: string
+  }): Promise<unknown> => web('/api/contacts/people', { method: 'POST', body: person }),
 }

@@ -23,8 +23,8 @@ const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projec
 export const defectsApi = {
   list: (projectId: string): Promise<Defect[]> => web<Defect[]>(pathOf(projectId)),
 
-  create: (projectId: string, defect: NewDefect, saveId?: string): Promise<Defect> =>
-    web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId }),
+  create: (projectId: string, defect: NewDefect): Promise<Defect> =>
+    web<Defect>(pathOf(projectId), { method: 'POST', body: defect }),
 
   setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
     web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } }),
@@ -35,7 +35,5 @@ export const defectsApi = {
     defectId: string,
     phase: 'before' | 'after',
     photos: readonly FilePart[],
-    saveId?: string,
-  ): Promise<unknown> =>
-    webUpload(`${pathOf(projectId)}/photos`, { defect_id: defectId, phase }, photos, undefined, undefined, saveId),
+  ): Promise<unknown> => webUpload(`${pathOf(projectId)}/photos`, { defect_id: defectId, phase }, photos),
 }

@@ -48,15 +48,9 @@ export const diaryApi = {
   openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
     web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} }),
 
-  add: (projectId: string, entryId: string, item: DiaryItem, saveId?: string): Promise<{ entry: DiaryEntry }> =>
-    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId }),
+  add: (projectId: string, entryId: string, item: DiaryItem): Promise<{ entry: DiaryEntry }> =>
+    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item } }),
 
-  addPhotos: (
-    projectId: string,
-    entryId: string,
-    photos: readonly FilePart[],
-    caption?: string,
-    saveId?: string,
-  ): Promise<unknown> =>
-    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos, undefined, undefined, saveId),
+  addPhotos: (projectId: string, entryId: string, photos: readonly FilePart[], caption?: string): Promise<unknown> =>
+    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos),
 }

@@ -7,20 +7,12 @@ export type JobDocument = Row<'documents'>
 /** The newest are shown. */
 const MOST = 500
 
-const upload = (
-  projectId: string,
-  files: readonly FilePart[],
-  type: string,
-  folder?: string,
-  saveId?: string,
-): Promise<unknown> =>
+const upload = (projectId: string, files: readonly FilePart[], type: string, folder?: string): Promise<unknown> =>
   webUpload(
     `/api/projects/${encodeURIComponent(projectId)}/documents`,
     { doc_type: type, ...(folder && { folder }) },
     files,
     'file',
-    undefined,
-    saveId,
   )
 
 export const documentsApi = {

@@ -3,18 +3,16 @@ import { changeTask } from '@/client/change-task'
 
 /** What a person does with a message that the assistant drafted on a task. The web app sends it once it is approved. */
 
-const changeDraft = ({ taskId, projectId, leadId }: CardDraft, change: object, saveId?: string): Promise<unknown> =>
-  changeTask({ id: taskId, projectId, leadId }, change, saveId)
+const changeDraft = ({ taskId, projectId, leadId }: CardDraft, change: object): Promise<unknown> =>
+  changeTask({ id: taskId, projectId, leadId }, change)
 
 export const draftsApi = {
   /** Only an e-mail has a subject. */
-  save: (draft: CardDraft, edits: { subject?: string | null; body: string }, saveId?: string): Promise<unknown> => {
+  save: (draft: CardDraft, edits: { subject?: string | null; body: string }): Promise<unknown> => {
     const { kind, to } = draft
     const subject = kind === 'email' ? { subject: edits.subject ?? draft.subject } : {}
-    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } }, saveId)
+    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } })
   },
-  approve: (draft: CardDraft, saveId?: string): Promise<unknown> =>
-    changeDraft(draft, { draft_status: 'approved' }, saveId),
-  discard: (draft: CardDraft, saveId?: string): Promise<unknown> =>
-    changeDraft(draft, { draft_status: 'discarded' }, saveId),
+  approve: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
+  discard: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
 }

@@ -28,13 +28,13 @@ export const entriesApi = {
   },
 
   /** Files a photo on the job as a document of that kind. */
-  async file(kind: string, projectId: string, photo: PhotoFile, saveId?: string): Promise<{ id: string }> {
+  async file(kind: string, projectId: string, photo: PhotoFile): Promise<{ id: string }> {
     const form = [
       ['kind', kind],
       ['project_id', projectId],
       ['file', photo],
     ] as const
-    const answer = await webForm('/api/entries/upload', form, undefined, saveId)
+    const answer = await webForm('/api/entries/upload', form)
     const id = fieldOf(fieldOf(answer, 'document'), 'id')
     if (typeof id !== 'string' || id === '') throw new Error('The photo did not upload.')
     await entriesApi.setKind(id, kind)
@@ -55,8 +55,7 @@ export const entriesApi = {
     return isRecord(options) ? (options as EntryChoices) : {}
   },
 
-  save: (entry: EntrySaveBody, saveId?: string): Promise<SavedEntry> =>
-    api<SavedEntry>('/api/entries', { method: 'POST', body: entry, saveId }),
+  save: (entry: EntrySaveBody): Promise<SavedEntry> => api<SavedEntry>('/api/entries', { method: 'POST', body: entry }),
 
   /** Says that the document is only to be kept, with no further action. */
   keep: (documentId: string): Promise<unknown> =>

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { chatApi } from '@/client/chat-api'
 import { cachedComms, commsApi, type DraftReply, onCommsChange } from '@/client/comms-api'
 import { contactsApi } from '@/client/contacts-api'
+import { crmApi } from '@/client/crm-api'
 import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
@@ -10,6 +11,8 @@ import { labelsApi } from '@/client/labels-api'
 import { moneyApi, proposalKindLabel } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
+import { rfisApi } from '@/client/rfis-api'
+import { savingAs } from '@/client/save-id'
 import { siteApi } from '@/client/site-api'
 import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
@@ -18,10 +21,12 @@ import { variationsApi } from '@/client/variations-api'
 /** Each call as the request that it sends. */
 
 let sent: unknown[] = []
+let saveIds: (string | null)[] = []
 let status = 200
 
 beforeEach(() => {
   sent = []
+  saveIds = []
   status = 200
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T00:00:00Z') })
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(
@@ -31,6 +36,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     const request = new Request(input, init)
     const { pathname, search } = new URL(request.url)
+    saveIds.push(request.headers.get('idempotency-key'))
     const isForm = request.headers.get('content-type')?.startsWith('multipart')
     const body = isForm
       ? Array.from((await request.formData()) as unknown as Iterable<[string, string | File]>).map(
@@ -121,6 +127,38 @@ it.each<[string, () => Promise<unknown>, ...unknown[]]>([
 ])('%s', async (line, call, ...rest) => {
   await call()
   expect(sent).toEqual([[line, ...rest]])
+})
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a note in the diary', () => diaryApi.add('p', 'd', { kind: 'note', text: 'x' })],
+  ['photos in the diary', () => diaryApi.addPhotos('p', 'd', [photo])],
+  ['a defect', () => defectsApi.create('p', { description: 'Chip' })],
+  ['photos of a defect', () => defectsApi.addPhotos('p', 'd', 'before', [photo])],
+  ['a variation', () => variationsApi.raise('p', { title: 'Door' })],
+  ['an RFI', () => rfisApi.raise('p', { subject: 'Beam' })],
+  ['an answer to an RFI', () => rfisApi.act('p', 'r', { action: 'respond', response: 'x' })],
+  ['photos of an RFI', () => rfisApi.attach('p', 'r', [photo], 'question')],
+  ['documents', () => documentsApi.upload('p', [photo], 'Other')],
+  ['access to a site', () => siteApi.approveAccess('c')],
+  ['a person', () => contactsApi.addPerson({ name: 'Jo', company_id: 'c' })],
+  ['a text message', () => commsApi.sendText('1', 'Hi')],
+  ['an e-mail', () => commsApi.replyEmail('e', 'Hi')],
+  ['a drafted reply', () => commsApi.approveDraft(draft)],
+  ['a filed photo', () => entriesApi.file('receipt', 'p', photo)],
+  ['an entry', () => entriesApi.save({ kind: 'receipt', project_id: 'p', document_id: null, values: {}, read: [] })],
+  ['a conversation', () => chatApi.createThread({ mode: 'chat' })],
+  ['a lead', () => crmApi.createLead({ title: 'Shed' })],
+  ['a stage', () => crmApi.moveStage('l', { stage: 'won' })],
+  ['a call with a lead', () => crmApi.logActivity('l', { type: 'call' })],
+  ['a task of a lead', () => crmApi.addWinFollowUp('l', {} as never)],
+  ['a signed paper', () => crmApi.fileWinPaper({ id: 'l', project_id: null }, photo, 'contract')],
+  ['a scan', () => labelsApi.scan(LABEL, 'viewed')],
+  ['a note on a label', () => labelsApi.note(LABEL, { kind: 'missing', body: 'Hinge' })],
+  ['an installed unit', () => labelsApi.install(LABEL, 'installed')],
+])('%s carries the id under which it is saved, and the next request does not', async (_, save) => {
+  await savingAs('once', save).catch(() => undefined)
+  await tasksApi.setStatus(task, 'done')
+  expect([saveIds[0], saveIds.at(-1)]).toEqual(['once', null])
 })
 
 const task = { id: '1', project_id: null, lead_id: null }

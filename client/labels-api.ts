@@ -15,10 +15,8 @@ export interface LabelProof {
   sitePass?: string | null
 }
 
-/** How a call is proven, and the id that a second try keeps: see `client/save-id.ts`. */
-interface Sent {
+interface Proven {
   proof?: LabelProof
-  saveId?: string
 }
 
 export interface LabelNote {
@@ -56,12 +54,11 @@ const headersOf = ({ pass, sitePass }: LabelProof = {}): Record<string, string> 
   ...(sitePass && { 'x-tarnel-site-pass': sitePass }),
 })
 
-const post = <Answer>(path: string, fields: object, proof: LabelProof = {}, saveId?: string): Promise<Answer> =>
+const post = <Answer>(path: string, fields: object, proof: LabelProof = {}): Promise<Answer> =>
   web<Answer>(path, {
     method: 'POST',
     body: { ...fields, ...(proof.pin && { pin: proof.pin }) },
     headers: headersOf(proof),
-    saveId,
   })
 
 type Part = string | number | FilePart | null | undefined
@@ -72,14 +69,13 @@ function send<Answer>(
   proof: LabelProof | undefined,
   fields: readonly (readonly [string, Part])[],
   photos: readonly FilePart[] = [],
-  saveId?: string,
 ): Promise<Answer> {
   const entries = [['pin', proof?.pin || null] as const, ...fields, ...photos.map((photo) => ['photo', photo] as const)]
   const given = entries.flatMap(([name, value]): FormEntry[] => {
     if (value === null || value === undefined) return []
     return [[name, typeof value === 'number' ? String(value) : value]]
   })
-  return webForm<Answer>(path, given, headersOf(proof), saveId)
+  return webForm<Answer>(path, given, headersOf(proof))
 }
 
 export const labelsApi = {
@@ -96,13 +92,7 @@ export const labelsApi = {
   notes: <Answer = { notes: unknown[] }>(token: string, proof?: LabelProof): Promise<Answer> =>
     web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) }),
 
-  note: (
-    token: string,
-    note: LabelNote,
-    photos: readonly FilePart[] = [],
-    proof?: LabelProof,
-    saveId?: string,
-  ): Promise<unknown> =>
+  note: (token: string, note: LabelNote, photos: readonly FilePart[] = [], proof?: LabelProof): Promise<unknown> =>
     send(
       pathOf(token, 'note'),
       proof,
@@ -115,7 +105,6 @@ export const labelsApi = {
         ['parent_id', note.parentId || null],
       ],
       photos,
-      saveId,
     ),
 
   complete: (
@@ -123,35 +112,31 @@ export const labelsApi = {
     photos: readonly FilePart[],
     note?: string | null,
     proof?: LabelProof,
-    saveId?: string,
-  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos, saveId),
+  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos),
 
   scan: <Answer = ScanResult>(
     token: string,
     action: ScanAction,
-    { note, proof, saveId }: Sent & { note?: string | null } = {},
-  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof, saveId),
+    { note, proof }: Proven & { note?: string | null } = {},
+  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof),
 
   stage: (
     token: string,
     change: { stage: string; action: string; reason?: string | null },
     proof?: LabelProof,
-    saveId?: string,
-  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> =>
-    post(pathOf(token, 'stage'), change, proof, saveId),
+  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> => post(pathOf(token, 'stage'), change, proof),
 
   check: (
     token: string,
     change: { check_id: string; done: boolean; measured_value?: string | number | null },
     proof?: LabelProof,
-    saveId?: string,
-  ): Promise<unknown> => post(pathOf(token, 'check'), change, proof, saveId),
+  ): Promise<unknown> => post(pathOf(token, 'check'), change, proof),
 
   photo: (
     token: string,
     stageId: string,
     file: FilePart,
-    { proof, checkId, saveId }: Sent & { checkId?: string | null } = {},
+    { proof, checkId }: Proven & { checkId?: string | null } = {},
   ): Promise<unknown> =>
     send(
       pathOf(token, 'photo'),
@@ -163,7 +148,6 @@ export const labelsApi = {
         ['file', file],
       ],
       [],
-      saveId,
     ),
 
   crate: (
@@ -171,7 +155,6 @@ export const labelsApi = {
     action: 'packed' | 'dispatched' | 'delivered',
     details: { receivedBy?: string | null; signature?: FilePart | null; photo?: FilePart | null } = {},
     proof?: LabelProof,
-    saveId?: string,
   ): Promise<CrateMoved> =>
     send(
       pathOf(token, 'crate'),
@@ -183,7 +166,6 @@ export const labelsApi = {
         ['photo', details.photo],
       ],
       [],
-      saveId,
     ),
 
   install: (
@@ -195,8 +177,7 @@ export const labelsApi = {
       note,
       defect,
       photos,
-      saveId,
-    }: Sent & {
+    }: Proven & {
       spot?: number | null
       note?: string | null
       defect?: string | null
@@ -213,6 +194,5 @@ export const labelsApi = {
         ['defect_description', defect || null],
       ],
       photos,
-      saveId,
     ),
 }

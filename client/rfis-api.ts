@@ -42,11 +42,11 @@ export const rfisApi = {
 
   get: (projectId: string, rfiId: string): Promise<RfiDetail> => web<RfiDetail>(pathOf(projectId, rfiId)),
 
-  raise: (projectId: string, rfi: NewRfi, saveId?: string): Promise<{ id: string; rfi_number: string | null }> =>
-    web(pathOf(projectId), { method: 'POST', body: rfi, saveId }),
+  raise: (projectId: string, rfi: NewRfi): Promise<{ id: string; rfi_number: string | null }> =>
+    web(pathOf(projectId), { method: 'POST', body: rfi }),
 
-  act: (projectId: string, rfiId: string, change: RfiChange, saveId?: string): Promise<RfiChanged> =>
-    web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change, saveId }),
+  act: (projectId: string, rfiId: string, change: RfiChange): Promise<RfiChanged> =>
+    web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change }),
 
   attach: (
     projectId: string,
@@ -54,14 +54,11 @@ export const rfisApi = {
     photos: readonly FilePart[],
     kind: RfiFile['kind'],
     responseId?: string | null,
-    saveId?: string,
   ): Promise<unknown> =>
     webUpload(
       `${pathOf(projectId, rfiId)}/attachments`,
       { kind, ...(responseId && { response_id: responseId }) },
       photos,
       'file',
-      undefined,
-      saveId,
     ),
 }

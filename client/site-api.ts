@@ -112,8 +112,8 @@ export const siteApi = {
   },
 
   /** Only the answer tells the PIN. */
-  approveAccess: (crewMemberId: string, saveId?: string): Promise<Approval> =>
-    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId }),
+  approveAccess: (crewMemberId: string): Promise<Approval> =>
+    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true } }),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
     web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),

@@ -37,8 +37,8 @@ export const variationsApi = {
   list: (projectId: string): Promise<Variation[]> => web<Variation[]>(pathOf(projectId)),
 
   /** It gets its number and the job's margin from the web app, and starts as a draft. */
-  raise: (projectId: string, variation: NewVariation, saveId?: string): Promise<Variation> =>
-    web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId }),
+  raise: (projectId: string, variation: NewVariation): Promise<Variation> =>
+    web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' } }),
 
   setStatus: (
     { id, project_id }: Pick<Variation, 'id' | 'project_id'>,

@@ -27,8 +27,6 @@ export interface WebOptions {
   headers?: Record<string, string>
   /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
   long?: boolean
-  /** Of the thing that this saves: see `client/save-id.ts`. */
-  saveId?: string
 }
 
 /** A full address on the web app, or null when this build has none. */
@@ -45,8 +43,8 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', body, headers, long, saveId } = options
-  const { address, headers: idHeaders } = carrying(saveId, webAddress(path))
+  const { method = 'GET', body, headers, long } = options
+  const { address, headers: idHeaders } = carrying(webAddress(path))
   const response = await stepUpFetch(async () =>
     timedFetch(
       address,
@@ -70,9 +68,8 @@ export async function webForm<Answer = unknown>(
   path: string,
   entries: readonly FormEntry[],
   headers: Record<string, string> = {},
-  saveId?: string,
 ): Promise<Answer> {
-  const { address, headers: idHeaders } = carrying(saveId, webAddress(path))
+  const { address, headers: idHeaders } = carrying(webAddress(path))
   const form = new FormData()
   for (const [name, value] of entries) {
     if (typeof value === 'string') form.append(name, value)
@@ -91,14 +88,8 @@ export const webUpload = <Answer = unknown>(
   files: readonly FilePart[],
   fileField = 'photo',
   headers: Record<string, string> = {},
-  saveId?: string,
 ): Promise<Answer> =>
-  webForm<Answer>(
-    path,
-    [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)],
-    headers,
-    saveId,
-  )
+  webForm<Answer>(path, [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)], headers)
 
 function webAddress(path: string): string {
   const link = webLink(withoutClimbing(path.startsWith('/') ? path : `/${path}`))

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as fileParts from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
+import { savingAs } from '@/client/save-id'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
@@ -32,8 +33,8 @@ test('people who raise RFIs at the same moment get a number each', async () => {
   const marlon = await firm.add('contacts', { name: 'Marlon Cruz', company_id: company.id })
   const asked = { subject: ' Stair ', to_contact_id: marlon.id, to_company_id: company.id, impact_on_cost: true }
   const raised = await Promise.all([
-    rfisApi.raise(job.id, asked, 'once'),
-    rfisApi.raise(job.id, asked, 'once'),
+    savingAs('once', () => rfisApi.raise(job.id, asked)),
+    savingAs('once', () => rfisApi.raise(job.id, asked)),
     rfisApi.raise(job.id, { subject: 'Pit', to_party: 'Council' }),
     rfisApi.raise(job.id, { subject: 'Door' }),
   ])
@@ -60,7 +61,8 @@ test('an answer is kept with its photos, and none is written over', async () => 
   const old = { response: '180UB', responded_by: 'Abdi', responded_date: '2026-03-01', status: 'responded' }
   const { id } = await raise({ ...old, linked_drawing_ids: [drawing.id] })
   const answer = { action: 'respond', response: '200UB', responded_by: 'Abdi' } as const
-  const [first, again] = [await rfisApi.act(job.id, id, answer, 'once'), await rfisApi.act(job.id, id, answer, 'once')]
+  const record = () => savingAs('once', () => rfisApi.act(job.id, id, answer))
+  const [first, again] = [await record(), await record()]
   expect(again).toEqual(first)
   await rfisApi.attach(job.id, id, [photo], 'response', first.response_id)
   await rfisApi.attach(job.id, id, [photo], 'question')
@@ -84,13 +86,13 @@ test('an answer whose row failed to be stored is recorded once when it is sent a
   const { id } = await raise()
   await firm.backend.asService((sql) => sql.query('alter table rfi_responses add constraint broken check (false)'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const answer = { action: 'respond', response: '200UB' } as const
+  const record = () => savingAs('a', () => rfisApi.act(job.id, id, { action: 'respond', response: '200UB' }))
   try {
-    await expect(rfisApi.act(job.id, id, answer, 'a')).rejects.toMatchObject({ status: 500 })
+    await expect(record()).rejects.toMatchObject({ status: 500 })
   } finally {
     await firm.backend.asService((sql) => sql.query('alter table rfi_responses drop constraint broken'))
   }
-  const { response_id } = await rfisApi.act(job.id, id, answer, 'a')
+  const { response_id } = await record()
   expect((await rfisApi.get(job.id, id)).responses).toMatchObject([{ id: response_id, response: '200UB' }])
 })
 

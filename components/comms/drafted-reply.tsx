@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { stepOf } from '@/client/save-id'
+import { savingAs, stepOf } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
@@ -39,14 +39,14 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
     try {
       await form.send(async (saveId) => {
         if (action === 'save' || (action === 'approve' && isChanged)) {
-          await commsApi.saveDraft(draft, { subject, body }, stepOf(saveId, 'words'))
+          await savingAs(stepOf(saveId, 'words'), () => commsApi.saveDraft(draft, { subject, body }))
         }
         if (action === 'approve') {
-          await commsApi.approveDraft(draft, stepOf(saveId, action))
+          await savingAs(stepOf(saveId, action), () => commsApi.approveDraft(draft))
           setStatus('sending')
         }
         if (action === 'discard') {
-          await commsApi.discardDraft(draft, stepOf(saveId, action))
+          await savingAs(stepOf(saveId, action), () => commsApi.discardDraft(draft))
           setStatus('discarded')
         }
         setEditing(false)

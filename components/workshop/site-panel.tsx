@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
+import { savingAs } from '@/client/save-id'
 import {
   clearSitePass,
   loadSiteGuest,
@@ -102,7 +103,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
       const text = log.note.trim() || null
       const defect = outcome === 'defect_logged' ? text : null
       await log.send((saveId) =>
-        labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId }),
+        savingAs(saveId, () => labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos })),
       )
       log.goOn()
       return installText(outcome, copy)
@@ -111,7 +112,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
     run('complete', async () => {
       const { photos, note: text } = signOff.values
       const { repeat } = await signOff.send((saveId) =>
-        labelsApi.complete(token, photos, text.trim() || null, proof, saveId),
+        savingAs(saveId, () => labelsApi.complete(token, photos, text.trim() || null, proof)),
       )
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
@@ -120,7 +121,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
       const { kind, text, photos } = note.values
       const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
       const written = { kind, body: text.trim(), spot: copy, guest: from }
-      await note.send((saveId) => labelsApi.note(token, written, photos, proof, saveId))
+      await note.send((saveId) => savingAs(saveId, () => labelsApi.note(token, written, photos, proof)))
       return 'Note sent.'
     })
 

@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
 import { takePhoto } from '@/client/photos'
 import { askForText, showAlert } from '@/client/platform/dialogs'
+import { savingAs } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Card, Eyebrow, Header, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -69,14 +70,17 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const scan = (action: string) =>
     mayRecord() &&
     run(`scan:${action}`, async () => {
-      const send = (saveId: string) => labelsApi.scan(token, action as ScanAction, { proof, saveId })
+      const send = (saveId: string) => savingAs(saveId, () => labelsApi.scan(token, action as ScanAction, { proof }))
       return scanText(action, await once(`scan:${action}`, send))
     })
   const report = () =>
     mayRecord() &&
     run('scan:issue', async () => {
       const note = issue.values.text.trim()
-      return scanText('issue', await issue.send((saveId) => labelsApi.scan(token, 'issue', { note, proof, saveId })))
+      return scanText(
+        'issue',
+        await issue.send((saveId) => savingAs(saveId, () => labelsApi.scan(token, 'issue', { note, proof }))),
+      )
     })
 
   const actOnStage = async ({ stage }: LabelStage, action: StageAction) => {
@@ -99,13 +103,13 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
 
   const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
     record(`crate:${move}`, async () => {
-      const send = (id: string) => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, id)
+      const send = (id: string) => savingAs(id, () => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof))
       // The answer names the units that stayed behind, so a second try has to get it too.
       return crateText(move, await (saveId ? send(saveId) : once(`crate:${move}`, send)))
     })
 
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
-    await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id })
+    await savingAs(id, () => labelsApi.photo(token, stageId, photo, { checkId, proof }))
     photos.remove(id)
     return 'Photo added to the stage.'
   }

@@ -4,7 +4,7 @@ import { errorMessage } from '@/client/api-error'
 import { type CardDraft, cardDraft } from '@/client/card-loaders'
 import { draftsApi } from '@/client/drafts-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { stepOf } from '@/client/save-id'
+import { savingAs, stepOf } from '@/client/save-id'
 import { Eyebrow, LiveCard, Shell } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
 import { useForm } from '@/components/projects/use-kept'
@@ -52,14 +52,14 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
     try {
       await form.send(async (saveId) => {
         if (action === 'save') {
-          await draftsApi.save(draft, form.values, stepOf(saveId, 'words'))
+          await savingAs(stepOf(saveId, 'words'), () => draftsApi.save(draft, form.values))
           setEditing(false)
           reload()
         } else if (action === 'approve') {
-          await draftsApi.approve(draft, stepOf(saveId, action))
+          await savingAs(stepOf(saveId, action), () => draftsApi.approve(draft))
           setSettled('sending')
         } else {
-          await draftsApi.discard(draft, stepOf(saveId, action))
+          await savingAs(stepOf(saveId, action), () => draftsApi.discard(draft))
           setSettled('discarded')
         }
       })
