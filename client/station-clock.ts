@@ -1,10 +1,10 @@
-import { errorMessage } from '@/client/api-error'
+import { errorMessage, fieldOf } from '@/client/api-error'
 import { choose, confirm } from '@/client/platform/dialogs'
 import {
   type ClockAnswer,
   type ClockIntent,
   type ClockOptions,
-  clockRefusal,
+  type ClockRefusal,
   type SplitPart,
   workshopApi,
 } from '@/client/workshop-api'
@@ -34,6 +34,14 @@ export interface ClockedStation {
 }
 
 const MOST_JOBS = 6
+
+const CLOCK_REFUSALS: readonly unknown[] = ['pick_location', 'no_location', 'not_in', 'open_on_site', 'splits_required']
+
+/** Null for a failure of another kind. */
+function clockRefusal(failure: unknown): ClockRefusal | null {
+  const body = fieldOf(failure, 'body')
+  return CLOCK_REFUSALS.includes(fieldOf(body, 'error')) ? (body as ClockRefusal) : null
+}
 
 const hoursAndMinutes = (minutes: number): string => `${Math.floor(minutes / 60)}h ${minutes % 60}m`
 

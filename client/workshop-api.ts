@@ -1,4 +1,3 @@
-import { fieldOf } from '@/client/api-error'
 import { web } from '@/client/web'
 import type { Station, WorkshopUnit } from '@/domain/workshop/station-rules'
 
@@ -47,7 +46,7 @@ export interface ClockOptions {
   closeSite?: boolean
 }
 
-/** Why a clock call was refused, by the word in `error`; null for a failure of another kind. */
+/** What the failure of a refused clock call has as its `body`. */
 export type ClockRefusal =
   | { error: 'pick_location'; locations?: readonly { id: string; name: string }[] }
   | { error: 'no_location'; message?: string | null }
@@ -58,13 +57,6 @@ export type ClockRefusal =
       last_split?: readonly SplitPart[] | null
       open_shift?: { total_minutes?: number | null } | null
     }
-
-const CLOCK_REFUSALS: readonly unknown[] = ['pick_location', 'no_location', 'not_in', 'open_on_site', 'splits_required']
-
-export function clockRefusal(failure: unknown): ClockRefusal | null {
-  const body = fieldOf(failure, 'body')
-  return CLOCK_REFUSALS.includes(fieldOf(body, 'error')) ? (body as ClockRefusal) : null
-}
 
 /** As a form would send them; what is empty, 0 or false is left out. */
 function filterQuery(filters: Readonly<Record<string, string | number | boolean | null | undefined>>): string {
