@@ -4,7 +4,11 @@ import { supabase } from '@/client/supabase'
 
 /** Ends the session on this phone only, which from then on gets no alerts. */
 export async function signOutOfThisPhone(): Promise<void> {
-  await forgetThisPhone('sign_out').catch(() => undefined)
+  try {
+    await forgetThisPhone('sign_out')
+  } catch {
+    // Nobody is kept signed in for the sake of alerts.
+  }
   await endSession()
 }
 

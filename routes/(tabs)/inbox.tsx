@@ -101,7 +101,11 @@ export default function InboxScreen() {
   /** At once, and again when the database has heard of it: the list may have been read in between. */
   const read = async (ids: readonly string[], marking: Promise<void>, moreUnread?: number) => {
     showRead(ids, moreUnread)
-    await marking
+    try {
+      await marking
+    } catch {
+      // They stay shown as read.
+    }
     showRead(ids, moreUnread)
   }
   const markAllRead = ({ listed, moreUnread }: Notices) => {
