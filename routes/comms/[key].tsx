@@ -211,7 +211,7 @@ function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
   const send = async (text: string, saveId: string) => {
     if (channel === 'email') {
       if (!email) throw new Error('There is no email from them to reply to.')
-      await savingAs(saveId, () => commsApi.replyEmail(email.id, text, []))
+      await savingAs(saveId, () => commsApi.replyEmail(email.id, text))
     } else {
       if (!number) throw new Error('There is no number for them.')
       const about = { channel, projectId: projectId ?? projectOfThread(thread) }
