@@ -99,8 +99,12 @@ export async function addToDiary(
   if (missing.length > 0) {
     // Another photo may be added before the next try.
     const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
-    const words = caption ? of + caption : of.slice(0, -2) || undefined
-    await savingAs(step, () => diaryApi.addPhotos(projectId, entry.id, missing, words))
+    const words = caption ? of + caption : of.slice(0, -2)
+    await savingAs(step, () =>
+      words
+        ? diaryApi.addPhotos(projectId, entry.id, missing, words)
+        : diaryApi.addPhotos(projectId, entry.id, missing),
+    )
     for (const photo of missing) uploaded.add(keyOf(photo))
   }
   if (note && !caption) {
