@@ -22,15 +22,16 @@ export interface ApiOptions {
   /** Null, undefined and empty values are left out. */
   query?: Query
   body?: unknown
-  /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
-  long?: boolean
   /** For what nobody should wait a minute for: the longest wait in milliseconds. */
   limit?: number
 }
 
+/** This may take minutes. */
+const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
+
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, long } = options
-  const { limit = long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
+  const { method = 'GET', query = {}, body } = options
+  const { limit = READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
   const { address, headers } = carrying(
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
   )

@@ -45,7 +45,7 @@ export const CHAT_MODES: readonly ChatMode[] = [
 ]
 
 /** Modes that only the web app offers. */
-const HIDDEN_MODE_SLUGS = new Set([
+export const HIDDEN_MODE_SLUGS = new Set([
   'estimate',
   'estimate-v2',
   'quantity-takeoff',

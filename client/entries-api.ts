@@ -47,7 +47,7 @@ export const entriesApi = {
   },
 
   read: (documentId: string, kind: string): Promise<ReadResult> =>
-    api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind }, long: true }),
+    api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind } }),
 
   async options(kind: string, projectId: string | null): Promise<EntryChoices> {
     const answer = await api('/api/entries/options', { query: { kind, project_id: projectId } })

@@ -138,10 +138,10 @@ describe('web and api', () => {
     ])
   })
 
-  test('a request ends after a minute, a long one after ten, with a sentence', async () => {
+  test('a request ends after a minute, the reading of a paper after ten, with a sentence', async () => {
     answerWith(() => 'never')
     const short = web('/x').catch(errorMessage)
-    const long = api('/x', { long: true }).catch(errorMessage)
+    const long = api('/api/documents/d1/extract', { method: 'POST' }).catch(errorMessage)
     await vi.advanceTimersByTimeAsync(60_000)
     expect(await short).toBe(TOO_SLOW)
     await vi.advanceTimersByTimeAsync(539_000)

@@ -5,7 +5,7 @@ import { sendForm } from '@/client/platform/send-form'
 import { carrying } from '@/client/save-id'
 import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
-import { inTime, isRedirect, jsonOf, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
+import { inTime, isRedirect, jsonOf, LONG_REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
 import { WEB_URL_SETTING, withoutClimbing } from '@/client/web-address'
 
 /**
@@ -25,8 +25,6 @@ export interface WebOptions {
   method?: Method
   body?: unknown
   headers?: Record<string, string>
-  /** For what may take minutes, such as reading a paper: ten minutes instead of one. */
-  long?: boolean
 }
 
 /** A full address on the web app, or null when this build has none. */
@@ -43,19 +41,15 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', body, headers, long } = options
+  const { method = 'GET', body, headers } = options
   const { address, headers: idHeaders } = carrying(webAddress(path))
   const response = await stepUpFetch(async () =>
-    timedFetch(
-      address,
-      {
-        method,
-        headers: overlay({ ...(await authHeaders(body !== undefined)), ...idHeaders }, headers),
-        body: body === undefined ? undefined : JSON.stringify(body),
-        redirect: 'manual',
-      },
-      long ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
-    ),
+    timedFetch(address, {
+      method,
+      headers: overlay({ ...(await authHeaders(body !== undefined)), ...idHeaders }, headers),
+      body: body === undefined ? undefined : JSON.stringify(body),
+      redirect: 'manual',
+    }),
   )
   await refuse(response)
   return jsonOf<Answer>(await response.text())
