@@ -82,9 +82,11 @@ export async function saveCustomField(
   }
   const position = Math.max(-1, ...fields.map((field) => field.position)) + 1
   const made = { ...row, key, position, organisation_id: context.orgId }
+  // Somebody else may have taken the key for another field meanwhile.
+  const { organisation_id, label, field_type } = made
   const { data, error } = await surely(
     () => db.from('crm_custom_fields').insert(made).select('id').maybeSingle(),
-    () => db.from('crm_custom_fields').select('id').match({ organisation_id: context.orgId, key }).maybeSingle(),
+    () => db.from('crm_custom_fields').select('id').match({ organisation_id, key, label, field_type }).maybeSingle(),
   )
   if (!data) return refuseChange(error?.message || 'The field was not saved.')
   return { ...saved, field: { id: data.id, key, ...row } }

@@ -162,6 +162,14 @@ describe('while leads are merged', () => {
     expect((await firm.admin.from('project_tasks').select('title')).data).toEqual([{ title: 'Ring again' }])
   })
 
+  test('somebody who merges them the same way at that moment leaves one note of it', async () => {
+    const db = await overtakenClient(firm, 'POST lead_activities', async () => {
+      expect(await merge()).toMatchObject({ ok: true })
+    })
+    expect(await merge({ db })).toMatchObject({ ok: false })
+    expect(await leadsIn('lead_activities')).toEqual([kept.id])
+  })
+
   test('somebody who merges them the other way round deletes neither', async () => {
     await firm.add('documents', { lead_id: duplicate.id, name: 'Plan' })
     const other = { orgId: firm.id, keepId: duplicate.id, mergeId: kept.id }

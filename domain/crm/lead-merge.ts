@@ -132,6 +132,7 @@ export async function mergeLeads(
   const lateFailure = await moveLateRows({ admin, closeTask }, orgId, keepId, mergeId)
   if (lateFailure) return stop(lateFailure)
   const deleted = await removeLead(db, orgId, mergeId, duplicate.updated_at)
+  if (deleted.data?.length === 0) await keepOneNote(db, keepId, mergeId)
   if (deleted.error || deleted.data.length === 0) {
     const why = deleted.error ? ` (${deleted.error.message})` : ''
     return stop(`Everything moved across but the duplicate could not be deleted${why}.`)
@@ -149,13 +150,26 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
   return reason === null ? null : refuse(409, reason)
 }
 
+const notesOfMerge = (db: Database, keepId: string, mergeId: string) =>
+  db.from('lead_activities').select('id').eq('lead_id', keepId).eq('metadata->>merged_lead_id', mergeId)
+
 /** Once, also when the merge stops after it and is done again. */
 async function noteMerge(db: Database, keepId: string, duplicate: Lead): Promise<void> {
-  const content = `Merged duplicate lead "${titleOf(duplicate)}" into this one.`
-  const { data } = await db.from('lead_activities').select('metadata').eq('lead_id', keepId).eq('content', content)
-  if (data?.some(({ metadata }) => asRecord(metadata).merged_lead_id === duplicate.id)) return
-  const metadata = { merged_lead_id: duplicate.id }
-  await addToTimeline(db, { lead_id: keepId, type: 'note', content, metadata })
+  const { data } = await notesOfMerge(db, keepId, duplicate.id)
+  if (data?.length) return
+  await addToTimeline(db, {
+    lead_id: keepId,
+    type: 'note',
+    content: `Merged duplicate lead "${titleOf(duplicate)}" into this one.`,
+    metadata: { merged_lead_id: duplicate.id },
+  })
+}
+
+/** Somebody who merged the same leads at the same moment has noted it too. */
+async function keepOneNote(db: Database, keepId: string, mergeId: string): Promise<void> {
+  const { data } = await notesOfMerge(db, keepId, mergeId)
+  const [, ...others] = (data ?? []).map(({ id }) => id).sort()
+  if (others.length > 0) await db.from('lead_activities').delete().in('id', others)
 }
 
 interface Moved {

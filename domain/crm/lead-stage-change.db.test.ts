@@ -228,6 +228,14 @@ test.each([
   expect(await timeline()).toMatchObject([{ content: 'Stage changed from negotiation to estimating' }])
 })
 
+test.each([true, false])('a move undone and done again has three lines (the last arrives: %s)', async (arrives) => {
+  const badLine = clientOnBadLine(firm, 'manager', { cut: 6, arrives, writes: 0 })
+  for (const new_stage of ['estimating', 'negotiation', 'estimating']) {
+    await applyLeadStageChange({ ...context, db: badLine }, { lead_id: lead.id, new_stage })
+  }
+  expect(await timeline()).toHaveLength(3)
+})
+
 test('two people who move it on at the same moment move it once', async () => {
   const input = { lead_id: lead.id, new_stage: 'quote_submitted' }
   const onward = { ...context, onlyAmong: ['negotiation'] }

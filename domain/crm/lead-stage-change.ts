@@ -151,11 +151,12 @@ export async function applyLeadStageChange(
   )
   const written = await writeLead(db, lead, plan, onlyAmong)
   if (written.error) return refuse(500, written.error.message)
-  if (written.data.length === 0) {
+  const [moved] = written.data
+  if (!moved) {
     return (await hasLeft(db, lead, onlyAmong)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
   }
-  if (!target) await leaveNamedStage(db, written.data)
-  await writeTimeline(db, lead, plan, input, skipped !== null)
+  if (!target) await leaveNamedStage(db, moved)
+  await writeTimeline(db, moved, plan, input, skipped !== null)
   if (!isChange) return result
 
   const closed = plan.close_follow_ups ? await closeFollowUps(db, lead.id) : 0
@@ -206,9 +207,11 @@ function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages:
 }
 
 /** Where somebody has put it on one since it was read. */
-async function leaveNamedStage(db: Database, [lead]: readonly Lead[]): Promise<void> {
-  if (!lead?.pipeline_stage_id) return
-  const { id, organisation_id: orgId, pipeline_stage_id: stageId } = lead
+async function leaveNamedStage(
+  db: Database,
+  { id, organisation_id: orgId, pipeline_stage_id: stageId }: Lead,
+): Promise<void> {
+  if (!stageId) return
   await surely(() =>
     db
       .from('leads')
@@ -227,7 +230,7 @@ async function writeTimeline(
   skipped: boolean,
 ): Promise<void> {
   const why = because ? ` — ${because}` : ''
-  await addToTimeline(db, {
+  const entry = {
     lead_id: lead.id,
     type: activity.type,
     content: `${activity.content}${why}${skipped ? `. ${paperworkSkippedLine(reason)}` : ''}`,
@@ -235,7 +238,8 @@ async function writeTimeline(
       ...activity.metadata,
       ...(skipped && { paperwork_skipped: true, ...(reason && { paperwork_skip_reason: reason }) }),
     },
-  })
+  }
+  await addToTimeline(db, entry, lead.updated_at)
 }
 
 async function closeFollowUps(db: Database, leadId: string): Promise<number> {

@@ -1,18 +1,29 @@
+import { canonicalJson } from '@/domain/shared/canonical-json'
 import type { Database } from '@/domain/shared/context'
 import type { ReadError } from '@/domain/shared/paged-reads'
-import { surely } from '@/domain/shared/sure-writes'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 
-/** How far the clocks of this service and the database may be apart. */
-const CLOCK_DIFFERENCE_MS = 60_000
+type NewEntry = Tables['lead_activities']['Insert']
 
-/** Adds an entry to a lead's timeline, once, also when the line is cut. */
-export function addToTimeline(db: Database, row: Tables['lead_activities']['Insert']) {
-  const { id, lead_id, content } = row
-  const since = new Date(Date.now() - CLOCK_DIFFERENCE_MS).toISOString()
-  const entries = () => db.from('lead_activities').select('id')
+/**
+ * Adds an entry to a lead's timeline, once, also when the line is cut. What was done, undone and done again has two equal
+ * entries: give `after`, a time that the database wrote between them, where that may happen within a minute.
+ */
+export function addToTimeline(db: Database, row: NewEntry, after?: string | null) {
+  const since = justBefore()
+  const latest = after && Date.parse(after) > Date.parse(since) ? after : since
   return surely<{ data: unknown; error: ReadError | null }>(
     () => db.from('lead_activities').insert(row),
-    () => (id ? entries().eq('id', id) : entries().match({ lead_id, content }).gte('created_at', since)),
+    () => findEntry(db, row, latest),
   )
+}
+
+async function findEntry(db: Database, { id, lead_id: leadId, content, metadata }: NewEntry, since: string) {
+  const entries = db.from('lead_activities').select('id, content, metadata')
+  if (id) return entries.eq('id', id)
+  // Compared here: a long text would not fit into an address.
+  const { data, error } = await entries.eq('lead_id', leadId).gte('created_at', since)
+  const told = canonicalJson(metadata)
+  return { data: data?.filter((entry) => entry.content === content && canonicalJson(entry.metadata) === told), error }
 }

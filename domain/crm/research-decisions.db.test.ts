@@ -97,8 +97,12 @@ test.each([
   ['the lead itself is lost', 2, false],
 ])('is kept with one lead although %s', async (_case, cut, arrives) => {
   const acme = await suggest('Acme')
+  const [first] = (await keep([acme.id])).done
+  const old = { id: first?.lead_id ?? '', created_at: '2026-01-01T00:00:00Z' }
+  await firm.admin.from('leads').update(old).eq('id', old.id)
+  await firm.admin.from('companies').update({ research: acme.research }).eq('id', acme.id) // found again
   const { done } = await keep([acme.id], clientOnBadLine(firm, 'manager', { cut, arrives, writes: 0 }))
-  expect((await leads()).map(({ id }) => id)).toEqual([done[0]?.lead_id])
+  expect((await leads()).map(({ id }) => id).sort()).toEqual([old.id, done[0]?.lead_id].sort())
   expect((await company(acme.id))?.research).toMatchObject({ status: 'kept' })
 })
 

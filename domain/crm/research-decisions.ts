@@ -4,7 +4,7 @@ import { stageSwitches } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { pagedByIdIn } from '@/domain/shared/paged-reads'
-import { surely } from '@/domain/shared/sure-writes'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
 
@@ -208,10 +208,11 @@ async function addLead(
     source: 'cold_outreach',
     ...(userId && { assigned_to: userId }),
   }
+  const since = justBefore()
   const { data, error } = await surely(
     () => db.from('leads').insert(lead).select('id').single(),
-    // Nobody else adds one: the company was marked before.
-    () => db.from('leads').select('id').match(lead).order('created_at', { ascending: false }).limit(1).maybeSingle(),
+    // Nobody else adds one just now: the company was marked before.
+    () => db.from('leads').select('id').match(lead).gte('created_at', since).limit(1).maybeSingle(),
   )
   if (!error) return data.id
   await suggestAgain(db, orgId, company)

@@ -26,6 +26,12 @@ const MOST_TRIES = 3
 export const isUnanswered = ({ error, status = 0 }: Answer): boolean =>
   !!error && !error.code && (error.code === '' || status >= 500)
 
+/** How far the clocks of this service and the database may be apart. */
+const CLOCK_DIFFERENCE_MS = 60_000
+
+/** To find a new row whose id nobody heard by its `created_at`. Take it before the write, which may wait long. */
+export const justBefore = (): string => new Date(Date.now() - CLOCK_DIFFERENCE_MS).toISOString()
+
 const brings = (answer: Answer | null | undefined): boolean =>
   !!answer && !answer.error && (Array.isArray(answer.data) ? answer.data.length > 0 : !!answer.data)
 
