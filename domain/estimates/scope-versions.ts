@@ -106,7 +106,7 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
   }
   const inserted = await surely(
     () => versions().insert(row).select('id').single(),
-    () => versions().select('id').eq('id', row.id).single(),
+    () => versions().select('id').eq('id', row.id).maybeSingle(),
   )
   if (inserted.error && !isRetry) return insertVersion(ctx, values, true)
   return { id: checked('approve', inserted)?.id ?? '', version }

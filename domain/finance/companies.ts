@@ -236,7 +236,7 @@ async function insertCompany(db: Database, row: Tables['companies']['Insert'], k
     surely(
       () => db.from('companies').insert(values).select().maybeSingle(),
       // There was none before, so one that is there now is this one.
-      async () => ({ data: (await findCompanyMatch(db, row).catch(() => null))?.company ?? null, error: null }),
+      async () => ({ data: (await findCompanyMatch(db, row))?.company ?? null, error: null }),
     )
   let { data, error } = await insert(kind === 'individual' ? { ...row, kind } : row)
   if (isMissingColumnError(error, 'kind')) ({ data, error } = await insert(row))
@@ -345,7 +345,7 @@ async function findOrAddContact(
           .select()
           .maybeSingle(),
       async () => {
-        const now = await loadContacts(db, company.organisation_id, company.id).catch(() => [])
+        const now = await loadContacts(db, company.organisation_id, company.id)
         return { data: now.find(isSame) ?? null, error: null }
       },
     )

@@ -80,7 +80,7 @@ export async function setPrimaryContactEmail(
         .select()
         .maybeSingle(),
     async () => {
-      const now = await loadContacts(db, organisation_id, company_id).catch(() => [])
+      const now = await loadContacts(db, organisation_id, company_id)
       return { data: now.find((one) => isSameText(one.email, email)) ?? null, error: null }
     },
   )

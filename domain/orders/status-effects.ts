@@ -82,12 +82,13 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
   if (!project.data || !company.data) return false
   if (await loadEngagement(db, project_id, companyId)) return false
 
+  const quoted_amount = numberOrZero(order.value)
   const engagement = {
     project_id,
     company_id: companyId,
     trade: company.data.trade || section || 'General',
     scope_description: section && scope ? `${section}: ${scope}` : section || scope || null,
-    quoted_amount: numberOrZero(order.value),
+    quoted_amount,
     status: 'engaged',
   }
   const engagements = () => db.from('subcontractor_engagements')
@@ -96,7 +97,11 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
       const inserted = engagements().insert(engagement)
       return inserted.select?.('id').maybeSingle() ?? inserted // some clients only write
     },
-    async () => ({ data: await loadEngagement(db, project_id, companyId), error: null }),
+    // There was none before. Another order's may be there now.
+    () => {
+      const added = engagements().select('id').match({ project_id, company_id: companyId, quoted_amount })
+      return added.order('created_at', { ascending: false }).limit(1).maybeSingle()
+    },
   )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.

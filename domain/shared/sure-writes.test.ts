@@ -18,6 +18,8 @@ test.each([
   ['came in late', [LOST, REFUSED], [NONE, ROW], ROW],
   ['came in late, and left nothing to write', [LOST, NONE], [NONE, ROW], ROW],
   ['was lost, then refused', [LOST, REFUSED], [NONE, NONE], REFUSED],
+  ['nobody can look for at first', [LOST, ROW], [LOST, NONE], ROW],
+  ['nobody can look for', [LOST], [LOST, LOST, LOST], LOST],
   ['is never answered', [LOST, LOST, LOST], [NONE, NONE, NONE], LOST],
 ])('a write that %s', async (_, writes, finds, answer) => {
   const [written, found] = [[...writes], [...finds]]

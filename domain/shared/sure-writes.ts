@@ -47,6 +47,8 @@ export async function surely<Given extends Answer>(
     const found = await find?.()
     if (found && brings(found)) return found as unknown as Given
     if (tries === MOST_TRIES || (tries > 1 && !isUnanswered(answer))) return answer
+    // It may be there although nobody could look, and another write would enter it twice.
+    if (found?.error) continue
     answer = await write()
     if (brings(answer)) return answer
   }
