@@ -128,6 +128,16 @@ test('when one can not be raised, those before it are withdrawn again', async ()
   expect(await register()).toEqual(['RFI-001 Beam void'])
 })
 
+test('an RFI is raised on the day of its check, also when that is given as text', async () => {
+  const job = await firm.add('projects', { name: 'Quay' })
+  const context = { orgId: firm.id, projectId: job.id, now: '2026-02-03T04:05:06.000Z' }
+  expect(await applyPlanCheckMirror(db, context, { previous: null, next: { rfi_items: [beam] } })).toMatchObject({
+    raised: [{ rfi_number: 'RFI-001' }],
+  })
+  const { data } = await firm.admin.from('rfis').select('raised_date').eq('project_id', job.id)
+  expect(data).toEqual([{ raised_date: '2026-02-03' }])
+})
+
 test('without a job the questions are only listed', async () => {
   const { db } = firm.as('manager')
   const next = { rfi_items: [{ ...beam, rfi_id: 'x' }] }

@@ -38,7 +38,7 @@ import { cutText } from '@/domain/shared/texts'
 export interface PlanCheckMirrorContext extends Partial<Pick<DomainContext, 'orgId' | 'userId'>> {
   projectId?: string | null
   /** A clock, or the time itself. */
-  now?: DomainContext['now'] | Date
+  now?: DomainContext['now'] | Date | string
 }
 
 export interface MirroredRfi {
@@ -255,7 +255,7 @@ export async function applyPlanCheckMirror(
   if ('ok' in known) return known
   const plan = planPlanCheckMirror({ ...input, ...known })
   const { rfi_items, rfi_ids, kept } = plan
-  const stamp = ((typeof now === 'function' ? now() : now) ?? new Date()).toISOString()
+  const stamp = new Date((typeof now === 'function' ? now() : now) ?? Date.now()).toISOString()
 
   const refreshed = await refreshRfis(job, plan, stamp)
   for (const { id } of plan.refresh) {
