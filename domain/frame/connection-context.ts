@@ -2,6 +2,7 @@ import { connectorTable } from '@/domain/frame/connectors'
 import type { DesignLoads } from '@/domain/frame/design-loads'
 import type { FastenerLine } from '@/domain/frame/fasteners'
 import type { ConnectionDetail, FrameJoint } from '@/domain/frame/frame-connections'
+import { type ByKey, mapOf } from '@/domain/frame/frame-key'
 import type { FramePanel, PlanPoint, TrussPlacement } from '@/domain/frame/frame-records'
 import type { Connector } from '@/domain/frame/frame-settings'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
@@ -18,10 +19,10 @@ import { cross, dot, sub } from '@/domain/plans/geometry'
 export interface ConnectionLoads {
   loads: DesignLoads
   /** Of roof and of floor that each wall carries, in mm. */
-  rlw: ReadonlyMap<string, number>
-  flw: ReadonlyMap<string, number>
+  rlw: ByKey<number>
+  flw: ByKey<number>
   /** The weight of the walls that stand on each wall, in kN/m. */
-  wallsAbove: ReadonlyMap<string, number>
+  wallsAbove: ByKey<number>
   /** What the walls of the ground storey stand on. */
   anchorTo: 'slab' | 'floor-frame'
 }
@@ -31,7 +32,10 @@ export interface Gauge {
   fu: number
 }
 
-export interface ConnectionContext extends ConnectionLoads {
+export interface ConnectionContext extends Omit<ConnectionLoads, 'rlw' | 'flw' | 'wallsAbove'> {
+  rlw: ReadonlyMap<string, number>
+  flw: ReadonlyMap<string, number>
+  wallsAbove: ReadonlyMap<string, number>
   design: HouseFrameDesign
   material: 'timber' | 'steel'
   /** Of the roof's cladding, in kPa. */
@@ -60,7 +64,7 @@ export function connectionContext(design: HouseFrameDesign, given: ConnectionLoa
     return section
   }
   return {
-    ...{ loads, rlw, flw, wallsAbove, anchorTo },
+    ...{ loads, rlw: mapOf(rlw), flw: mapOf(flw), wallsAbove: mapOf(wallsAbove), anchorTo },
     design,
     material: spec.material,
     roofG: loads.roofG[spec.roof?.cladding ?? 'sheet'],

@@ -6,6 +6,7 @@ import {
   WIDEST_LINE_SPACING,
 } from '@/domain/frame/bracing-lines'
 import { bracingTypeTable, DEFAULT_BRACING_ORDER } from '@/domain/frame/bracing-types'
+import { type ByKey, mapOf } from '@/domain/frame/frame-key'
 import type { FramePanel } from '@/domain/frame/frame-records'
 import type { BracingType } from '@/domain/frame/frame-settings'
 import type {
@@ -54,7 +55,7 @@ export interface BracingInput {
   pressure: Record<Wind, number>
   material: 'timber' | 'steel'
   spec?: BracingSettings | null
-  byWall?: Readonly<Record<string, WallBracing>> | null
+  byWall?: ByKey<WallBracing> | null
   windClass?: string | null
   quKPa?: number
   roofPitchDeg?: number
@@ -209,9 +210,10 @@ function personsWalls({ byWall }: BracingInput, { parallel, lineOf, place, types
     if (!type) walls.warnings.push(`Wall ${wallId}: unknown bracing type '${key}'.`)
     return type
   }
+  const chosen = mapOf(byWall)
   for (const panel of parallel) {
     const { wallId, length } = panel
-    const choice = byWall && Object.hasOwn(byWall, wallId) ? byWall[wallId] : null
+    const choice = chosen.get(wallId)
     if (!choice) continue
     if (choice.segments && choice.segments.length > 0) {
       walls.settled.add(panel)

@@ -139,7 +139,7 @@ test.each<[string, upliftKNm: number, Partial<TieDownInput>, connector: string, 
     1200,
   ],
 ])('the bottom plate: %s', (_, upliftKNm, more, connector, spacing) => {
-  const input = house({ panels: [wall(6000)], netUpliftKPa: 1, rlw: new Map([['0/w1', upliftKNm * 1000]]), ...more })
+  const input = house({ panels: [wall(6000)], netUpliftKPa: 1, rlw: { '0/w1': upliftKNm * 1000 }, ...more })
   const { anchors, warnings } = designTieDown(input)
   expect(anchors[0]).toMatchObject({ panel: 'w1', level: 0, upliftKNm, connector, spacing })
   expect(warnings).toEqual(

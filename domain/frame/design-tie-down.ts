@@ -1,4 +1,5 @@
 import { type ConnectorNeed, connectorTable, lightestConnector } from '@/domain/frame/connectors'
+import { type ByKey, mapOf } from '@/domain/frame/frame-key'
 import type { FramePanel, TrussPlacement, TrussType } from '@/domain/frame/frame-records'
 import type { Connector } from '@/domain/frame/frame-settings'
 import type {
@@ -33,7 +34,7 @@ export interface TieDownInput {
   spacing: number
   panels: readonly FramePanel[]
   /** The roof that each wall carries, by `frameKey`, in mm. */
-  rlw: ReadonlyMap<string, number>
+  rlw: ByKey<number>
   bracing: readonly BracingElement[]
   spec?: TieDownSettings | null
   /** The walls of the ground storey. */
@@ -104,14 +105,15 @@ function anchorPlates(
   rules: Rules,
   upliftKPa: number,
 ): { anchors: PanelAnchors[]; warnings: string[] } {
-  const { panels, rlw, spec, anchorTo } = input
+  const { panels, spec, anchorTo } = input
+  const roofWidths = mapOf(input.rlw)
   const forced = rules.table.get(spec?.anchor ?? '') ?? null
   const onSlab = anchorTo === 'slab' && panels.some(({ level = 0 }) => level === 0)
   const plates = panels.map((panel) =>
     panelAnchors(panel, {
       ...rules,
       upliftKPa,
-      roofWidths: rlw,
+      roofWidths,
       anchorTo,
       forced,
       maxSpacing: spec?.anchorMaxSpacing,
