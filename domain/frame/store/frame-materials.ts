@@ -1,12 +1,11 @@
 import { FRAME_TAKEOFF_MARKER, type FrameBomRow } from '@/domain/frame/production/frame-bom'
 import { netTakeoffAgainstHeld } from '@/domain/orders/unit-takeoff'
 import type { Database } from '@/domain/shared/context'
-import { idBatches, inIdBatches, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
+import { idBatches, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or has
@@ -60,20 +59,38 @@ function rowsToBuy(takeoff: readonly FrameBomRow[], stored: readonly StoredMater
   return netTakeoffAgainstHeld(rows, held).rows.map((row) => ({ ...row, notes: cutText(row.notes, 1000) }))
 }
 
-type WrittenRow = ReturnType<typeof rowsToBuy>[number] & { id: string }
+type NewRow = ReturnType<typeof rowsToBuy>[number]
 
 /** An empty list is no request. */
-async function write(db: Database, { orgId, unitId }: UnitOfFrame, rows: readonly WrittenRow[]) {
+async function write(
+  db: Database,
+  unit: UnitOfFrame,
+  rows: readonly NewRow[],
+  before: readonly StoredMaterial[],
+): Promise<ReadRows<{ id: string }>> {
   if (rows.length === 0) return { data: [], error: null }
+  const { orgId, unitId } = unit
   const materials = rows.map((row) => ({ unit_id: unitId, organisation_id: orgId, ...row, status: 'planned' }))
   return surely(
     () => db.from('joinery_unit_materials').insert(materials).select('id'),
-    () =>
-      inIdBatches(
-        rows.map(({ id }) => id),
-        (ids) => db.from('joinery_unit_materials').select('id').in('id', ids),
-      ),
+    () => findUnheard(db, unit, rows, before),
   )
+}
+
+/** The rows whose ids nobody heard. They came together or not at all. */
+async function findUnheard(
+  db: Database,
+  unit: UnitOfFrame,
+  rows: readonly NewRow[],
+  before: readonly StoredMaterial[],
+): Promise<ReadRows<{ id: string }>> {
+  const { data, error } = await unitMaterials(db, unit)
+  if (error) return { data: null, error }
+  const old = new Set(before.map(({ id }) => id))
+  const wordsOf = ({ description, notes }: Pick<StoredMaterial, 'description' | 'notes'>) => `${description}\n${notes}`
+  const wanted = new Set(rows.map(wordsOf))
+  const found = data.filter((row) => !old.has(row.id) && wanted.has(wordsOf(row)))
+  return { data: found.length < rows.length ? [] : found, error: null }
 }
 
 /** Two publishings at once each see both lists, and must agree which one stays: the newest. What was there before goes. */
@@ -150,8 +167,8 @@ export async function publishMaterials(
     if (stored.error) return refuse(500, `materials list: ${stored.error.message}`)
     const before = stored.data
     const needed = rowsToBuy(takeoff, [...before, ...former.data])
-    const rows = needed.slice(0, MOST_ROWS).map((row) => ({ id: newId(), ...row }))
-    const written = await write(db, unit, rows)
+    const rows = needed.slice(0, MOST_ROWS)
+    const written = await write(db, unit, rows, before)
     if (written.error) return refuse(500, `materials list: ${written.error.message}`)
     for (const { id } of written.data ?? []) own.add(id)
     if (needed.length > MOST_ROWS) {

@@ -4,8 +4,7 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { idBatches, pagedById } from '@/domain/shared/paged-reads'
-import { surely } from '@/domain/shared/sure-writes'
-import { newId } from '@/domain/shared/tokens'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 
 /** The drawings of a frame, filed by revision: publishing a revision again replaces its sheets, earlier ones stay. */
 
@@ -68,7 +67,7 @@ export async function fileFrameSheets(
     .eq('revision', revision)
     .maybeSingle()
   const rows = sheets.map(({ key, title, svg }, index) => ({
-    ...{ id: newId(), organisation_id, project_id, frame_id, revision_id: stored?.id ?? null, revision },
+    ...{ organisation_id, project_id, frame_id, revision_id: stored?.id ?? null, revision },
     ...{ sheet_key: key, sheet_no: index + 1, sheet_count: sheets.length },
     drawing_no: `F${String(index + 1).padStart(2, '0')}`,
     ...{ title, svg, generated_by: userId },
@@ -89,10 +88,19 @@ export async function fileFrameSheets(
   let written = 0
   while (written < rows.length) {
     const batch = rows.slice(written, written + SHEETS_A_REQUEST)
-    const ids = batch.map(({ id }) => id)
+    const since = justBefore()
     const { error } = await surely(
       () => db.from('house_frame_sheets').insert(batch).select('id'),
-      () => db.from('house_frame_sheets').select('id').in('id', ids),
+      () =>
+        db
+          .from('house_frame_sheets')
+          .select('id')
+          .match({ organisation_id, frame_id, revision })
+          .in(
+            'sheet_no',
+            batch.map(({ sheet_no }) => sheet_no),
+          )
+          .gte('created_at', since),
     )
     if (error) {
       warnings.push(`drawing sheets from ${written + 1}: ${error.message}`)

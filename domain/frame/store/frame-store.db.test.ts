@@ -72,6 +72,7 @@ describe('saving', () => {
 
   test.each([true, false])('on a bad line, once and as one revision (the writes arrive: %s)', async (arrives) => {
     const { input } = await project()
+    const other = await saved(input) // a moment before, of the same name
     const bad = () => clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives, writes: 0 })
     const first = await saveHouseFrame(bad(), input)
     if (!first.ok) throw new Error(first.error)
@@ -79,7 +80,11 @@ describe('saving', () => {
     const second = await saveHouseFrame(bad(), change)
     expect(second).toMatchObject({ ok: true, revision: 2 })
     expect([first, second]).not.toContainEqual(expect.objectContaining({ warning: expect.anything() }))
-    expect(await frames()).toEqual([expect.objectContaining({ name: 'Changed', revision: 2 })])
+    expect(first.frameId).not.toBe(other.frameId)
+    expect((await frames())?.map(({ name, revision }) => `${name} ${revision}`).sort()).toEqual([
+      'Changed 2',
+      'Main house 1',
+    ])
   })
 
   test.each<[string, Partial<SaveFrameInput>, number, string]>([

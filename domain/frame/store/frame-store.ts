@@ -9,10 +9,9 @@ import type { Database } from '@/domain/shared/context'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is made
@@ -210,18 +209,42 @@ async function updateFrame(
   return data?.length ? { frameId, revision } : refuse(409, SAVED_MEANWHILE)
 }
 
+/** The new frame whose id nobody heard: of the person's frames of that name, the one without a history yet. */
+async function findUnheard(
+  db: Database,
+  {
+    organisation_id,
+    project_id,
+    created_by,
+    name,
+  }: Pick<Row<'house_frames'>, 'organisation_id' | 'project_id' | 'created_by' | 'name'>,
+  since: string,
+) {
+  const frames = await db
+    .from('house_frames')
+    .select('id')
+    .match({ organisation_id, project_id, created_by, name, revision: 1 })
+    .gte('created_at', since)
+  if (frames.error) return { data: null, error: frames.error }
+  const ids = frames.data.map(({ id }) => id)
+  const { data, error } = await db.from('house_frame_revisions').select('frame_id').in('frame_id', ids)
+  if (error) return { data: null, error }
+  return { data: frames.data.find(({ id }) => !data.some(({ frame_id }) => frame_id === id)) ?? null, error: null }
+}
+
 async function insertFrame(
   db: Database,
   { orgId, projectId, userId }: SaveFrameInput,
   values: FrameValues,
 ): Promise<FrameRevision | Refusal> {
   const revision = 1
-  const frame = { id: newId(), organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId }
+  const frame = { organisation_id: orgId, project_id: projectId, ...values, revision, created_by: userId }
+  const since = justBefore()
   const { data, error } = await surely(
-    () => db.from('house_frames').insert(frame).select('id').maybeSingle(),
-    () => db.from('house_frames').select('id').eq('id', frame.id).maybeSingle(),
+    () => db.from('house_frames').insert(frame).select('id').single(),
+    () => findUnheard(db, frame, since),
   )
-  return error ? refuse(500, error.message) : { frameId: data?.id ?? frame.id, revision }
+  return error ? refuse(500, error.message) : { frameId: data.id, revision }
 }
 
 export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promise<SavedFrame | Refusal> {

@@ -16,7 +16,6 @@ import { roundTo } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
 
 /**
@@ -64,7 +63,7 @@ const failureOf = ({ data, error }: { data: unknown[] | null; error: ReadError |
 
 // The job
 
-const firstJob = ({ db, frame }: Publishing) =>
+const jobsOf = ({ db, frame }: Publishing) =>
   db
     .from('joinery_jobs')
     .select('id')
@@ -72,10 +71,8 @@ const firstJob = ({ db, frame }: Publishing) =>
     .eq('project_id', frame.project_id)
     .eq('name', HOUSE_FRAME_JOB_NAME)
     .is('deleted_at', null)
-    .order('created_at')
-    .order('id')
-    .limit(1)
-    .maybeSingle()
+
+const firstJob = (publishing: Publishing) => jobsOf(publishing).order('created_at').order('id').limit(1).maybeSingle()
 
 async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   const { db, frame, userId, warnings } = publishing
@@ -85,17 +82,16 @@ async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   if (found.data) return found.data.id
 
   const made = {
-    ...{ id: newId(), project_id: frame.project_id, organisation_id: orgId },
-    ...{ name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
+    ...{ project_id: frame.project_id, organisation_id: orgId, name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
     notes: 'Wall frames, trusses and floors from the frame designer.',
     created_by: userId,
   }
   const { data, error } = await surely(
-    () => db.from('joinery_jobs').insert(made).select('id').maybeSingle(),
-    () => db.from('joinery_jobs').select('id').eq('id', made.id).maybeSingle(),
+    () => db.from('joinery_jobs').insert(made).select('id').single(),
+    () => jobsOf(publishing).eq('created_by', userId).limit(1).maybeSingle(),
   )
   if (error) return refuse(500, `could not create the joinery job: ${error.message}`)
-  const jobId = data?.id ?? made.id
+  const jobId = data.id
 
   const { data: first } = await firstJob(publishing)
   if (first && first.id !== jobId) {
@@ -186,17 +182,23 @@ const pointFrameAt = ({ db, frame }: Publishing, { id }: Unit) =>
       .select('id'),
   )
 
-async function insertUnit({ db, frame }: Publishing, jobId: string, values: UnitValues) {
+async function insertUnit(publishing: Publishing, jobId: string, values: UnitValues) {
+  const { db, frame } = publishing
   const { organisation_id, project_id, name } = frame
   const insert = async () => {
     const unit = {
-      ...{ id: newId(), job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
+      ...{ job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
       unit_tag: await nextUnitTag(db, organisation_id, project_id),
       name: cutText(`House frame — ${name}`, 200),
     }
     return surely(
       () => db.from('joinery_units').insert(unit).select('id, unit_tag').single(),
-      () => db.from('joinery_units').select('id, unit_tag').eq('id', unit.id).maybeSingle(),
+      () =>
+        unitsOf(publishing)
+          .eq('unit_tag', unit.unit_tag)
+          .contains('design_brief', briefOf(frame))
+          .limit(1)
+          .maybeSingle(),
     )
   }
   const first = await insert()
