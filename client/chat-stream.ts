@@ -1,7 +1,7 @@
 import { ApiError, fieldOf, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
 import { streamedRequest } from '@/client/platform/streamed-request'
-import { carrying, newSaveId, savingAs } from '@/client/save-id'
+import { carrying, newSaveId } from '@/client/save-id'
 import { LONG_REQUEST_LIMIT_MS } from '@/client/timed-fetch'
 import { authHeaders } from '@/client/web'
 import { withoutClimbing } from '@/client/web-address'
@@ -79,7 +79,7 @@ export function sendMessage(
   async function run(): Promise<{ queued: boolean }> {
     const path = withoutClimbing(`/chat/threads/${encodeURIComponent(threadId)}/messages`)
     // A phone or a browser may send a request again by itself when the connection breaks.
-    const { address, headers } = savingAs(newSaveId(), () => carrying(API_URL + path))
+    const { address, headers } = carrying(API_URL + path, newSaveId())
     const ownHeaders = await authHeaders()
     if (isStopped) return { queued: false }
     const answer = await next(

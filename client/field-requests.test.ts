@@ -6,6 +6,7 @@ import { crmApi } from '@/client/crm-api'
 import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
+import { draftsApi } from '@/client/drafts-api'
 import { entriesApi } from '@/client/entries-api'
 import { labelsApi } from '@/client/labels-api'
 import { moneyApi, proposalKindLabel } from '@/client/money-api'
@@ -14,12 +15,14 @@ import * as fileParts from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
 import { savingAs } from '@/client/save-id'
 import { siteApi } from '@/client/site-api'
+import { registerStepUpHost } from '@/client/step-up'
 import { supabase } from '@/client/supabase'
 import { tasksApi } from '@/client/tasks-api'
 import { variationsApi } from '@/client/variations-api'
 
 /** Each call as the request that it sends. */
 
+const filed = { id: 'd', document: { id: 'd' } }
 let sent: unknown[] = []
 let saveIds: (string | null)[] = []
 let status = 200
@@ -36,7 +39,6 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     const request = new Request(input, init)
     const { pathname, search } = new URL(request.url)
-    saveIds.push(request.headers.get('idempotency-key'))
     const isForm = request.headers.get('content-type')?.startsWith('multipart')
     const body = isForm
       ? Array.from((await request.formData()) as unknown as Iterable<[string, string | File]>).map(
@@ -45,7 +47,8 @@ beforeEach(() => {
       : JSON.parse((await request.text()) || 'null')
     const passes = Object.fromEntries(Array.from(request.headers).filter(([name]) => name.startsWith('x-tarnel')))
     sent.push([`${request.method} ${pathname}${search}`, body, ...(Object.keys(passes).length > 0 ? [passes] : [])])
-    return Response.json({ error: 'No' }, { status })
+    saveIds.push(request.headers.get('idempotency-key'))
+    return Response.json({ ...filed, error: 'No', code: 'two_step_required' }, { status })
   })
 })
 afterEach(() => {
@@ -65,6 +68,7 @@ const draft: DraftReply = {
   status: 'proposed',
   attachmentDocumentIds: [],
 }
+const cardDraft = { ...draft, kind: 'sms', leadId: null, title: null, attachmentCount: 0 } as const
 const photo = { uri: 'file:1', name: 'a.jpg', type: 'image/jpeg' }
 const LABEL = 'a'.repeat(32)
 const Q = `/api/q/${LABEL}`
@@ -129,9 +133,9 @@ it.each<[string, () => Promise<unknown>, ...unknown[]]>([
   expect(sent).toEqual([[line, ...rest]])
 })
 
-it.each<[string, () => Promise<unknown>]>([
+it.each<[string, () => Promise<unknown>, ...(string | null)[]]>([
   ['a note in the diary', () => diaryApi.add('p', 'd', { kind: 'note', text: 'x' })],
-  ['photos in the diary', () => diaryApi.addPhotos('p', 'd', [photo])],
+  ['photos in the diary', () => diaryApi.addPhotos('p', 'd', [photo, photo])],
   ['a defect', () => defectsApi.create('p', { description: 'Chip' })],
   ['photos of a defect', () => defectsApi.addPhotos('p', 'd', 'before', [photo])],
   ['a variation', () => variationsApi.raise('p', { title: 'Door' })],
@@ -143,22 +147,55 @@ it.each<[string, () => Promise<unknown>]>([
   ['a person', () => contactsApi.addPerson({ name: 'Jo', company_id: 'c' })],
   ['a text message', () => commsApi.sendText('1', 'Hi')],
   ['an e-mail', () => commsApi.replyEmail('e', 'Hi')],
-  ['a drafted reply', () => commsApi.approveDraft(draft)],
-  ['a filed photo', () => entriesApi.file('receipt', 'p', photo)],
+  ['the words of a reply', () => commsApi.saveDraft(draft, { subject: '', body: 'Hi' })],
+  ['an approved reply', () => commsApi.approveDraft(draft)],
+  ['a discarded reply', () => commsApi.discardDraft(draft)],
+  ['the words of a draft', () => draftsApi.save(cardDraft, { body: 'Hi' })],
+  ['an approved draft', () => draftsApi.approve(cardDraft)],
+  ['a discarded draft', () => draftsApi.discard(cardDraft)],
+  ['a filed photo', () => entriesApi.file('receipt', 'p', photo), 'once', null],
   ['an entry', () => entriesApi.save({ kind: 'receipt', project_id: 'p', document_id: null, values: {}, read: [] })],
   ['a conversation', () => chatApi.createThread({ mode: 'chat' })],
+  ['a decision about money', () => moneyApi.approve('m'), 'm.approve'],
   ['a lead', () => crmApi.createLead({ title: 'Shed' })],
   ['a stage', () => crmApi.moveStage('l', { stage: 'won' })],
   ['a call with a lead', () => crmApi.logActivity('l', { type: 'call' })],
   ['a task of a lead', () => crmApi.addWinFollowUp('l', {} as never)],
   ['a signed paper', () => crmApi.fileWinPaper({ id: 'l', project_id: null }, photo, 'contract')],
+  [
+    'a signed paper of a job',
+    () => crmApi.fileWinPaper({ id: 'l', project_id: 'p' }, photo, 'contract'),
+    'once.file',
+    'once.paperwork',
+  ],
   ['a scan', () => labelsApi.scan(LABEL, 'viewed')],
   ['a note on a label', () => labelsApi.note(LABEL, { kind: 'missing', body: 'Hinge' })],
   ['an installed unit', () => labelsApi.install(LABEL, 'installed')],
-])('%s carries the id under which it is saved, and the next request does not', async (_, save) => {
-  await savingAs('once', save).catch(() => undefined)
+  ['a sign-off', () => labelsApi.complete(LABEL, [photo])],
+  ['a photo of a stage', () => labelsApi.photo(LABEL, 'stage', photo)],
+  ['a crate', () => labelsApi.crate(LABEL, 'delivered', { photo })],
+])('%s carries the id under which it is saved, and the next request does not', async (_, save, ...ids) => {
+  await savingAs('once', save)
   await tasksApi.setStatus(task, 'done')
-  expect([saveIds[0], saveIds.at(-1)]).toEqual(['once', null])
+  expect(saveIds).toEqual([...(ids.length > 0 ? ids : ['once']), null])
+})
+
+test('two defects saved at the same moment keep an id each, also when a code is asked for before', async () => {
+  const leave = registerStepUpHost(async () => {
+    await vi.waitFor(() => expect(sent).toHaveLength(3))
+    status = 200
+    return true
+  })
+  status = 403
+  const save = (id: string) => savingAs(id, () => defectsApi.create('p', { description: `Defect ${id}` }))
+  await Promise.all([save('a'), defectsApi.create('p', { description: 'No id' }), save('b')]).finally(leave)
+  const pairs = sent.map((request, at) => [(request as [string, object])[1], saveIds[at]])
+  const each = [
+    [{ description: 'Defect a' }, 'a'],
+    [{ description: 'No id' }, null],
+    [{ description: 'Defect b' }, 'b'],
+  ]
+  expect(pairs).toEqual([...each, ...each])
 })
 
 const task = { id: '1', project_id: null, lead_id: null }

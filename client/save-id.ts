@@ -51,8 +51,7 @@ const takesHeader = (address: string): boolean =>
   process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
 
 /** The address and the headers that carry the id of what is being saved. Any service may overlook it. */
-export function carrying(address: string): { address: string; headers: Record<string, string> } {
-  const saveId = takeSaveId()
+export function carrying(address: string, saveId = takeSaveId()): { address: string; headers: Record<string, string> } {
   if (!saveId) return { address, headers: {} }
   if (takesHeader(address)) return { address, headers: { [HEADER]: saveId } }
   const joint = address.includes('?') ? '&' : '?'
