@@ -16,7 +16,7 @@ const FIRST_SILENCE_MS = 8000
 const SILENCE_MS = 1800
 const MOST_RESTARTS = 20
 
-export const NO_RECOGNISER =
+const NO_RECOGNISER =
   'Talking to Tarnel needs the Tarnel app build — the development client can’t use the microphone for this.'
 const NO_PERMISSION = 'Allow the microphone and speech recognition for Tarnel in Settings.'
 

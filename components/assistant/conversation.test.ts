@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { NO_CONNECTION } from '@/client/api-error'
+import { chatApi } from '@/client/chat-api'
 import { audio } from '@/client/platform/audio'
 import { currentDialog } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
@@ -410,4 +411,10 @@ test('out of sight the microphone stays closed, and a message sent there is answ
   await reply.say('Two. ')
   await reply.end()
   expect([spoken, voice.now().phase]).toEqual([[], 'idle'])
+})
+
+test('a question that was answered stands in the composer no more, also when only its reply told that it had come', async () => {
+  vi.spyOn(chatApi, 'send').mockReturnValue({ done: Promise.resolve({ queued: false }), abort: () => undefined })
+  await talk.send({ spoken: 'What is due?' })
+  expect(talk.now()).toMatchObject({ text: '', unsent: null })
 })

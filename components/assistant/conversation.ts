@@ -351,18 +351,21 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       voice.read(mine.reply)
     })
     const place = arrived + 1
+    const hasArrived = () => {
+      mine.isTaken = true
+      if (now().unsent === unsent) change({ unsent: null })
+    }
     const { done, abort } = chatApi.send(
       thread.id,
       content || '(attachment)',
       {
         onTaken: () => {
-          mine.isTaken = true
-          if (now().unsent === unsent) change({ unsent: null })
+          hasArrived()
           if (isMine()) arrived = place
           else mine.abort()
         },
         onText: (text) => {
-          mine.isTaken = true
+          hasArrived()
           mine.reply += text
           drawing.soon()
         },
@@ -391,6 +394,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       const hasCome = shownBlocks(mine.reply).length > 0
       settle(hasCome ? { role: 'assistant', content: mine.reply } : errorRow(end.failure))
     } else {
+      hasArrived()
       if (end.queued) markQueued()
       else settle(...assistant(mine.reply))
       loadThreads()

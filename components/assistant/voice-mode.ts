@@ -1,6 +1,6 @@
 import { ensureAiConsent } from '@/client/ai-consent'
 import { showAlert } from '@/client/platform/dialogs'
-import { canListen, listen, NO_RECOGNISER, type StopListening } from '@/client/speech/listen'
+import { canListen, listen, type StopListening } from '@/client/speech/listen'
 import { beginReply, feedReply, isSpeaking, onSpeakingChange, stopSpeaking } from '@/client/speech/read-aloud'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 import type { VoicePhase } from '@/components/assistant/voice-panel'
@@ -9,6 +9,9 @@ import type { VoicePhase } from '@/components/assistant/voice-panel'
  * Talking instead of typing: listen, send what was heard, read the reply aloud, listen again. And reading replies aloud
  * to somebody who types. While the screen is out of sight it neither speaks nor listens, and a tap on the orb resumes.
  */
+
+const NO_VOICE_MODE =
+  'Talking to Tarnel needs the Tarnel app build — the development client can’t use the microphone for this. For now, tap the microphone on your keyboard to dictate; Tarnel will read its answers out.'
 
 /** The conversation that it belongs to. */
 export interface SpokenChat {
@@ -123,10 +126,7 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
         await startListening()
       } else {
         change({ readAloud: true })
-        showAlert(
-          'Replies will be read aloud',
-          `${NO_RECOGNISER} For now, tap the microphone on your keyboard to dictate; Tarnel will read its answers out.`,
-        )
+        showAlert('Replies will be read aloud', NO_VOICE_MODE)
       }
     },
 
