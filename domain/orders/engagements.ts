@@ -50,6 +50,19 @@ export async function loadEngagement(db: Database, projectId: string, companyId:
   return data[0] ?? null
 }
 
+/** One whose insert got no answer. There was none before, but another order or award may have added one since. */
+export const findAddedEngagement = (
+  db: Database,
+  added: Pick<Engagement, 'project_id' | 'company_id' | 'quoted_amount'>,
+) =>
+  db
+    .from('subcontractor_engagements')
+    .select('id, status, awarded_at')
+    .match(added)
+    .order('created_at', { ascending: false })
+    .limit(1)
+    .maybeSingle()
+
 /** Only once: who is on the list already keeps the time since when. */
 export async function markEngagementAwarded(
   db: Database,

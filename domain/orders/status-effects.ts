@@ -1,5 +1,5 @@
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
-import { loadEngagement } from '@/domain/orders/engagements'
+import { findAddedEngagement, loadEngagement } from '@/domain/orders/engagements'
 import { todayOf, wasOrderWritten } from '@/domain/orders/order-write-steps'
 import { updateWorkOrder } from '@/domain/orders/update-work-order'
 import { loadWorkOrder, type WorkOrder, type WorkOrderContext } from '@/domain/orders/work-order-record'
@@ -97,11 +97,7 @@ async function engage(db: Database, orgId: string, order: ChangedOrder, companyI
       const inserted = engagements().insert(engagement)
       return inserted.select?.('id').maybeSingle() ?? inserted // some clients only write
     },
-    // There was none before. Another order's may be there now.
-    () => {
-      const added = engagements().select('id').match({ project_id, company_id: companyId, quoted_amount })
-      return added.order('created_at', { ascending: false }).limit(1).maybeSingle()
-    },
+    () => findAddedEngagement(db, { project_id, company_id: companyId, quoted_amount }),
   )
   if (error) throw error
   // Of two orders that are issued to a company at once, one engages it. When that can't be told, this one did.

@@ -2,7 +2,7 @@ import { ensureRole } from '@/domain/finance/company-contacts'
 import { auStateFromText, awardIdentityWarnings, currentIdentityChecks } from '@/domain/finance/identity-warnings'
 import { awardsHeldBy } from '@/domain/orders/awarded-amounts'
 import type { ComplianceSettings } from '@/domain/orders/compliance-request'
-import { type ActivatedEngagement, loadEngagement } from '@/domain/orders/engagements'
+import { type ActivatedEngagement, findAddedEngagement, loadEngagement } from '@/domain/orders/engagements'
 import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
 import type { WorkOrder, WorkOrderContext } from '@/domain/orders/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
@@ -201,14 +201,7 @@ async function writeEngagement(
   const { data, error } = await withTermsFallback(engagement, (values) =>
     surely(
       () => theirs().insert(values).select('id, status, awarded_at').maybeSingle(),
-      () =>
-        theirs()
-          .select('id, status, awarded_at')
-          .eq('project_id', project_id)
-          .eq('company_id', company_id)
-          .order('created_at', { ascending: false })
-          .limit(1)
-          .maybeSingle(),
+      () => findAddedEngagement(db, { project_id, company_id, quoted_amount: total }),
     ),
   )
   if (error) throw new Error(error.message)
