@@ -310,7 +310,6 @@ const draftMessage: Rule = async (call, asked) => {
       assignee_user_id: context.userId,
     },
     extra: {
-      id: newId(),
       draft: {
         kind,
         to: kind === 'email' ? to.email : to.phone,

@@ -95,6 +95,7 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
         .from('subcontractor_engagements')
         .select('id, company_id, trade, contract_amount, contract_signed')
         .eq('project_id', projectId)
+      // A client that knows only plain filters can't sort.
       return engagements.order?.('created_at') ?? engagements
     }),
     orNote(

@@ -15,6 +15,7 @@ import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisi
 import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
 import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
@@ -290,18 +291,13 @@ interface OfProject {
   project_id?: string | null
 }
 
-/** By job id. Rows that were sent on the way are plain records: a Map doesn't travel. */
-type ByJob<T> = ReadonlyMap<string, T> | Readonly<Record<string, T>>
-
-const ofJobId = <T>(byJob: ByJob<T> | null | undefined, jobId: string): T | undefined =>
-  byJob instanceof Map ? byJob.get(jobId) : (byJob as Record<string, T> | null | undefined)?.[jobId]
-
 /** Rows of many jobs at once. */
 export interface PositionRows {
   cost_entries: readonly FinanceCostEntry[]
   work_orders?: readonly (MoneyOrder & OfProject)[] | null
   engagements?: readonly (MoneyEngagement & OfProject)[] | null
-  provisional_labour?: ByJob<{
+  /** By job id, like the plant hire. */
+  provisional_labour?: ByKey<{
     amount: number
     hours: number
     shifts: number
@@ -310,7 +306,7 @@ export interface PositionRows {
     /** Without it the labour is named as a gap only. */
     by_line?: MoneyLabour['byLine']
   }> | null
-  plant_hire_accrued?: ByJob<number> | null
+  plant_hire_accrued?: ByKey<number> | null
   notes?: readonly string[] | null
 }
 
@@ -323,7 +319,7 @@ export function jobMoneyFromPositionRows(
   const ofJob = <T extends OfProject>(all: readonly T[] | null | undefined): T[] =>
     (all ?? []).filter((row) => row.project_id === project.id)
   const contractSum = numberOrZero(project.contract_sum)
-  const labour = ofJobId(rows.provisional_labour, project.id)
+  const labour = valueAt(rows.provisional_labour, project.id)
   return computeJobMoney({
     lines,
     entries: ofJob(rows.cost_entries),
@@ -337,7 +333,7 @@ export function jobMoneyFromPositionRows(
       noRate: { shifts: labour.no_rate_shifts ?? 0, hours: labour.no_rate_hours ?? 0 },
       byLine: labour.by_line,
     },
-    plant_hire: ofJobId(rows.plant_hire_accrued, project.id),
+    plant_hire: valueAt(rows.plant_hire_accrued, project.id),
     notes: rows.notes,
   })
 }

@@ -1,5 +1,6 @@
 import { financeBlock, readNumber } from '@/domain/finance/stored-values'
 import { dayOf, isIsoDate, mondayOf } from '@/domain/shared/days'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
@@ -250,14 +251,11 @@ export function plantRateFor(item: PlantItem, day: string, rates?: readonly Plan
   return rate !== null && rate >= 0 ? cents(rate) : null
 }
 
-/** By their ids: a map, or a record as it comes out of JSON. */
-type PlantItems = ReadonlyMap<string, PlantItem> | Readonly<Record<string, PlantItem>>
-
-const isMap = (items: PlantItems): items is ReadonlyMap<string, PlantItem> => items instanceof Map
+/** By their ids. */
+type PlantItems = ByKey<PlantItem>
 
 function rateOfUse(use: PlantUseRow, items: PlantItems, rates: readonly PlantRate[] | null | undefined) {
-  const id = use.plant_item_id ?? ''
-  const item = isMap(items) ? items.get(id) : items[id]
+  const item = valueAt(items, use.plant_item_id ?? '')
   return item ? plantRateFor(item, use.used_on ?? '', rates) : null
 }
 

@@ -188,13 +188,13 @@ test.each([true, false])(
 )
 
 test.each([true, false])('a new task comes once on a bad line (the lost request arrived: %s)', async (arrives) => {
-  for (const unique of [{ source: rfi }, { extra: { id: crypto.randomUUID() } }]) {
+  for (const more of [{ source: rfi }, {}, {}]) {
     const { saved, types } = desk({ db: clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 }) })
-    const { task, created } = await saved({ ...unique, fields: { title: 'Answer it' } })
+    const { task, created } = await saved({ ...more, fields: { title: 'Answer it' } })
     expect([created, types()]).toEqual([true, ['project.task.created']])
     expect(await history(task.id)).toHaveLength(1)
   }
-  expect(await tasks()).toHaveLength(2)
+  expect(await tasks()).toHaveLength(3)
 })
 
 test('a dismissed next occurrence comes again also when it cannot be looked at first', async () => {

@@ -1,7 +1,7 @@
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
@@ -96,26 +96,28 @@ async function writeTolerantly<Values extends object>(
 
 type NewTask = Tables['project_tasks']['Insert']
 
-/** What the database takes only once of a new task: an id that its caller brings, the task it follows, or its source. */
-function uniqueIn({ id, recurrence_of, source_kind, source_id }: NewTask): Record<string, string> | null {
-  if (id) return { id }
-  if (recurrence_of) return { recurrence_of }
-  return source_kind && source_id ? { source_kind, source_id } : null
-}
+/** By these a new task is told from others that are made at the same moment. */
+const TOLD_APART_BY = ['organisation_id', 'project_id', 'lead_id', 'title', 'created_by', 'recurrence_of', 'source_id']
 
-/** A row with something unique is made once, also when the answer is lost. */
+/** The row is made once, also when the answer is lost. */
 function insertTask(db: TaskContext['db'], row: NewTask): PromiseLike<Written> {
-  const insert = () => db.from('project_tasks').insert(row).select('*').maybeSingle()
-  const unique = uniqueIn(row)
-  return unique ? surely(insert, () => findUnheard(db, { organisation_id: row.organisation_id, ...unique })) : insert()
+  const since = justBefore()
+  return surely(
+    () => db.from('project_tasks').insert(row).select('*').maybeSingle(),
+    () => findUnheard(db, row, since),
+  )
 }
 
 /** What an insert left behind: the history of a task begins once its answer is there, so this one has none yet. */
-async function findUnheard(db: TaskContext['db'], unique: Record<string, string>): Promise<Written> {
-  const found = await db.from('project_tasks').select('*').match(unique).in('status', TASK_OPEN_STATUSES).maybeSingle()
-  if (!found.data) return found
-  const history = await db.from('project_task_activity').select('id').eq('task_id', found.data.id).limit(1)
-  return history.data?.length === 0 ? found : { data: null, error: history.error }
+async function findUnheard(db: TaskContext['db'], row: NewTask, since: string): Promise<Written> {
+  const known = Object.entries(row).filter(([column, value]) => TOLD_APART_BY.includes(column) && value != null)
+  const made = await db.from('project_tasks').select('*').match(Object.fromEntries(known)).gte('created_at', since)
+  if (made.error) return { data: null, error: made.error }
+  const ids = made.data.map(({ id }) => id)
+  const history = await db.from('project_task_activity').select('task_id').in('task_id', ids)
+  if (history.error) return { data: null, error: history.error }
+  const heardOf = new Set(history.data.map((line) => line.task_id))
+  return { data: made.data.find(({ id }) => !heardOf.has(id)) ?? null, error: null }
 }
 
 async function findOpenBySource({ db }: TaskContext, orgId: string, source: TaskSource): Promise<Task | null> {

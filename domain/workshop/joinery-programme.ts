@@ -10,7 +10,7 @@ import type { Database } from '@/domain/shared/context'
 import { groupBy, isOneOf } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
-import { surely } from '@/domain/shared/sure-writes'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { manufactureProgressPct } from '@/domain/workshop/stage-warnings'
@@ -201,11 +201,11 @@ async function addTask(
   previous: string | null,
 ): Promise<{ id: string | null; isOwn: boolean } | { error: string }> {
   const task = { ...row, predecessor_ids: previous ? [previous] : [] }
-  const before = new Date()
+  const since = justBefore()
   const inserted = await writeTask(task, 'joinery job programme', (values) =>
     surely(
       () => db.from('programme_tasks').insert(values).select('id').maybeSingle(),
-      () => findUnlinked(db, task, column, before),
+      () => findUnlinked(db, task, column, since),
     ),
   )
   const id = inserted.data?.id
@@ -235,16 +235,14 @@ async function addTask(
   return { id: job?.[column] || null, isOwn: false }
 }
 
-/** How far the clocks of this service and the database may be apart. */
-const CLOCK_DIFFERENCE_MS = 60_000
-
 /** The task that an insert without an answer left behind: no job has it yet. */
-async function findUnlinked(db: Database, { project_id, phase, name }: NewTask, column: Step['column'], before: Date) {
-  const since = new Date(before.getTime() - CLOCK_DIFFERENCE_MS).toISOString()
+async function findUnlinked(db: Database, task: NewTask, column: Step['column'], since: string) {
+  const { project_id, phase, name, predecessor_ids } = task
   const { data, error } = await db
     .from('programme_tasks')
     .select('id')
     .match({ project_id, phase, name })
+    .contains('predecessor_ids', predecessor_ids ?? [])
     .gte('created_at', since)
   if (error) return { data: null, error }
   const jobs = await db.from('joinery_jobs').select(JOB_COLUMNS).match({ project_id }).not(column, 'is', null)
