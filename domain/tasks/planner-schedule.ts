@@ -60,7 +60,7 @@ const OFF: PlannerStatus = {
   paused_reason: null,
 }
 
-/** Those of the whole firm without a list of jobs; with one, the newest first. */
+/** The newest first. Without a list of jobs, those of the whole firm. */
 async function loadSwitches(db: Database, orgId: string, projectIds?: readonly string[]): Promise<SwitchRow[]> {
   const switches = () =>
     db
@@ -73,7 +73,7 @@ async function loadSwitches(db: Database, orgId: string, projectIds?: readonly s
       .in('status', ['pending', 'paused'])
   const rows = projectIds
     ? await inIdBatches(projectIds, (ids) => switches().in('project_id', ids).order('created_at', { ascending: false }))
-    : await pagedById(switches)
+    : await pagedById(() => switches().order('created_at', { ascending: false }))
   return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data.filter(hasSchedule)
 }
 
