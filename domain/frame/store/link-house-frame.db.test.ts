@@ -71,6 +71,18 @@ test('a frame becomes a unit with its materials and drawings', async () => {
   expect(sheets[1]).toMatchObject({ drawing_no: 'F02', sheet_count: sheets.length, revision_id: history?.id })
 })
 
+test('a client that can’t sort its rows finds the unit again', async () => {
+  const { publish } = await storedFrame()
+  const from = (table: 'joinery_units') => {
+    const query = db.from(table)
+    const select = query.select.bind(query)
+    return Object.assign(query, { select: (columns: '*') => Object.assign(select(columns), { order: undefined }) })
+  }
+  const plain = { from } as unknown as typeof db
+  const { unitId } = await publish(plain)
+  expect(await publish(plain)).toMatchObject({ unitId, createdUnit: false, warnings: [] })
+})
+
 describe('publishing again', () => {
   test('buys only what is not ordered or received yet', async () => {
     const { publish } = await storedFrame()

@@ -61,6 +61,12 @@ interface Publishing {
 const failureOf = ({ data, error }: { data: unknown[] | null; error: ReadError | null }): string | null =>
   error ? error.message : data?.length ? null : 'no row'
 
+/** Of several, all runs take the oldest. A client that knows only plain filters can't sort, and gives its first. */
+function firstOf<Query extends { order(column: string): Query }>(query: Query): Query {
+  const aged = query.order?.('created_at') ?? query
+  return aged.order?.('id') ?? aged
+}
+
 // The job
 
 const jobsOf = ({ db, frame }: Publishing) =>
@@ -72,7 +78,7 @@ const jobsOf = ({ db, frame }: Publishing) =>
     .eq('name', HOUSE_FRAME_JOB_NAME)
     .is('deleted_at', null)
 
-const firstJob = (publishing: Publishing) => jobsOf(publishing).order('created_at').order('id').limit(1).maybeSingle()
+const firstJob = (publishing: Publishing) => firstOf(jobsOf(publishing)).limit(1).maybeSingle()
 
 async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   const { db, frame, userId, warnings } = publishing
@@ -154,10 +160,7 @@ async function deletedUnitsOfFrame(publishing: Publishing): Promise<string[]> {
 }
 
 const firstUnitOfFrame = (publishing: Publishing) =>
-  unitsOf(publishing)
-    .contains('design_brief', briefOf(publishing.frame))
-    .order('created_at')
-    .order('id')
+  firstOf(unitsOf(publishing).contains('design_brief', briefOf(publishing.frame)))
     .limit(1)
     .maybeSingle()
 
