@@ -137,6 +137,18 @@ describe('a variation', () => {
     expect(await listWorkOrderVariations(manager.db, order.id)).toEqual([proposed])
   })
 
+  test('stays apart from the same one that somebody else proposes meanwhile', async () => {
+    const badLine = clientOnBadLine(firm, 'manager', { cut: 1, arrives: true, writes: 0 })
+    const people = [manager, { ...firm.as('owner'), db: badLine }]
+    const both = await Promise.all(
+      people.map((person) => {
+        const extra = { work_order_id: order.id, title: 'Bracing', reason: 'other', amount: 99.9 }
+        return proposeWorkOrderVariation(person, { ...extra, created_by: person.userId })
+      }),
+    )
+    expect(await listWorkOrderVariations(manager.db, order.id)).toEqual(both)
+  })
+
   test('adds the estimate lines of extra work to the order, not those of a credit', async () => {
     const extra = await propose(500, { estimate_item_ids: ['a', '', 'b', 'a'] })
     const credit = await propose(-100, { estimate_item_ids: ['c'] })

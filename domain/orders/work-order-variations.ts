@@ -128,11 +128,12 @@ async function insertVariation(
   { db }: WorkOrderContext,
   row: Tables['work_order_variations']['Insert'],
 ): Promise<WorkOrderVariation | null> {
-  const { work_order_id, variation_number, title, amount } = row
+  const { work_order_id, variation_number, title, amount, created_by } = row
+  const own = { work_order_id, variation_number, title, amount, ...(created_by && { created_by }) }
   const { data, error } = await surely(
     () => db.from('work_order_variations').insert(row).select('*'),
     // An order gives each number once. What somebody else gave it to reads otherwise.
-    () => db.from('work_order_variations').select('*').match({ work_order_id, variation_number, title, amount }),
+    () => db.from('work_order_variations').select('*').match(own),
   )
   if (error?.code === UNIQUE_VIOLATION) return null
   if (isMissingTableError(error)) throw variationsTableMissing()

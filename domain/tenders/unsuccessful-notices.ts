@@ -4,7 +4,7 @@ import { sameTenderRecipient, tenderSectionKey } from '@/domain/orders/tender-ro
 import { loadProjectTenderSends, loadSendProject, type Send, type SendProject } from '@/domain/orders/tender-sends'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import { stampOf } from '@/domain/shared/days'
-import { isOneOf } from '@/domain/shared/lists'
+import { type ByKey, isOneOf, valueAt } from '@/domain/shared/lists'
 import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
@@ -62,12 +62,11 @@ export interface UnsuccessfulPlan<Of extends NoticeSend = NoticeSend> {
 /** `sends` are all tenders of a project, oldest first; `submissions` what was put in, by the id of its send. */
 export function planUnsuccessfulNotices<Of extends NoticeSend>(
   sends: readonly Of[],
-  submissions: ReadonlyMap<string, Submission> | Readonly<Record<string, Submission>>,
+  submissions: ByKey<Submission>,
   { onlyAwardedSendIds }: { onlyAwardedSendIds?: readonly string[] } = {},
 ): UnsuccessfulPlan<Of> {
   const plan: UnsuccessfulPlan<Of> = { packages: [], skipped: [] }
   const planned = new Set<string>()
-  const submitted = submissions instanceof Map ? submissions : new Map(Object.entries(submissions))
   for (const award of sends) {
     if (award.status !== 'accepted' || (onlyAwardedSendIds && !onlyAwardedSendIds.includes(award.id))) continue
     const key = tenderSectionKey(award.section)
@@ -79,7 +78,7 @@ export function planUnsuccessfulNotices<Of extends NoticeSend>(
     const notices: UnsuccessfulNotice<Of>[] = []
     for (const send of invited) {
       if (send.status === 'accepted') continue
-      const submission = submitted.get(send.id)
+      const submission = valueAt(submissions, send.id)
       const reason = reasonToSkip(send, winners, submission)
       if (reason) plan.skipped.push({ send_id: send.id, reason })
       else addToNotices(notices, send, hasPriced(send, submission))
