@@ -188,3 +188,11 @@ test('a raised floor puts no load on the ground', () => {
     "Ground floor on the ground: 0.5 kPa G (finishes, services) and 1.5 kPa Q over 24 m²; the slab's own weight is the footing's.",
   )
 })
+
+test('a design that says nothing of the ground has no walls and no points on it', () => {
+  const { foundationInputs, ...house } = timberHouse()
+  const { walls, points, totals } = foundationLoads(
+    house as typeof house & { foundationInputs: typeof foundationInputs },
+  )
+  expect([walls, points, totals.lineG]).toEqual([[], [], 0])
+})

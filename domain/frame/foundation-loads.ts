@@ -1,7 +1,7 @@
-import type { DesignLoads } from '@/domain/frame/design-loads'
+import { DEFAULT_LOADS, type DesignLoads } from '@/domain/frame/design-loads'
 import { frameKey, postAsWall } from '@/domain/frame/frame-key'
 import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
-import type { BracingElement, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { BracingElement, FoundationInputs, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { WALL_G_KPA } from '@/domain/frame/wall-weight'
 import { wallConstructionOf, wallExternalOf } from '@/domain/plans/building-readers'
 import type { WallConstruction } from '@/domain/plans/building-words'
@@ -349,7 +349,14 @@ function assumptionsOf(
   ]
 }
 
-export function foundationLoads(design: HouseFrameDesign): FoundationLoads {
+/** Of a house without storeys. */
+const NO_INPUTS: FoundationInputs = {
+  ...{ groundPlan: null, groundLevel: 0, loads: DEFAULT_LOADS, roofCladding: 'sheet' },
+  ...{ walls: {}, posts: [], girders: [] },
+}
+
+export function foundationLoads(house: HouseFrameDesign): FoundationLoads {
+  const design = { ...house, foundationInputs: { ...NO_INPUTS, ...house.foundationInputs } }
   const { groundPlan, groundLevel, loads, roofCladding } = design.foundationInputs
   const panels = design.panels.filter((panel) => levelOf(panel) === groundLevel)
   const ground: Ground = { design, level: groundLevel, panels, roofG: loads.roofG[roofCladding] }

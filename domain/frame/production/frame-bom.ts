@@ -2,12 +2,11 @@ import { designFoundation } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import type { TrussType } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
+import { boughtGroups, boughtUnit, ownCuts, stockMetres } from '@/domain/frame/production/bought-lengths'
 import {
-  boughtGroups,
   defaultTrussSupply,
   type FrameProduction,
   frameProduction,
-  ownCuts,
   type TrussSupply,
 } from '@/domain/frame/production/frame-production'
 import { counted } from '@/domain/shared/texts'
@@ -27,12 +26,6 @@ export interface FrameBomRow {
 
 /** A row whose notes are still without the marker. */
 type Row = Omit<FrameBomRow, 'notes'> & { basis: string }
-
-/** In metres, to a tenth upward: a piece longer than any stock is ordered by its own length, and must not be short. */
-export const stockMetres = (stockMm: number): string => (Math.ceil(stockMm / 100) / 10).toFixed(1)
-
-/** Sheets are bought by the piece. */
-export const boughtUnit = (unit: string): string => (unit === 'sheet' ? 'ea' : unit)
 
 function productionRows({ machine, result, boughtIn }: FrameProduction): Row[] {
   return [
@@ -95,10 +88,10 @@ export function frameBomRows(
   { trusses = defaultTrussSupply(design), frameName }: { trusses?: TrussSupply; frameName?: string } = {},
 ): FrameBomRow[] {
   const production = frameProduction(design, trusses)
-  const isModular = design.foundationInputs.groundPlan?.level.subfloor === 'precast-module'
+  const isModular = design.foundationInputs?.groundPlan?.level.subfloor === 'precast-module'
   const rows = [
     ...(production ? productionRows(production) : []),
-    ...boughtGroups(design, ownCuts(design, trusses)).flatMap(stockRows),
+    ...boughtGroups(design, ownCuts(design, trusses), production !== null).flatMap(stockRows),
     ...(trusses === 'plant' ? design.trusses.types.map(trussRow) : []),
     ...design.hardware.map(({ key, label, qty, unit, basis }) => ({
       ...{ key: `hw:${key}`, description: label, qty, unit: boughtUnit(unit), basis },

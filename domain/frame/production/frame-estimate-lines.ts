@@ -2,9 +2,8 @@ import { designFoundation } from '@/domain/foundations/foundation-design'
 import { foundationEstimateLines } from '@/domain/foundations/foundation-estimate-lines'
 import type { CutPiece, FrameEstimateLine, FrameHardwareRow } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
-import { boughtUnit, stockMetres } from '@/domain/frame/production/frame-bom'
+import { boughtGroups, boughtUnit, stockMetres } from '@/domain/frame/production/bought-lengths'
 import {
-  boughtGroups,
   defaultTrussSupply,
   type FrameProduction,
   frameProduction,
@@ -106,18 +105,19 @@ const FRAMING: { source: CutPiece['source']; code: string; what: string }[] = [
   { source: 'roof', code: '11-03', what: 'hip rafters' },
 ]
 
-const groupsOf = (design: HouseFrameDesign, source: CutPiece['source']): TakeoffGroup[] =>
+const groupsOf = (design: HouseFrameDesign, source: CutPiece['source'], isRolled: boolean): TakeoffGroup[] =>
   boughtGroups(
     design,
     design.cuts.filter((cut) => cut.source === source),
+    isRolled,
   )
 
 const orderText = ({ order }: TakeoffGroup): string =>
   order ? `; order ${order.map(({ qty, stockMm }) => `${qty}/${stockMetres(stockMm)}m`).join(' + ')}` : ' from coil'
 
-const framingLines = (design: HouseFrameDesign): FrameEstimateLine[] =>
+const framingLines = (design: HouseFrameDesign, isRolled: boolean): FrameEstimateLine[] =>
   FRAMING.flatMap(({ source, code, what }) =>
-    groupsOf(design, source).map((group) => ({
+    groupsOf(design, source, isRolled).map((group) => ({
       key: `${source}:${group.section}`,
       code,
       description: `${group.label} ${what}`,
@@ -128,11 +128,11 @@ const framingLines = (design: HouseFrameDesign): FrameEstimateLine[] =>
     })),
   )
 
-function trussLines(design: HouseFrameDesign, supply: TrussSupply): FrameEstimateLine[] {
+function trussLines(design: HouseFrameDesign, supply: TrussSupply, isRolled: boolean): FrameEstimateLine[] {
   const { types, placements } = design.trusses
   const placed = `${placements.length} trusses`
   if (supply === 'in-house') {
-    return groupsOf(design, 'truss').map((group) => ({
+    return groupsOf(design, 'truss', isRolled).map((group) => ({
       key: `truss-members:${group.section}`,
       code: '11-01',
       description: `${group.label} truss members`,
@@ -218,14 +218,15 @@ export function frameEstimateLines(
   { trusses = defaultTrussSupply(design), fabrication = true, erection = true, foundation }: FrameEstimateOptions = {},
 ): FrameEstimateLine[] {
   const production = frameProduction(design, trusses)
+  const isRolled = production !== null
   const lines = [
     ...(production ? rolledLines(design, production) : []),
-    ...framingLines(design),
-    ...trussLines(design, trusses),
+    ...framingLines(design, isRolled),
+    ...trussLines(design, trusses, isRolled),
     ...design.hardware.map(hardwareLine),
     ...(!production && fabrication ? [fabricationLine(design)] : []),
     ...(erection ? [erectionLine(design)] : []),
-    ...(foundation && design.foundationInputs.groundPlan ? foundationEstimateLines(designFoundation(design)) : []),
+    ...(foundation && design.foundationInputs?.groundPlan ? foundationEstimateLines(designFoundation(design)) : []),
   ]
   return lines
     .map((line) => ({ ...line, qty: roundTo(line.qty, line.unit === 't' ? 3 : 1) }))

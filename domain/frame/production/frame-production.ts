@@ -1,6 +1,6 @@
-import { takeoffGroups } from '@/domain/frame/design/cut-lists'
 import type { CutPiece } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { ownCuts } from '@/domain/frame/production/bought-lengths'
 import {
   DEFAULT_LGS_COSTING,
   type LgsCostResult,
@@ -42,16 +42,6 @@ export const frameMachine = ({ spec }: Pick<HouseFrameDesign, 'spec'>): RollForm
 
 export const defaultTrussSupply = ({ spec }: Pick<HouseFrameDesign, 'spec'>): TrussSupply =>
   spec.trussSupply ?? (spec.material === 'steel' ? 'in-house' : 'plant')
-
-/** What the firm itself cuts. */
-export const ownCuts = ({ cuts }: HouseFrameDesign, trusses: TrussSupply): CutPiece[] =>
-  trusses === 'plant' ? cuts.filter(({ source }) => source !== 'truss') : cuts
-
-/** The cut lists of what is bought in lengths: all of a frame without a machine, else its timber. */
-export function boughtGroups(design: HouseFrameDesign, cuts: readonly CutPiece[]): TakeoffGroup[] {
-  const groups = takeoffGroups(cuts, design.spec.sections)
-  return frameMachine(design) ? groups.filter(({ family }) => family !== 'steel') : groups
-}
 
 /** Whatever else a piece is cut for counts as wall. */
 const PRODUCT_OF = new Map<CutPiece['source'], LgsProduct>([

@@ -4,6 +4,7 @@ import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-des
 import { withOrgFraming } from '@/domain/frame/production/org-framing'
 import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/store/frame-spec'
 import { loadOrgFraming } from '@/domain/frame/store/framing-settings'
+import { plansGone, withPlansGone } from '@/domain/frame/store/gone-plans'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 import type { Database } from '@/domain/shared/context'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -81,9 +82,6 @@ export type NoFrame = Pick<Refusal, 'error' | 'status'>
 
 const NOT_FOUND = 'frame not found on this project'
 
-const plansGone = (ids: readonly string[]): string =>
-  `the frame's floor plan${ids.length === 1 ? ' is' : 's are'} gone (${ids.join(', ')})`
-
 function designOrRefuse(plans: readonly FloorPlan[], spec: FrameSpec): HouseFrameDesign | Refusal {
   try {
     return designHouseFrame(plans, spec)
@@ -92,19 +90,6 @@ function designOrRefuse(plans: readonly FloorPlan[], spec: FrameSpec): HouseFram
     throw failure
   }
 }
-
-const DESIGNED_WITHOUT = ' — the house is designed without; save the frame with the floor plans that it has now.'
-
-/** A storey that is missing changes the whole house, and its loads. */
-function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
-  if (missing.length === 0) return house
-  const finding = plansGone(missing).replace('the', 'The')
-  return { ...house, warnings: [...house.warnings, finding + DESIGNED_WITHOUT] }
-}
-
-/** Of the warnings of a stored frame. */
-export const plansGoneIn = (warnings: readonly string[]): string[] =>
-  warnings.filter((warning) => warning.endsWith(DESIGNED_WITHOUT))
 
 export async function designStoredFrame(
   db: Database,

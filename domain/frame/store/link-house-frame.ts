@@ -1,13 +1,12 @@
 import type { SheetMeta } from '@/domain/drawing/title-strip'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { frameBomRows } from '@/domain/frame/production/frame-bom'
 import { frameProduction, type TrussSupply } from '@/domain/frame/production/frame-production'
 import { DEFAULT_LGS_COSTING } from '@/domain/frame/production/lgs-costing'
 import { frameSheetSet } from '@/domain/frame/sheets/frame-sheet-set'
 import { HOUSE_FRAME_JOB_NAME, type PublishedMaterials, publishMaterials } from '@/domain/frame/store/frame-materials'
 import { type FiledSheets, fileFrameSheets } from '@/domain/frame/store/frame-sheet-filing'
-import { frameSummary } from '@/domain/frame/store/frame-spec'
-import { designStoredFrame, plansGoneIn, type StoredFrame } from '@/domain/frame/store/frame-store'
+import { type DesignedFrame, designStoredFrame, type StoredFrame } from '@/domain/frame/store/frame-store'
+import { plansGoneIn } from '@/domain/frame/store/gone-plans'
 import { nextUnitTag } from '@/domain/frame/store/unit-tags'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
@@ -121,18 +120,19 @@ interface Unit {
 }
 
 /** Of the whole crew. Null for a frame that isn't rolled on a machine of the firm. */
-function productionHours(house: HouseFrameDesign, trusses?: TrussSupply): number | null {
+function productionHours({ house, spec }: DesignedFrame, trusses?: TrussSupply): number | null {
   const production = frameProduction(house, trusses)
-  const { crew } = house.spec.costing ?? DEFAULT_LGS_COSTING
+  const { crew } = spec.costing ?? DEFAULT_LGS_COSTING
   return production && roundTo(production.result.totals.elapsedHours * crew, 1)
 }
 
-function unitValues(frame: StoredFrame, house: HouseFrameDesign, trusses?: TrussSupply): UnitValues {
-  const { levels, panels, trusses: placed, weightKg, material } = frameSummary(house)
-  const estimated_hours = productionHours(house, trusses)
+function unitValues(designed: DesignedFrame, trusses?: TrussSupply): UnitValues {
+  const { row: frame, house, spec } = designed
+  const [storeys, weight] = [counted(house.levels.length, 'storey'), Math.round(house.weights.totalKg)]
+  const estimated_hours = productionHours(designed, trusses)
   return {
     design_brief: { ...briefOf(frame), revision: frame.revision },
-    description: `${counted(levels, 'storey')}, ${panels} wall panels, ${placed} trusses, ≈ ${weightKg} kg (${material}).`,
+    description: `${storeys}, ${house.panels.length} wall panels, ${house.trusses.placements.length} trusses, ≈ ${weight} kg (${spec.material}).`,
     ...(estimated_hours !== null && { estimated_hours }),
   }
 }
@@ -284,7 +284,7 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   const publishing: Publishing = { db, frame, userId, warnings }
   const jobId = await ensureJob(publishing)
   if (typeof jobId !== 'string') return jobId
-  const ensured = await ensureUnit(publishing, jobId, unitValues(frame, house, trusses))
+  const ensured = await ensureUnit(publishing, jobId, unitValues(designed, trusses))
   if ('error' in ensured) return ensured
   const { unit, created } = ensured
   const deletedUnitIds = await deletedUnitsOfFrame(publishing)
@@ -299,6 +299,6 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   const sheets = await fileFrameSheets(db, { frame, userId }, drawings, warnings)
   return {
     ...{ ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets },
-    warnings: [...plansGoneIn(house.warnings), ...warnings],
+    warnings: [...plansGoneIn(house), ...warnings],
   }
 }

@@ -1,0 +1,25 @@
+import { takeoffGroups } from '@/domain/frame/design/cut-lists'
+import type { CutPiece } from '@/domain/frame/frame-records'
+import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
+
+/** What of a frame is bought in lengths and by the piece, for its materials list and its estimate alike. */
+
+/** What the firm itself cuts. */
+export const ownCuts = ({ cuts }: Pick<HouseFrameDesign, 'cuts'>, trusses: 'plant' | 'in-house'): CutPiece[] =>
+  trusses === 'plant' ? cuts.filter(({ source }) => source !== 'truss') : cuts
+
+/** The cut lists of what is bought in lengths: all of a frame, or only its timber when the firm rolls the steel. */
+export function boughtGroups(
+  { spec }: Pick<HouseFrameDesign, 'spec'>,
+  cuts: readonly CutPiece[],
+  isRolled: boolean,
+): TakeoffGroup[] {
+  const groups = takeoffGroups(cuts, spec.sections)
+  return isRolled ? groups.filter(({ family }) => family !== 'steel') : groups
+}
+
+/** In metres, to a tenth upward: a piece longer than any stock is ordered by its own length, and must not be short. */
+export const stockMetres = (stockMm: number): string => (Math.ceil(stockMm / 100) / 10).toFixed(1)
+
+/** Sheets are bought by the piece. */
+export const boughtUnit = (unit: string): string => (unit === 'sheet' ? 'ea' : unit)

@@ -1,0 +1,19 @@
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+
+/** A stored frame names its floor plans, one a storey, and some may have been deleted since. */
+
+export const plansGone = (ids: readonly string[]): string =>
+  `the frame's floor plan${ids.length === 1 ? ' is' : 's are'} gone (${ids.join(', ')})`
+
+const DESIGNED_WITHOUT = ' — the house is designed without; save the frame with the floor plans that it has now.'
+
+/** A storey that is missing changes the whole house, and its loads. */
+export function withPlansGone(house: HouseFrameDesign, missing: readonly string[]): HouseFrameDesign {
+  if (missing.length === 0) return house
+  const finding = plansGone(missing).replace('the', 'The')
+  return { ...house, warnings: [...house.warnings, finding + DESIGNED_WITHOUT] }
+}
+
+/** Of the warnings of a stored frame. */
+export const plansGoneIn = ({ warnings = [] }: Partial<Pick<HouseFrameDesign, 'warnings'>>): string[] =>
+  warnings.filter((warning) => warning.endsWith(DESIGNED_WITHOUT))
