@@ -4,7 +4,7 @@ import { connectionHardwareRows, connectionScheduleLines } from '@/domain/frame/
 import { type ConnectionLoads, designConnections } from '@/domain/frame/design-connections'
 import { DEFAULT_LOADS } from '@/domain/frame/design-loads'
 import { EMPTY_CONNECTIONS, type FrameJoint } from '@/domain/frame/frame-connections'
-import type { FramePanel, FramePart, TrussPlacement, TrussType } from '@/domain/frame/frame-records'
+import type { FramePanel, FramePart, TrussMember, TrussPlacement, TrussType } from '@/domain/frame/frame-records'
 import type { BracingElement, HouseFrameDesign, PanelAnchors } from '@/domain/frame/house-frame-design'
 import { JOINT_LABEL, type JointKind } from '@/domain/frame/joint-kinds'
 import { trussForces } from '@/domain/frame/truss-forces'
@@ -287,6 +287,11 @@ describe('roof and floors', () => {
     const { warnings, joints } = designConnections(withTruss(house, { members }), given())
     expect(warnings[0]).toMatch(/^Truss T1: the truss solve failed \(.+\) — its joints carry nominal fixings\.$/)
     expect(joints.find(({ kind }) => kind === 'web-chord')).toMatchObject({ pairs: 1, demandKN: 0, status: 'nominal' })
+
+    const [member] = members as [TrussMember]
+    const broken = { ...type, mark: 'T9', members: [{ ...member, a: null as never }] }
+    const beside = { ...house, trusses: { ...house.trusses, types: [broken, ...house.trusses.types] } }
+    expect(designConnections(beside, given()).warnings[0]).toMatch(/^Truss T9: the truss solve failed \(.+\) — /)
   })
 
   test.each<[number, number, FrameJoint['status']]>([

@@ -40,19 +40,28 @@ function solveBoth(context: ConnectionContext, type: TrussType): [gravity: Truss
   ]
 }
 
-/** By mark. A truss that is a mechanism carries nothing here, and the warnings say so. */
+/** Both cases, or why there are none. */
+function solvedOrWhy(context: ConnectionContext, type: TrussType): ReturnType<typeof solveBoth> | string {
+  try {
+    const cases = solveBoth(context, type)
+    return cases.some(({ ok }) => ok === false) ? 'it is a mechanism' : cases
+  } catch (failure) {
+    return failure instanceof Error ? failure.message : String(failure)
+  }
+}
+
+/** By mark. A truss that can't be solved carries nothing here, and the warnings say so. */
 export function trussForces(context: ConnectionContext): Map<string, TrussForces> {
   const forces = new Map<string, TrussForces>()
   for (const type of context.design.trusses.types) {
     const { mark, members } = type
-    const [gravity, uplift] = solveBoth(context, type)
-    if (!gravity.ok || !uplift.ok) {
-      context.warnings.push(
-        `Truss ${mark}: the truss solve failed (it is a mechanism) — its joints carry nominal fixings.`,
-      )
+    const solved = solvedOrWhy(context, type)
+    if (typeof solved === 'string') {
+      context.warnings.push(`Truss ${mark}: the truss solve failed (${solved}) — its joints carry nominal fixings.`)
       forces.set(mark, { N: members.map(() => 0), Rdown: 0, Rup: 0, bcComp: 0 })
       continue
     }
+    const [gravity, uplift] = solved
     const inMember = ({ members: results }: TrussSolution, index: number) => results[index]?.N ?? 0
     const compressions = members.map(({ role }, index) => (role === 'bottom-chord' ? -inMember(uplift, index) : 0))
     forces.set(mark, {
