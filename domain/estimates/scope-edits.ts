@@ -33,7 +33,6 @@ import {
 import { idBatches } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import { textOf } from '@/domain/shared/texts'
-import { newId } from '@/domain/shared/tokens'
 
 /**
  * The edits of a job's scope, by the drafter (source "ai") and by people. A redraft never overwrites what a person
@@ -120,11 +119,13 @@ async function writeItems(ctx: ScopeContext, tradeId: string, rows: readonly Ite
   }
   const decider = trade.source === 'user' ? ctx.userId : undefined
   const byId = new Map(stored.map((item) => [item.id, item]))
+  const heard = new Set(byId.keys())
   for (const item of merged) {
     // An id from elsewhere must not reach a row of another trade or job: such an item is a new one.
     const known = byId.get(item.id ?? '')
     const isKept = known !== undefined && trade.source !== 'user'
-    if (textOf(item.text) && !isKept) await writeItem(ctx, tradeId, item, known, decider)
+    if (!textOf(item.text) || isKept) continue
+    for (const { id } of await writeItem(ctx, tradeId, item, { stored: known, heard, decider })) heard.add(id)
   }
 }
 
@@ -132,9 +133,8 @@ async function writeItem(
   ctx: ScopeContext,
   tradeId: string,
   item: MergedItem,
-  stored: ScopeItem | undefined,
-  decider: string | undefined,
-): Promise<void> {
+  { stored, heard, decider }: { stored?: ScopeItem; heard: ReadonlySet<string>; decider?: string },
+): Promise<{ id: string }[]> {
   const decision = (item.kind === 'gap' && item.decision) || null
   const note = (decision && textOf(item.decision_note)) || null
   const values = {
@@ -153,22 +153,27 @@ async function writeItem(
   }
   const owner = { organisation_id: ctx.orgId, project_id: ctx.projectId, trade_id: tradeId }
   const decided = decision && decider ? { decided_by: decider, decided_at: stamp(ctx) } : {}
-  const id = newId()
   const items = () => ctx.db.from('project_scope_items')
+  /** The new item whose id nobody heard. */
+  const findUnheard = async () => {
+    const { data, error } = await items().select('id, text').eq('trade_id', tradeId)
+    if (error) return { data: null, error }
+    return { data: data.filter(({ id, text }) => text === values.text && !heard.has(id)), error }
+  }
   const write = (columns: typeof values & { decision_note?: string | null }) =>
     stored
       ? surely(() => items().update(columns).eq('organisation_id', ctx.orgId).eq('id', stored.id).select('id'))
       : surely(
           () =>
             items()
-              .insert({ id, ...columns, ...owner, ...decided })
+              .insert({ ...columns, ...owner, ...decided })
               .select('id'),
-          () => items().select('id').eq('id', id),
+          findUnheard,
         )
   // Where there is no note and was none, a database without that column is not asked for it.
   let result = await write(note || stored?.decision_note ? { ...values, decision_note: note } : values)
   if (lacksNotes(result.error)) result = await write(values)
-  checked(stored ? 'update item' : 'insert item', result)
+  return checked(stored ? 'update item' : 'insert item', result) ?? []
 }
 
 export type SectionToSave = Partial<Omit<ScopeSection, 'edited'>> & { key: string; source: ScopeSource }

@@ -7,7 +7,7 @@ import { loadScope, type ScopeContext } from '@/domain/estimates/scope-store'
 import { approvedScopeSnapshot, approveScopeVersion, restoreScopeVersion } from '@/domain/estimates/scope-versions'
 import { renameEstimateSection } from '@/domain/estimates/section-rename'
 import type { DomainEvent } from '@/domain/shared/events'
-import { overtakenClient } from '@/tests/failing-client'
+import { clientOnBadLine, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -132,6 +132,31 @@ test('an approval that is overtaken by a later one does not take an older scope 
   expect(await approveScopeVersion({ ...ctx, db })).toMatchObject({ ok: true, version: 1 })
   expect(await approvedScopeSnapshot(ctx)).toMatchObject({ version: 2, snapshot: { sections: [{ body: 'Nets' }] } })
 })
+
+test.each([true, false])(
+  'items and versions come once on a bad line (the lost request arrived: %s)',
+  async (arrives) => {
+    const { ctx, lines } = await job('Roofing')
+    await writeTrade(ctx, 'Roofing', lines[0])
+    const onBadLine = (cut: number) => ({ ...ctx, db: clientOnBadLine(firm, 'manager', { cut, arrives, writes: 0 }) })
+    const [roof] = (await loadScope(ctx)).draft.trades[0]?.items ?? []
+    if (!roof) throw new Error('no item')
+    const battens = { kind: 'implied' as const, text: 'Battens' }
+    // The last item is the fifth write, and reads the same as the one before.
+    const trade = {
+      section_name: 'Roofing',
+      items: [roof, battens, battens],
+      status: 'confirmed',
+      source: 'user',
+    } as const
+    await saveTrade(onBadLine(5), trade)
+    const { draft } = await loadScope(ctx)
+    expect(draft.trades[0]?.items.map(({ text }) => text)).toEqual(['Roofing work', 'Battens', 'Battens'])
+    expect(await approveScopeVersion(onBadLine(1))).toMatchObject({ ok: true, version: 1 })
+    const { approved, versions } = await loadScope(ctx)
+    expect([approved?.version, versions.length]).toEqual([1, 1])
+  },
+)
 
 test('a look for stale trades leaves a scope approved that somebody approves meanwhile', async () => {
   const { ctx, lines } = await job('Roofing')

@@ -98,7 +98,6 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
   const version = (checked('latest version', latest)?.[0]?.version ?? 0) + 1
   const row = {
     ...values,
-    id: newId(),
     organisation_id: ctx.orgId,
     project_id: ctx.projectId,
     version,
@@ -106,10 +105,16 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
   }
   const inserted = await surely(
     () => versions().insert(row).select('id').single(),
-    () => versions().select('id').eq('id', row.id).maybeSingle(),
+    () => findUnheard(ctx, row),
   )
   if (inserted.error && !isRetry) return insertVersion(ctx, values, true)
-  return { id: checked('approve', inserted)?.id ?? '', version }
+  return { id: String(checked('approve', inserted)?.id ?? ''), version }
+}
+
+/** The version whose id nobody heard. Somebody else may have taken its number. */
+async function findUnheard({ db, userId }: ScopeContext, { scope_id, version }: { scope_id: string; version: number }) {
+  const numbered = db.from('project_scope_versions').select('id').eq('scope_id', scope_id).eq('version', version)
+  return (userId ? numbered.eq('approved_by', userId) : numbered.is('approved_by', null)).maybeSingle()
 }
 
 /** Of two approvals at once the later version stays in force, whichever is done first. False for the other. */
@@ -212,13 +217,13 @@ async function writeDraft(
   // The items go with their trades.
   checked('clear trades', await clear('project_scope_trades'))
   checked('clear sections', await clear('project_scope_sections'))
-  for (const trade of trades) {
+  for (const { id, ...trade } of trades) {
     const inserted = await db
       .from('project_scope_trades')
       .insert({ ...owner, scope_id: scopeId, ...trade })
       .select('id')
-    const trade_id = checked('restore trade', inserted)?.[0]?.id ?? trade.id
-    const rows = items.filter((item) => item.trade_id === trade.id).map((item) => ({ ...owner, ...item, trade_id }))
+    const trade_id = checked('restore trade', inserted)?.[0]?.id ?? ''
+    const rows = items.filter((item) => item.trade_id === id).map((item) => ({ ...owner, ...item, trade_id }))
     if (rows.length === 0) continue
     let written = await db.from('project_scope_items').insert(rows)
     if (lacksNotes(written.error)) {
@@ -309,7 +314,11 @@ export async function approvedScopeSnapshot(ctx: ScopeContext): Promise<Approved
       .eq('id', versionId)
       .maybeSingle()
     if (!data) return null
-    return { versionId: data.id, version: Number(data.version), snapshot: await readSnapshot(ctx, data.snapshot) }
+    return {
+      versionId: String(data.id),
+      version: Number(data.version),
+      snapshot: await readSnapshot(ctx, data.snapshot),
+    }
   } catch {
     return null
   }
