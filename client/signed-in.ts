@@ -1,6 +1,6 @@
 import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { NO_CONNECTION } from '@/client/api-error'
-import { sessionKeptBy } from '@/client/stored-session'
+import { sessionKeptBy } from '@/client/session-storage'
 import { supabase } from '@/client/supabase'
 
 /** Whoever is signed in on this phone, also while their token is old and can't be renewed. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sessionStorageIn, type TextStore } from '@/client/session-storage'
+import { sessionStorageIn, type TextStore } from '@/client/session-pieces'
 
 /** A store that can be switched off after a number of writes, as when the app is killed. */
 function fakeStore(kept: Record<string, string> = {}) {
