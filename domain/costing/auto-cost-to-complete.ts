@@ -3,6 +3,7 @@ import { breakdownOf, roundedBreakdown, type SplitItem, unroundedTotal } from '@
 import { type BillOnItem, invoicesInResource } from '@/domain/costing/invoiced-scope'
 import type { LineExposure } from '@/domain/costing/order-exposure'
 import { totalOf } from '@/domain/finance/totals'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
@@ -24,9 +25,9 @@ export interface AutoCostInputs {
   budgetByType?: CostBreakdown | null
   splitItems?: readonly SplitItem[] | null
   /** Dollars of committed orders, by estimate line id. */
-  itemCoverage?: ReadonlyMap<string, number> | null
+  itemCoverage?: ByKey<number> | null
   /** Bills, by estimate line id. */
-  itemInvoices?: ReadonlyMap<string, readonly BillOnItem[]> | null
+  itemInvoices?: ByKey<readonly BillOnItem[]> | null
   exposure: Pick<
     LineExposure,
     'actual' | 'actualByType' | 'unapprovedByType' | 'remainingCommitment' | 'remainingByType' | 'engagedUncovered'
@@ -145,16 +146,16 @@ export function outstandingScope(
   unspentByType: CostBreakdown | null | undefined,
   budgetByType: CostBreakdown | null | undefined,
   splitItems?: readonly SplitItem[] | null,
-  itemCoverage?: ReadonlyMap<string, number> | null,
-  itemInvoices?: ReadonlyMap<string, readonly BillOnItem[]> | null,
+  itemCoverage?: ByKey<number> | null,
+  itemInvoices?: ByKey<readonly BillOnItem[]> | null,
 ): OutstandingGroup[] {
   if (!unspentByType || !budgetByType) return []
 
   const outstandingItem = (item: SplitItem, type: CostType): OutstandingItem => {
-    const coverage = item.id === null ? 0 : (itemCoverage?.get(item.id) ?? 0)
+    const coverage = item.id === null ? 0 : (valueAt(itemCoverage, item.id) ?? 0)
     const open = item.total > 0 ? Math.max(0, 1 - coverage / item.total) : 1
     const amount = cents(item.byType[type] * open)
-    const bills = item.id === null ? [] : invoicesInResource(itemInvoices?.get(item.id), item, type)
+    const bills = item.id === null ? [] : invoicesInResource(valueAt(itemInvoices, item.id), item, type)
     return {
       id: item.id,
       description: item.description,

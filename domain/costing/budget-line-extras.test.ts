@@ -18,7 +18,7 @@ const refusal = (status: number, text: string) => ({ ok: false, status, error: e
 
 describe('a new extra', () => {
   it('is kept with single spaces and whole cents', () => {
-    expect(planNewExtra({ description: '  Extra   day ', amount: '12.506' }, 'me', now)).toEqual({
+    expect(planNewExtra({ description: '  Extra   day ', amount: '12.506' }, 'me', now())).toEqual({
       ok: true,
       row: { description: 'Extra day', amount: 12.51, created_by: 'me', created_at: time },
     })

@@ -1,7 +1,7 @@
 import { isCommittedOrder } from '@/domain/costing/order-exposure'
 import { totalOf } from '@/domain/finance/totals'
 import type { Database } from '@/domain/shared/context'
-import { compareCodes, groupBy, isOneOf } from '@/domain/shared/lists'
+import { type ByKey, compareCodes, groupBy, isOneOf, valueAt } from '@/domain/shared/lists'
 import { isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, pagedByIdIn } from '@/domain/shared/paged-reads'
@@ -32,6 +32,11 @@ export const DROP_NEEDS_REASON =
 
 export type BudgetLineExtra = Row<'budget_line_extras'>
 
+/** The time that is stamped, or what tells it. Without either it is now. */
+type Clock = Date | (() => Date)
+
+const timeOf = (clock: Clock = new Date()): string => (typeof clock === 'function' ? clock() : clock).toISOString()
+
 export interface NewExtra {
   ok: true
   /** The caller adds the job and the budget line. */
@@ -41,7 +46,7 @@ export interface NewExtra {
 export function planNewExtra(
   input: { description?: unknown; amount?: unknown },
   userId: string | null,
-  now: () => Date = () => new Date(),
+  clock?: Clock,
 ): NewExtra | Refusal {
   const description = oneLine(input.description)
   if (!description) return refuse(400, 'Say what the cost is — "Switchboard upgrade", "Extra day of make-good".')
@@ -57,7 +62,7 @@ export function planNewExtra(
     )
   }
   if (amount > EXTRA_AMOUNT_MAX) return refuse(400, 'That amount is too large to be one extra — check the figure.')
-  const row = { description, amount: cents(amount), created_by: userId, created_at: now().toISOString() }
+  const row = { description, amount: cents(amount), created_by: userId, created_at: timeOf(clock) }
   return { ok: true, row }
 }
 
@@ -124,7 +129,7 @@ export function planExtraPatch(
   extra: Pick<BudgetLineExtra, 'status'>,
   patch: ExtraPatch,
   userId: string | null,
-  now: () => Date = () => new Date(),
+  clock?: Clock,
 ): PlannedExtraPatch | Refusal {
   if ('description' in patch || 'amount' in patch) {
     return refuse(
@@ -132,7 +137,7 @@ export function planExtraPatch(
       "An extra's description and amount do not change — drop it with a reason and add the right one, so the record of what was said stands.",
     )
   }
-  const time = now().toISOString()
+  const time = timeOf(clock)
   const update = 'status' in patch ? planStatus(extra.status, patch, userId, time) : {}
   if ('ok' in update) return update
 
@@ -155,9 +160,9 @@ export const isOpenExtra = (extra: { status?: string | null }): boolean => extra
 type CountedExtra = Partial<Pick<BudgetLineExtra, 'status' | 'amount' | 'work_order_id'>>
 
 /** What an extra still adds to the forecast. One tied to an order shrinks as bills arrive on that order. */
-export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ReadonlyMap<string, number> | null): number {
+export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ByKey<number> | null): number {
   const amount = isOpenExtra(extra) ? numberOrZero(extra.amount) : 0
-  const invoiced = extra.work_order_id ? numberOrZero(invoicedByOrder?.get(extra.work_order_id)) : 0
+  const invoiced = extra.work_order_id ? numberOrZero(valueAt(invoicedByOrder, extra.work_order_id)) : 0
   return cents(Math.max(0, amount - Math.max(0, invoiced)))
 }
 
@@ -165,7 +170,7 @@ export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ReadonlyM
 export function openExtrasTotal(
   extras: readonly (CountedExtra & { budget_line_id?: string | null })[],
   budgetLineId?: string | null,
-  { invoicedByOrder }: { invoicedByOrder?: ReadonlyMap<string, number> | null } = {},
+  { invoicedByOrder }: { invoicedByOrder?: ByKey<number> | null } = {},
 ): number {
   const counted = budgetLineId ? extras.filter((extra) => extra.budget_line_id === budgetLineId) : extras
   return totalOf(counted, (extra) => openExtraAmount(extra, invoicedByOrder))

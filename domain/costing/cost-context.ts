@@ -4,8 +4,8 @@ import type { ProvisionalLabour } from '@/domain/costing/provisional-labour'
 import { loadProvisionalLabour } from '@/domain/costing/provisional-labour-loader'
 import { loadVariationLedger, variationByTypeByLine } from '@/domain/costing/variation-ledger'
 import type { Database } from '@/domain/shared/context'
-import { distinctIds } from '@/domain/shared/lists'
-import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries } from '@/domain/shared/paged-reads'
+import { type ByKey, distinctIds, valueAt } from '@/domain/shared/lists'
+import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries, sortedBy } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
@@ -49,11 +49,12 @@ const LINE_SHAPES = [
 /** Copies of the lines with the type of their cost code. `types` is by cost code id. */
 export const attachCodeCostType = <Line extends EstimateCostLine>(
   lines: readonly Line[],
-  types: ReadonlyMap<string, string | null>,
+  types: ByKey<string | null>,
 ): (Line & { code_cost_type: string | null })[] =>
   lines.map((line) => ({
     ...line,
-    code_cost_type: codeCostType(line) ?? (line.cost_code_id ? (types.get(line.cost_code_id) ?? null) : null),
+    code_cost_type:
+      codeCostType(line) ?? (line.cost_code_id ? (valueAt(types, String(line.cost_code_id)) ?? null) : null),
   }))
 
 async function withCodeTypes(db: Database, lines: EstimateCostLine[]): Promise<EstimateCostLine[]> {
@@ -62,7 +63,7 @@ async function withCodeTypes(db: Database, lines: EstimateCostLine[]): Promise<E
   const { data, error } = await pagedByIdIn(codeIds, (ids) =>
     db.from('cost_codes').select('id, cost_type').in('id', ids),
   )
-  return error ? lines : attachCodeCostType(lines, new Map(data.map((code) => [code.id, code.cost_type])))
+  return error ? lines : attachCodeCostType(lines, new Map(data.map((code) => [String(code.id), code.cost_type])))
 }
 
 /** A job's estimate lines; none when they can't be read. */
@@ -95,8 +96,7 @@ export async function loadProjectCostContext(db: Database, projectId: string): P
         .from('subcontractor_engagements')
         .select('id, company_id, trade, contract_amount, contract_signed')
         .eq('project_id', projectId)
-      // A client that knows only plain filters can't sort.
-      return engagements.order?.('created_at') ?? engagements
+      return sortedBy(engagements, 'created_at')
     }),
     orNote(
       loadProvisionalLabour(db, [projectId]).then((labour) => labour.get(projectId) ?? null),
@@ -141,7 +141,9 @@ export async function loadOrderItemIds(db: Database, orderIds: readonly string[]
     for (const ids of idBatches(orderIds)) {
       const { data, error } = await db.from('work_orders').select('id, estimate_item_ids').in('id', ids)
       if (error) return new Map()
-      for (const order of data) if (order.estimate_item_ids?.length) named.set(order.id, order.estimate_item_ids)
+      for (const { id, estimate_item_ids } of data) {
+        if (estimate_item_ids?.length) named.set(String(id), estimate_item_ids.map(String))
+      }
     }
   } catch {
     // An order whose lines aren't known counts by its own type, so what was read so far is of use.

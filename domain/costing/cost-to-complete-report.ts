@@ -183,7 +183,7 @@ function manualOf(line: BudgetLine, forecast: Forecast, now: Date): LineToComple
 }
 
 const extraRow = (extra: BudgetLineExtra): LineToComplete['extras'][number] => ({
-  id: extra.id,
+  id: String(extra.id),
   description: extra.description,
   amount: cents(numberOrZero(extra.amount)),
   added_at: extra.created_at,
@@ -204,7 +204,7 @@ function lineRow(
   const provisional = labour?.byLine.get(line.id)
   const hasPct = (line.pct_complete ?? null) !== null
   return {
-    budget_line_id: line.id,
+    budget_line_id: String(line.id),
     trade: line.trade ?? '',
     description: line.description ?? null,
     budget,
@@ -277,7 +277,7 @@ async function nameEstimateLines(
     loadEntryItemIds(db, { projectId }),
   ])
   const named = <T extends { id: string }>(row: T, ids: ReadonlyMap<string, string[]>): T =>
-    ids.has(row.id) ? Object.assign(row, { estimate_item_ids: ids.get(row.id) }) : row
+    ids.has(String(row.id)) ? Object.assign(row, { estimate_item_ids: ids.get(String(row.id)) }) : row
   return {
     orders: orders.map((order) => named(order, ofOrders)),
     entries: entries.map((entry) => named(entry, ofEntries.ids)),
@@ -318,7 +318,7 @@ export async function costToCompleteReport(
   const engagementsOn = engagementsOnLines(context.engagements, orders)
   const labour = context.provisionalLabour
   const lines = budgetLines.map((line): LineToComplete => {
-    const split = withVariations(splitOf(line), context.variationByLine.get(line.id))
+    const split = withVariations(splitOf(line), context.variationByLine.get(String(line.id)))
     const lineEntries = entriesOf.get(line.id) ?? []
     const lineExtras = extrasOf.get(line.id) ?? []
     const outlook = lineOutlook({

@@ -76,7 +76,7 @@ export const codeCostType = (line: EstimateCostLine): string | null =>
   line.code_cost_type ?? line.cost_codes?.cost_type ?? null
 
 function sectionKeysOf(line: SplitBudgetLine, sections: ReadonlyMap<string, CostSection>): Set<string> {
-  const section = line.estimate_section_id ? sections.get(line.estimate_section_id) : undefined
+  const section = line.estimate_section_id ? sections.get(String(line.estimate_section_id)) : undefined
   const names = section ? [`${section.section_number ?? ''}. ${section.name ?? ''}`, section.name] : []
   const keys = new Set([...names, line.trade].map(bareSectionKey))
   keys.delete('')
@@ -86,7 +86,15 @@ function sectionKeysOf(line: SplitBudgetLine, sections: ReadonlyMap<string, Cost
 function splitItemOf(line: EstimateCostLine): { exact: CostBreakdown; item: SplitItem } {
   const exact = classifyLine({ ...line, code_cost_type: codeCostType(line) })
   const description = line.description?.trim() || '(untitled line)'
-  return { exact, item: { id: line.id, description, total: breakdownTotal(exact), byType: roundedBreakdown(exact) } }
+  return {
+    exact,
+    item: {
+      id: line.id ? String(line.id) : null,
+      description,
+      total: breakdownTotal(exact),
+      byType: roundedBreakdown(exact),
+    },
+  }
 }
 
 /** Splits one budget line after another: the estimate is sorted by section once for all of them. */
@@ -94,7 +102,7 @@ export function estimateSplitter(
   lines: readonly EstimateCostLine[],
   sections: readonly CostSection[] = [],
 ): (line: SplitBudgetLine) => EstimateSplit | null {
-  const sectionById = new Map(sections.map((section) => [section.id, section]))
+  const sectionById = new Map(sections.map((section) => [String(section.id), section]))
   const bySection = new Map<string, { line: EstimateCostLine; position: number }[]>()
   for (const [position, line] of lines.entries()) {
     if (line.is_excluded || isDiscountLine(line) || !isApprovedLine(line)) continue

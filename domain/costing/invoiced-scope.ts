@@ -2,6 +2,7 @@ import type { CostType } from '@/domain/costing/cost-types'
 import type { SplitItem } from '@/domain/costing/estimate-split'
 import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
 import type { Database } from '@/domain/shared/context'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
@@ -80,7 +81,7 @@ export interface InvoicedScope {
 
 export interface InvoicedScopeOptions {
   /** Dollars of committed orders, by estimate line id. */
-  orderCoverage?: ReadonlyMap<string, number> | null
+  orderCoverage?: ByKey<number> | null
   /** Ids of the orders that name estimate lines: a bill on such an order is the order's business. */
   ordersNamingLines?: ReadonlySet<string> | null
 }
@@ -89,7 +90,7 @@ export type ScopeEntry = FinanceCostEntry & { id: string }
 
 function billOn(entry: ScopeEntry, amount: number): Omit<BillOnItem, 'amount' | 'lines' | 'basis'> {
   return {
-    entry_id: entry.id,
+    entry_id: String(entry.id),
     supplier_name: entry.supplier_name ?? null,
     invoice_number: entry.invoice_number ?? null,
     bill_amount: cents(amount),
@@ -107,25 +108,26 @@ export function invoicedScope(
   const result: InvoicedScope = { byItem: new Map(), byEntry: new Map() }
   const totals = new Map<string, number>()
   const candidates: LineCandidate[] = []
-  for (const { id, total, description } of splitItems ?? []) {
-    if (id === null || total <= 0) continue
+  for (const { id: itemId, total, description } of splitItems ?? []) {
+    if (itemId === null || total <= 0) continue
+    const id = String(itemId)
     totals.set(id, total)
     const words = matchWords(description)
-    if ((orderCoverage?.get(id) ?? 0) <= HALF_CENT && words.size > 0) candidates.push({ id, words })
+    if ((valueAt(orderCoverage, id) ?? 0) <= HALF_CENT && words.size > 0) candidates.push({ id, words })
   }
   if (totals.size === 0) return result
 
   for (const entry of entries ?? []) {
     const amount = numberOrZero(entry.amount)
     if (amount <= 0 || !countableCostEntry(entry)) continue
-    const linked = Array.isArray(entry.estimate_item_ids) ? entry.estimate_item_ids : null
-    if (!linked && entry.work_order_id && ordersNamingLines?.has(entry.work_order_id)) continue
+    const linked = Array.isArray(entry.estimate_item_ids) ? entry.estimate_item_ids.map(String) : null
+    if (!linked && entry.work_order_id && ordersNamingLines?.has(String(entry.work_order_id))) continue
 
     const itemIds = linked
       ? [...new Set(linked)].filter((id) => totals.has(id))
       : linesNamedBy(entry.description, candidates)
     const basis = linked ? 'linked' : 'matched'
-    result.byEntry.set(entry.id, { item_ids: itemIds, basis: itemIds.length > 0 ? basis : 'none' })
+    result.byEntry.set(String(entry.id), { item_ids: itemIds, basis: itemIds.length > 0 ? basis : 'none' })
 
     if (itemIds.length === 0) continue
     const bill = billOn(entry, amount)
@@ -165,7 +167,9 @@ export async function loadEntryItemIds(
   try {
     const { data, error } = await pagedById(entries)
     if (error) return { ids, migrated: false }
-    for (const entry of data) if (entry.estimate_item_ids) ids.set(entry.id, entry.estimate_item_ids)
+    for (const { id, estimate_item_ids } of data) {
+      if (Array.isArray(estimate_item_ids)) ids.set(String(id), estimate_item_ids.map(String))
+    }
     return { ids, migrated: true }
   } catch {
     return { ids: new Map(), migrated: false }

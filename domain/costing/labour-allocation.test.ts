@@ -128,7 +128,7 @@ test('ticked hours far from the scans', () => {
   const check = (hours: number) =>
     crossCheckStages({
       ticked: [{ stage_id: 'assembly', hours, label: 'Assembly' }],
-      elapsed: new Map([['assembly', 2.25]]),
+      elapsed: { assembly: 2.25 },
       thresholdHours: 1,
     })
   expect(check(5)).toEqual([

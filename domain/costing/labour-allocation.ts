@@ -1,3 +1,4 @@
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents, roundTo } from '@/domain/shared/rounding'
@@ -213,14 +214,14 @@ export interface StageMismatch {
 export interface StagesToCheck {
   ticked: readonly StageHours[]
   /** The hours that the scans show, by stage id. */
-  elapsed: ReadonlyMap<string, number>
+  elapsed: ByKey<number>
   thresholdHours: number
 }
 
 /** The stages whose ticked hours are further from the scans than the threshold. */
 export const crossCheckStages = ({ ticked, elapsed, thresholdHours }: StagesToCheck): StageMismatch[] =>
   ticked.flatMap(({ stage_id, hours, label }) => {
-    const scanned = elapsed.get(stage_id) ?? 0
+    const scanned = valueAt(elapsed, stage_id) ?? 0
     if (!(Math.abs(hours - scanned) > thresholdHours)) return []
     const message = `${roundTo(hours, 1)} h ticked to ${label}; the scans show ${roundTo(scanned, 1)} h`
     return [{ stage_id, ticked: hours, elapsed: scanned, message }]

@@ -9,6 +9,7 @@ import {
 } from '@/domain/costing/board-shift'
 import { payableMinutes, zonedDate } from '@/domain/costing/work-days'
 import { addDays, mondayOf } from '@/domain/shared/days'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { cents, roundTo } from '@/domain/shared/rounding'
 
 /** Labour used on each job, lately and to date, against its labour budget, with the trend of the last weeks. */
@@ -43,8 +44,8 @@ export interface LabourBudget {
 export interface LabourJobsInput {
   projects: readonly { id: string; name: string | null; status?: string | null }[]
   /** By project id, like the posted labour cost. */
-  budgets: ReadonlyMap<string, LabourBudget>
-  postedCost: ReadonlyMap<string, number>
+  budgets: ByKey<LabourBudget>
+  postedCost: ByKey<number>
   windowShifts: readonly BoardShift[]
   toDateShifts: readonly BoardShift[]
   rateFor: RateFor
@@ -69,8 +70,8 @@ export function buildLabourJobs(input: LabourJobsInput): LabourJob[] {
   const mondays = Array.from({ length: weeks }, (_, at) => addDays(thisMonday, -7 * (weeks - 1 - at)))
 
   const jobs = projects.map((project): LabourJob => {
-    const budget = budgets.get(project.id) ?? {}
-    const posted = cents(postedCost.get(project.id) ?? 0)
+    const budget = valueAt(budgets, project.id) ?? {}
+    const posted = cents(valueAt(postedCost, project.id) ?? 0)
     return {
       project_id: project.id,
       name: project.name,

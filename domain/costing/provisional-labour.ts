@@ -5,6 +5,7 @@ import { costShifts, type ShiftSpan, shiftPayableHours } from '@/domain/costing/
 import { tradeStemsMatch } from '@/domain/costing/trade-stems'
 import { zonedDate } from '@/domain/costing/work-days'
 import { mondayOf } from '@/domain/shared/days'
+import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
@@ -140,8 +141,8 @@ export interface ProvisionalOptions {
   timeZone?: string | null
   oncosts?: LabourOncosts
   /** By crew member id, like the job's own rates. */
-  history?: ReadonlyMap<string, readonly CrewPayRate[]>
-  jobRates?: ReadonlyMap<string, readonly JobRate[]>
+  history?: ByKey<readonly CrewPayRate[]>
+  jobRates?: ByKey<readonly JobRate[]>
 }
 
 function jobRateOn(rates: readonly JobRate[], day: string): JobRate | null {
@@ -235,7 +236,7 @@ export function provisionalLabourOf(
       countShift(companyCrew, hours)
       continue
     }
-    const jobRates = options.jobRates?.get(shift.crew_member_id ?? '')
+    const jobRates = valueAt(options.jobRates, shift.crew_member_id ?? '')
     const jobRate = jobRates ? jobRateOn(jobRates, localDate(shift.start_time)) : null
     // An empty job rate counts as 0: the hours have no price on this job.
     const agreed = jobRate ? Number(jobRate.rate) : Number.NaN

@@ -40,7 +40,7 @@ export function removedScopeByItem(variations: readonly ScopeVariation[]): Map<s
       const itemId = String(line.estimate_item_id)
       if (removals.get(itemId)?.pending === false) continue
       removals.set(itemId, {
-        variation_id: id,
+        variation_id: String(id),
         variation_number: variation_number ?? null,
         status,
         pending,

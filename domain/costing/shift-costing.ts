@@ -7,7 +7,7 @@ import {
 } from '@/domain/costing/labour-oncosts'
 import { activityOf, LEAVE_ACTIVITIES, type ShiftActivity } from '@/domain/costing/shift-activities'
 import { HOUR_MS } from '@/domain/shared/days'
-import { compareCodes, groupBy } from '@/domain/shared/lists'
+import { type ByKey, compareCodes, groupBy, valueAt } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -83,8 +83,8 @@ export function overtimeHours(
 
 export interface CostingOptions {
   /** Each crew member's own rates, by their id. */
-  crew: ReadonlyMap<string, CrewRates>
-  history?: ReadonlyMap<string, readonly CrewPayRate[]>
+  crew: ByKey<CrewRates>
+  history?: ByKey<readonly CrewPayRate[]>
   oncosts?: LabourOncosts
   /** The day of a time stamp where the organisation is. */
   localDate: LocalDate
@@ -101,8 +101,8 @@ export function costShifts(shifts: readonly WorkedShift[], options: CostingOptio
   const byCrew = groupBy(shifts, (shift) => shift.crew_member_id || null)
   const costs = new Map<string, ShiftCost>()
   for (const [crewId, own] of byCrew) {
-    const crew = options.crew.get(crewId) ?? NO_RATES
-    const history = options.history?.get(crewId) ?? []
+    const crew = valueAt(options.crew, crewId) ?? NO_RATES
+    const history = valueAt(options.history, crewId) ?? []
     const overtime = rule && overtimeHours(own, rule, options.localDate, options.weekOf)
     for (const shift of own) {
       const rates = crewRateOn(crew, history, options.localDate(shift.start_time))

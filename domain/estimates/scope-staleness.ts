@@ -69,20 +69,24 @@ async function loadSources(ctx: ScopeContext, trades: readonly WithEvidence[]): 
   ])
   return {
     lines: lines.error ? null : linesBySection(lines.data ?? []),
-    documents: documents?.map(({ id, name, content_sha256 }) => ({ id, name, sha: content_sha256 ?? null })) ?? null,
+    documents:
+      documents?.map(({ id, name, content_sha256 }) => ({ id: String(id), name, sha: content_sha256 ?? null })) ?? null,
     drawings:
       drawings?.map(({ drawing_number, current_revision }) => ({
         number: drawing_number ?? '',
         revision: current_revision ?? null,
       })) ?? null,
     variations:
-      variations?.map(({ id, linked_scope_section }) => ({ id, key: scopeSectionKey(linked_scope_section) })) ?? null,
+      variations?.map(({ id, linked_scope_section }) => ({
+        id: String(id),
+        key: scopeSectionKey(linked_scope_section),
+      })) ?? null,
   }
 }
 
 const evidenceLine = (line: EvidenceLine): EvidenceLine => {
   const { id, description, qty, unit, is_excluded, approval_status, supply_by } = line
-  return { id, description, qty, unit, is_excluded: !!is_excluded, approval_status, supply_by }
+  return { id: String(id), description, qty, unit, is_excluded: !!is_excluded, approval_status, supply_by }
 }
 
 /** A part that couldn't be read counts as unchanged: a failed read must not make a trade stale. */

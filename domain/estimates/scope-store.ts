@@ -20,7 +20,7 @@ import type { DomainContext } from '@/domain/shared/context'
 import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
-import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import { pagedById, pagedByIdIn, type ReadError, sortedBy } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
@@ -307,23 +307,28 @@ export async function estimateForScope(ctx: ScopeContext): Promise<EstimateView>
   await checkProject(ctx)
   const { db, projectId } = ctx
   const [sections, lines] = await Promise.all([
-    db.from('estimate_sections').select('id, name, is_excluded').eq('project_id', projectId).order('sort_order'),
+    sortedBy(db.from('estimate_sections').select('id, name, is_excluded').eq('project_id', projectId), 'sort_order'),
     loadEstimateLines(ctx, 'id, section, description, is_excluded, approval_status'),
   ])
   return {
     sections: (checked('estimate sections', sections) ?? [])
       .filter((section) => !section.is_excluded)
-      .map(({ id, name }) => ({ id, name: name ?? '' })),
+      .map(({ id, name }) => ({ id: String(id), name: name ?? '' })),
     lines: (checked('estimate lines', lines) ?? [])
       .filter((line) => !line.is_excluded && line.approval_status === 'approved' && !isDiscountLine(line))
-      .map(({ id, section, description }) => ({ id, section: section ?? '', description: description ?? null })),
+      .map(({ id, section, description }) => ({
+        id: String(id),
+        section: section ?? '',
+        description: description ?? null,
+      })),
   }
 }
 
 /** All lines of the job's estimate, in its order. */
 export const loadEstimateLines = ({ db, projectId }: ScopeContext, columns: string) =>
   withLineKind<Row<'estimate_items'>>(
-    (shape) => pagedById(() => db.from('estimate_items').select(shape).eq('project_id', projectId).order('sort_order')),
+    (shape) =>
+      pagedById(() => sortedBy(db.from('estimate_items').select(shape).eq('project_id', projectId), 'sort_order')),
     columns,
   )
 

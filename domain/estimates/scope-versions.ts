@@ -25,6 +25,7 @@ import {
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
 import { callIfKnown } from '@/domain/shared/missing-schema'
+import { sortedBy } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import { newId } from '@/domain/shared/tokens'
@@ -142,7 +143,7 @@ async function putInForce(
 /** Each estimate section carries the tender text of its trade. Best effort: the version is in force already. */
 async function writeSectionTexts(ctx: ScopeContext, snapshot: ScopeSnapshot): Promise<void> {
   const read = ctx.db.from('estimate_sections').select('id, name').eq('project_id', ctx.projectId)
-  const sections = checked('sections for cache', await read.order('sort_order')) ?? []
+  const sections = checked('sections for cache', await sortedBy(read, 'sort_order')) ?? []
   for (const { section_name } of snapshot.trades) {
     const key = scopeSectionKey(section_name)
     const section = sections.find(({ name }) => scopeSectionKey(name) === key)

@@ -84,6 +84,10 @@ export const pagedById = <T>(query: () => PagedQuery<T>, most = Number.POSITIVE_
     return (ordered?.range?.(first, last) ?? ordered ?? rows) as PromiseLike<ReadResult<T>>
   })
 
+/** A client that knows only plain filters gives the rows as they lie there. */
+export const sortedBy = <Query extends { order(column: string): Query }>(query: Query, column: string): Query =>
+  query.order?.(column) ?? query
+
 export const pagedByIdIn = <T>(ids: readonly string[], query: (ids: string[]) => PagedQuery<T>): Promise<ReadRows<T>> =>
   inIdBatches(ids, (batch) => pagedById(() => query(batch)))
 
