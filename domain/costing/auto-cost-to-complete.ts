@@ -1,4 +1,4 @@
-import { COST_TYPES, type CostBreakdown, type CostType } from '@/domain/costing/cost-types'
+import { COST_TYPES, type CostBreakdown, type CostType, emptyBreakdown } from '@/domain/costing/cost-types'
 import { breakdownOf, roundedBreakdown, type SplitItem, unroundedTotal } from '@/domain/costing/estimate-split'
 import { type BillOnItem, invoicesInResource } from '@/domain/costing/invoiced-scope'
 import type { LineExposure } from '@/domain/costing/order-exposure'
@@ -92,18 +92,26 @@ function projectedCost(actual: number, pctComplete: unknown, progressMinPct: num
   return isMeasured && actual > 0 ? cents((actual * 100) / percent) : null
 }
 
+/** A type that isn't named has no money. */
+const whole = (breakdown: Partial<CostBreakdown> | null | undefined): CostBreakdown => ({
+  ...emptyBreakdown(),
+  ...breakdown,
+})
+
 export function computeAutoCostToComplete(inputs: AutoCostInputs): AutoCostToComplete {
   const { exposure } = inputs
   const budget = numberOrZero(inputs.budget)
   const budgetByType = inputs.budgetByType ?? null
   const floor = cents(exposure.actual + exposure.remainingCommitment + exposure.engagedUncovered)
-  const committed = { ...exposure.remainingByType }
+  const committed = whole(exposure.remainingByType)
   committed.subcontract += exposure.engagedUncovered
-  const accruedByType = breakdownOf((type) => Math.max(0, exposure.unapprovedByType[type] - committed[type]))
+  const unapproved = whole(exposure.unapprovedByType)
+  const accruedByType = breakdownOf((type) => Math.max(0, unapproved[type] - committed[type]))
   const accrued = cents(unroundedTotal(accruedByType))
-  const taken = breakdownOf((type) => exposure.actualByType[type] + committed[type] + accruedByType[type])
+  const actual = whole(exposure.actualByType)
+  const taken = breakdownOf((type) => actual[type] + committed[type] + accruedByType[type])
 
-  const unspentByType = budgetByType && unspentBudgets(budgetByType, taken)
+  const unspentByType = budgetByType && unspentBudgets(whole(budgetByType), taken)
   const unspent = cents(unspentByType ? unroundedTotal(unspentByType) : Math.max(0, budget - floor - accrued))
   const fromBudget = cents(Math.max(unspent + accrued, Math.max(0, budget - floor)))
   const progressEac = projectedCost(

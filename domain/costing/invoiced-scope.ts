@@ -148,7 +148,7 @@ export const invoicesInResource = (
   item: Pick<SplitItem, 'byType'>,
   costType: CostType,
 ): BillOnItem[] =>
-  (bills ?? []).filter((bill) => bill.cost_type === costType || item.byType[bill.cost_type] <= HALF_CENT)
+  (bills ?? []).filter((bill) => bill.cost_type === costType || (item.byType[bill.cost_type] ?? 0) <= HALF_CENT)
 
 /** The estimate lines that a job's bills name, by bill id. Not `migrated` when that can't be read: then words decide. */
 export async function loadEntryItemIds(

@@ -125,7 +125,7 @@ test('the now board', () => {
     { shift_id: 'late', minutes: 600, stale: false, long_open: true },
   ])
   expect(board.totals).toEqual({ people: 5, crew: 3, subbie: 1, visitor: 1, jobs: 1, stale: 1, long_open: 1 })
-  const earlier = buildLabourNow({ shifts, now: new Date(at(10, '15:59')), timeZone })
+  const earlier = buildLabourNow({ shifts, now: at(10, '15:59'), timeZone })
   expect(earlier.totals.long_open).toBe(0)
 })
 

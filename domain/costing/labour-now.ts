@@ -72,7 +72,7 @@ function groupFor(job: LabourNowJob, kind: PersonKind, company: string | null): 
 
 export interface LabourNowInput {
   shifts: readonly BoardShift[]
-  now: Date
+  now: Date | string
   timeZone?: string
 }
 
@@ -89,7 +89,7 @@ export function buildLabourNow({ shifts, now, timeZone }: LabourNowInput): Labou
 
     const kind = personKind(shift)
     const company = shownCompany(shift)
-    const minutes = Math.max(0, Math.round((now.getTime() - new Date(shift.start_time).getTime()) / 60_000))
+    const minutes = Math.max(0, Math.round((new Date(now).getTime() - new Date(shift.start_time).getTime()) / 60_000))
     const stale = zonedDate(shift.start_time, timeZone) < today
     const longOpen = !stale && minutes >= NOW_LONG_OPEN_HOURS * 60
     groupFor(job, kind, company).people.push({

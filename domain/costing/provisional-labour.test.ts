@@ -108,6 +108,7 @@ test('costs the shifts of a job onto its lines', () => {
   ])
   expect(provisionalLabourEntries(labour, 'Roof')).toEqual([])
   expect(provisionalLabourEntries(null, 'Joinery')).toEqual([])
+  expect(provisionalLabourEntries({ byLine: { Roof: { amount: 5 } } }, 'Roof')).toMatchObject([{ amount: 5 }])
 })
 
 test.each<[string, string, ProvisionalOptions, number, number]>([

@@ -276,10 +276,10 @@ export interface ProvisionalEntry {
 
 /** The line's provisional labour as one entry, or none. */
 export function provisionalLabourEntries(
-  provisional: Pick<ProvisionalLabour, 'byLine'> | null | undefined,
+  provisional: { byLine: ByKey<{ amount: number }> } | null | undefined,
   budgetLineId: string,
 ): ProvisionalEntry[] {
-  const amount = provisional?.byLine.get(budgetLineId)?.amount ?? 0
+  const amount = valueAt(provisional?.byLine, budgetLineId)?.amount ?? 0
   if (amount <= 0) return []
   return [
     { amount, type: 'labour_timesheet', source: 'timesheet', approved: false, voided_at: null, provisional: true },

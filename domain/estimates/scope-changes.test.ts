@@ -48,6 +48,9 @@ test('how a version differs from the one before', () => {
   const before = { trades: [trade, scopeTrade('Roofing', [])], sections: [scopeSection('safety', { body: 'Fence' })] }
   expect(scopeChangeSummary(null, before)).toBe('First approved version.')
   expect(scopeChangeSummary(before, structuredClone(before))).toBe('No changes to the scope.')
+  // As it may have been stored.
+  const bare = JSON.parse('{"trades":[]}')
+  expect(scopeChangeSummary(bare, { trades: [], sections: [] })).toBe('No changes to the scope.')
 
   const respaced = {
     ...trade,

@@ -62,19 +62,19 @@ const isOther = (before: string | undefined, now: unknown): boolean => before !=
 /** How a scope differs from the version approved before it, one line for each trade or section. */
 export function scopeChangeSummary(previous: ScopeSnapshot | null | undefined, current: ScopeSnapshot): string {
   if (!previous) return 'First approved version.'
-  const tradesBefore = new Map(previous.trades.map((trade) => [scopeSectionKey(trade.section_name), trade]))
-  const keysNow = new Set(current.trades.map((trade) => scopeSectionKey(trade.section_name)))
-  const sectionsBefore = new Map(previous.sections.map((section) => [section.key, section]))
+  const tradesBefore = new Map(listOf(previous.trades).map((trade) => [scopeSectionKey(trade.section_name), trade]))
+  const keysNow = new Set(listOf(current.trades).map((trade) => scopeSectionKey(trade.section_name)))
+  const sectionsBefore = new Map(listOf(previous.sections).map((section) => [section.key, section]))
 
   const changes = [
-    ...current.trades.map((trade) => {
+    ...listOf(current.trades).map((trade) => {
       const before = tradesBefore.get(scopeSectionKey(trade.section_name))
       return [scopeSectionLabel(trade.section_name), before ? tradeChanges(before, trade) : 'added']
     }),
-    ...previous.trades
+    ...listOf(previous.trades)
       .filter((trade) => !keysNow.has(scopeSectionKey(trade.section_name)))
       .map((trade) => [scopeSectionLabel(trade.section_name), 'removed']),
-    ...current.sections.map((section) => {
+    ...listOf(current.sections).map((section) => {
       const before = sectionsBefore.get(section.key)
       const isSame = contentOf(before) === contentOf(section)
       return [standardHeading(section.key), isSame ? '' : before ? 'changed' : 'added']

@@ -172,7 +172,7 @@ export const tradesInOrder = (trades: readonly ScopeTrade[]): ScopeTrade[] =>
 
 export const findTrade = (scope: ScopeSnapshot, sectionName: unknown): ScopeTrade | undefined => {
   const key = scopeSectionKey(sectionName)
-  return scope.trades.find((trade) => scopeSectionKey(trade.section_name) === key)
+  return listOf(scope.trades).find((trade) => scopeSectionKey(trade.section_name) === key)
 }
 
 /**

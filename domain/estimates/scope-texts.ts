@@ -88,7 +88,7 @@ export function tradeScopeText(scope: ScopeSnapshot, sectionName: string, sendTy
 }
 
 const writtenTrades = (scope: ScopeSnapshot): ScopeTrade[] =>
-  tradesInOrder(scope.trades).filter((trade) => !tradeIsEmpty(trade))
+  tradesInOrder(listOf(scope.trades)).filter((trade) => !tradeIsEmpty(trade))
 
 function documentTrade(trade: ScopeTrade) {
   const parts = tradeScopeParts(trade)
@@ -129,7 +129,7 @@ const givenTexts = (list: unknown, field: string): string[] =>
 
 /** The data of the scope-of-works document. `fields` holds the document's other fields, and lists to fall back on. */
 export function sowFromScope(scope: ScopeSnapshot, fields: Record<string, unknown> = {}) {
-  const sections = new Map(scope.sections.map((section) => [section.key, section]))
+  const sections = new Map(listOf(scope.sections).map((section) => [section.key, section]))
   const bulletsOr = (key: ScopeSectionKey, given: string[]) => {
     const bullets = textsOf(sections.get(key)?.bullets)
     return bullets.length > 0 ? bullets : given
@@ -187,7 +187,7 @@ export interface QuoteScopeLists {
 
 export function quoteScopeLists(scope: ScopeSnapshot): QuoteScopeLists {
   const trades = writtenTrades(scope)
-  const general = scope.sections.find(({ key }) => key === 'exclusions')
+  const general = listOf(scope.sections).find(({ key }) => key === 'exclusions')
   const bullets = textsOf(general?.bullets)
   return {
     inclusions: trades.map((trade) => {

@@ -34,7 +34,7 @@ const parties = ({ builder, client, landlord, others }: ResponsibilityRow): stri
   textsOf([builder, client, landlord, others])
 
 function* textsWithPlace({ trades, sections }: ScopeTexts): Generator<[place: string, text: unknown]> {
-  for (const trade of trades) {
+  for (const trade of listOf(trades)) {
     const label = scopeSectionLabel(trade.section_name)
     yield [`${label}: summary`, trade.summary]
     yield [`${label}: narrative`, trade.narrative]
@@ -47,7 +47,7 @@ function* textsWithPlace({ trades, sections }: ScopeTexts): Generator<[place: st
       yield [`${label}: ${kind} detail`, decision_note]
     }
   }
-  for (const section of sections) {
+  for (const section of listOf(sections)) {
     const heading = standardHeading(textOf(section.key))
     yield [heading, section.body]
     for (const bullet of textsOf(section.bullets)) yield [heading, bullet]
@@ -101,12 +101,12 @@ function problemsOfTrade(trade: ScopeTrade, lines: readonly EstimateViewLine[]):
 /** What stands between a scope and its approval. */
 export function validateScope(scope: ScopeSnapshot, estimate: EstimateView): { ok: boolean; problems: ScopeProblem[] } {
   const lines = linesBySection(estimate.lines)
-  const written = new Set(scope.trades.map((trade) => scopeSectionKey(trade.section_name)))
+  const written = new Set(listOf(scope.trades).map((trade) => scopeSectionKey(trade.section_name)))
   const unwritten = estimate.sections.filter(({ name }) => {
     const key = scopeSectionKey(name)
     return key && !written.has(key) && lines.has(key)
   })
-  const responsibilities = scope.sections.find(({ key }) => key === 'interfaces')
+  const responsibilities = listOf(scope.sections).find(({ key }) => key === 'interfaces')
   const unowned = listOf(responsibilities?.rows).filter((row) => parties(row).length === 0)
 
   const problems: ScopeProblem[] = [
@@ -114,7 +114,9 @@ export function validateScope(scope: ScopeSnapshot, estimate: EstimateView): { o
       const trade = scopeSectionLabel(name)
       return { code: 'section_without_trade', trade, detail: `${trade} is in the estimate but has no scope.` }
     }),
-    ...scope.trades.flatMap((trade) => problemsOfTrade(trade, lines.get(scopeSectionKey(trade.section_name)) ?? [])),
+    ...listOf(scope.trades).flatMap((trade) =>
+      problemsOfTrade(trade, lines.get(scopeSectionKey(trade.section_name)) ?? []),
+    ),
     ...scopeMoneyLines(scope).map(({ where, line }): ScopeProblem => {
       return { code: 'money_in_scope', detail: `${where} carries a price: "${line}". Prices live in the estimate.` }
     }),

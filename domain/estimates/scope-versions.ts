@@ -27,7 +27,7 @@ import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-valid
 import { callIfKnown } from '@/domain/shared/missing-schema'
 import { sortedBy } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import { newId } from '@/domain/shared/tokens'
 
 /**
@@ -131,7 +131,9 @@ async function putInForce(
       .eq('organisation_id', ctx.orgId)
       .eq('id', id)
   const first = await surely(() =>
-    (former ? approve().eq('approved_version_id', former) : approve().is('approved_version_id', null)).select('id'),
+    (former ? approve().eq('approved_version_id', former) : whileEmpty(approve(), 'approved_version_id', null)).select(
+      'id',
+    ),
   )
   if (checked('mark approved', first)?.length) return true
   const { approved } = await loadScope(ctx)
