@@ -78,6 +78,13 @@ test('two who ask for the tasks at once end up with one of each', async () => {
   expect(tasks.slice(1).map((task) => task.predecessor_ids)).toEqual(tasks.slice(0, 3).map(({ id }) => [id]))
 })
 
+test('two at once end up with one of each also when one of them is on a bad line', async () => {
+  const job = await addJob()
+  const badLine = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives: false, writes: 0 })
+  await Promise.all([db, badLine].map((by) => ensureJoineryProgrammeTasks(by, { jobId: job.id, orgId: firm.id })))
+  expect(await tasksOf(job)).toHaveLength(4)
+})
+
 test.each([true, false])('each task comes once on a bad line (the lost request arrived: %s)', async (arrives) => {
   const job = await addJob()
   // Another job of that name has its tasks already.

@@ -219,7 +219,7 @@ async function addTask(
   )
   if (data?.length) return { id, isOwn: true }
 
-  const remove = () => db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId)
+  const remove = () => surely(() => db.from('programme_tasks').delete().eq('id', id).eq('organisation_id', orgId))
   if (error) {
     await remove()
     return { error: `linking ${key} task to the job failed: ${error.message}` }

@@ -87,6 +87,17 @@ describe('saving', () => {
     ])
   })
 
+  test('on a bad line, never as an older frame that has no history', async () => {
+    const { input } = await project()
+    const older = await saveHouseFrame(await failingClient(firm, 'POST house_frame_revisions'), input)
+    const bad = clientOnBadLine(firm, 'manager', { cut: 1, arrives: false, writes: 0 })
+    const spec = { material: 'steel' } as const
+    const newer = await saveHouseFrame(bad, { ...input, spec })
+    if (!older.ok || !newer.ok) throw new Error('Not saved')
+    expect(newer.frameId).not.toBe(older.frameId)
+    expect((await frames())?.map((frame) => frame.spec)).toEqual(expect.arrayContaining([SPEC, spec]))
+  })
+
   test.each<[string, Partial<SaveFrameInput>, number, string]>([
     ['a plan of nobody', { planIds: [gone] }, 422, `floor plan(s) not on this project: ${gone}`],
     ['no plan', { planIds: [] }, 422, 'pick at least one floor plan'],

@@ -6,6 +6,7 @@ import { type FrameSummary, frameSummary, parseFrameSpec } from '@/domain/frame/
 import { loadOrgFraming } from '@/domain/frame/store/framing-settings'
 import { plansGone, withPlansGone } from '@/domain/frame/store/gone-plans'
 import type { FloorPlan } from '@/domain/plans/plan-record'
+import { canonicalJson } from '@/domain/shared/canonical-json'
 import type { Database } from '@/domain/shared/context'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { inIdBatches } from '@/domain/shared/paged-reads'
@@ -194,27 +195,25 @@ async function updateFrame(
   return data?.length ? { frameId, revision } : refuse(409, SAVED_MEANWHILE)
 }
 
-/** The new frame whose id nobody heard: of the person's frames of that name, the one without a history yet. */
-async function findUnheard(
-  db: Database,
-  {
-    organisation_id,
-    project_id,
-    created_by,
-    name,
-  }: Pick<Row<'house_frames'>, 'organisation_id' | 'project_id' | 'created_by' | 'name'>,
-  since: string,
-) {
+type NewFrame = FrameValues & Pick<Row<'house_frames'>, 'organisation_id' | 'project_id' | 'created_by'>
+
+const contentOf = ({ floor_plan_ids, spec }: Pick<FrameValues, 'floor_plan_ids' | 'spec'>) =>
+  canonicalJson([floor_plan_ids, spec])
+
+/** The new frame whose id nobody heard: of the person's frames like it, the one without a history yet. */
+async function findUnheard(db: Database, frame: NewFrame, since: string) {
+  const { organisation_id, project_id, created_by, name } = frame
   const frames = await db
     .from('house_frames')
-    .select('id')
+    .select('id, floor_plan_ids, spec')
     .match({ organisation_id, project_id, created_by, name, revision: 1 })
     .gte('created_at', since)
   if (frames.error) return { data: null, error: frames.error }
-  const ids = frames.data.map(({ id }) => id)
+  const ids = frames.data.filter((stored) => contentOf(stored) === contentOf(frame)).map(({ id }) => id)
   const { data, error } = await db.from('house_frame_revisions').select('frame_id').in('frame_id', ids)
   if (error) return { data: null, error }
-  return { data: frames.data.find(({ id }) => !data.some(({ frame_id }) => frame_id === id)) ?? null, error: null }
+  const id = ids.find((own) => !data.some(({ frame_id }) => frame_id === own))
+  return { data: id ? { id } : null, error: null }
 }
 
 async function insertFrame(

@@ -152,6 +152,18 @@ test('two at once leave one job, one unit, one list and one set of drawings', as
   }
 })
 
+test.each([true, false])(
+  'two at once, one of them on a bad line, make one job (it comes first: %s)',
+  async (isFirst) => {
+    const { publish } = await storedFrame()
+    const bad = clientOnBadLine(firm, 'manager', { cut: 'every_other', arrives: true, writes: 0 })
+    await Promise.all((isFirst ? [bad, db] : [db, bad]).map(publish))
+    const jobs = await all('joinery_jobs')
+    expect(jobs).toEqual([expect.objectContaining({ programme_task_install_id: expect.any(String) })])
+    expect(await all('programme_tasks')).toHaveLength(4)
+  },
+)
+
 test('what is ordered from the old list while the new one is written is not bought twice', async () => {
   const { publish } = await storedFrame()
   await publish()

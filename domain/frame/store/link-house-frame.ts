@@ -93,17 +93,24 @@ async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   }
   const { data, error } = await surely(
     () => db.from('joinery_jobs').insert(made).select('id').single(),
-    () => jobsOf(publishing).eq('created_by', userId).limit(1).maybeSingle(),
+    // An older one is from another run at the same time, and is found below.
+    () =>
+      jobsOf(publishing)
+        .eq('created_by', userId)
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .limit(1)
+        .maybeSingle(),
   )
   if (error) return refuse(500, `could not create the joinery job: ${error.message}`)
-  const jobId = data.id
 
   const { data: first } = await firstJob(publishing)
-  if (first && first.id !== jobId) {
-    const removed = await surely(() => db.from('joinery_jobs').delete().eq('id', jobId).eq('organisation_id', orgId))
+  const jobId = first?.id ?? data.id
+  if (jobId !== data.id) {
+    const removed = await surely(() => db.from('joinery_jobs').delete().eq('id', data.id).eq('organisation_id', orgId))
     if (removed.error) warnings.push(`a second joinery job could not be removed: ${removed.error.message}`)
-    return first.id
   }
+  // For either job: after a lost answer, the one that was taken back may have been the other run's.
   const tasks = await ensureJoineryProgrammeTasks(db, { orgId, jobId })
   if (tasks.error) warnings.push(`programme tasks: ${tasks.error}`)
   return jobId
