@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { type DeckBrief, type DeckTerms, settleDeck } from '@/domain/outdoor/decks/deck-brief'
+import { type DeckBrief, type DeckTerms, normaliseZones, settleDeck } from '@/domain/outdoor/decks/deck-brief'
 import { readDeckBrief } from '@/domain/outdoor/decks/read-deck-brief'
 
 const settle = (brief: DeckBrief | Record<string, unknown>): DeckTerms => settleDeck(readDeckBrief(brief))
@@ -35,6 +35,18 @@ test('whatever is stored gives a deck', () => {
     use: 'spa',
     brief: { options: { spa: { massKg: null } }, maxPostSpacing: null },
   })
+})
+
+test('a text where a number belongs counts as absent, also straight from a stored brief', () => {
+  const stored = {
+    height: '300',
+    host: { thresholdHeight: '500' },
+    zones: [{ x: '900', length: '2000', level: 'high' }],
+  }
+  const warnings: string[] = []
+  const zones = normaliseZones(stored as unknown as DeckBrief, warnings)
+  expect(zones).toMatchObject([{ x: 0, z: 0, length: 3000, width: 3000, level: 600 }])
+  expect(warnings).toEqual([])
 })
 
 describe('what it says of words that it replaces', () => {

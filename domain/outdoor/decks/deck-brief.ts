@@ -10,7 +10,7 @@ import type {
   ZoneCorner,
 } from '@/domain/outdoor/decks/deck-record'
 import { type DeckSection, type DeckSystem, deckSection } from '@/domain/outdoor/decks/deck-sections'
-import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
+import { clamp, numberIn } from '@/domain/outdoor/pergolas/brief-numbers'
 import { SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
@@ -309,21 +309,22 @@ const USUAL_SIDE = 3000
 
 /** Without a height, the deck lies a step below the door. */
 function deckHeight({ height, host }: DeckBrief): number {
-  const { thresholdHeight, stepDown } = host ?? {}
-  return height ?? (typeof thresholdHeight === 'number' ? Math.max(50, thresholdHeight - (stepDown ?? 30)) : 600)
+  const threshold = numberIn(host?.thresholdHeight)
+  const belowDoor = threshold === null ? 600 : Math.max(50, threshold - (numberIn(host?.stepDown) ?? 30))
+  return numberIn(height) ?? belowDoor
 }
 
 export function normaliseZones(brief: DeckBrief, warnings: string[]): SettledZone[] {
   const height = deckHeight(brief)
   const asked = brief.zones?.length
     ? brief.zones
-    : [{ x: 0, z: 0, length: brief.length ?? 4800, width: brief.width ?? 3600 }]
+    : [{ x: 0, z: 0, length: numberIn(brief.length) ?? 4800, width: numberIn(brief.width) ?? 3600 }]
   if (asked.length > MOST_ZONES) warnings.push('More than 8 zones — the first 8 are designed.')
   return asked.slice(0, MOST_ZONES).map((zone: ZoneBrief, index, { length: count }) => {
     const letter = LETTERS.charAt(index)
-    const x = clamp(zone.x ?? 0, 0, FURTHEST_CORNER)
-    const z = clamp(zone.z ?? 0, 0, FURTHEST_CORNER)
-    const wanted = { length: zone.length ?? USUAL_SIDE, width: zone.width ?? USUAL_SIDE }
+    const x = clamp(numberIn(zone.x) ?? 0, 0, FURTHEST_CORNER)
+    const z = clamp(numberIn(zone.z) ?? 0, 0, FURTHEST_CORNER)
+    const wanted = { length: numberIn(zone.length) ?? USUAL_SIDE, width: numberIn(zone.width) ?? USUAL_SIDE }
     const length = clamp(wanted.length, LEAST_SIDE, ZONE_EXTENT - x)
     const width = clamp(wanted.width, LEAST_SIDE, ZONE_EXTENT - z)
     if (length !== wanted.length || width !== wanted.width) {
@@ -338,7 +339,7 @@ export function normaliseZones(brief: DeckBrief, warnings: string[]): SettledZon
       z,
       length,
       width,
-      level: clamp(zone.level ?? height, 30, 6000),
+      level: clamp(numberIn(zone.level) ?? height, 30, 6000),
       chamfer: zone.chamfer,
       direction: zone.direction,
       ...(zone.arc && { arc: zone.arc }),

@@ -1,6 +1,6 @@
 import type { ArcBrief, CutOutBrief, DeckBrief, StairBrief, ZoneBrief } from '@/domain/outdoor/decks/deck-brief'
 import type { ZoneCorner } from '@/domain/outdoor/decks/deck-record'
-import { isGiven } from '@/domain/outdoor/pergolas/brief-numbers'
+import { isGiven, numberIn } from '@/domain/outdoor/pergolas/brief-numbers'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
 /**
@@ -10,7 +10,6 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 
 type Fields = Record<string, unknown>
 
-const numberIn = (value: unknown): number | null => (typeof value === 'number' && Number.isFinite(value) ? value : null)
 const textIn = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
 const recordsIn = (value: unknown): Fields[] | null => (Array.isArray(value) ? value.filter(isRecord) : null)
 

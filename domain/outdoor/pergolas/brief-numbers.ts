@@ -14,6 +14,10 @@ export function readNumber(value: unknown): number {
   return text === '' || DECIMAL.test(text) ? Number(text) : Number.NaN
 }
 
+/** Only what was put there as a number: a deck's brief counts no text as one. */
+export const numberIn = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null
+
 /** The default also stands in for 0. */
 export const numberOr = (value: unknown, fallback: number): number => readNumber(value) || fallback
 
