@@ -96,7 +96,7 @@ async function completeShifts(db: Database, rows: readonly ShiftRow[]): Promise<
       ?.map((piece): ShiftAllocation => ({ ...piece, hours: Number(piece.hours) || 0 }))
     return {
       ...provisionalShift(row),
-      ...rates.get(row.crew_member_id),
+      ...rates.get(String(row.crew_member_id)),
       company_id: companyOf.get(row.crew_member_id) ?? null,
       ...(allocations && { allocations }),
     }
