@@ -366,5 +366,6 @@ export interface HouseFrameDesign {
   durability: Durability
   planChecks: PlanCheck[]
   connections: FrameConnections
+  /** Other programs leave it out of a design without storeys. */
   foundationInputs: FoundationInputs
 }

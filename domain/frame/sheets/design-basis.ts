@@ -65,7 +65,7 @@ function marineExposure(design: HouseFrameDesign): string {
 function siteRows(design: HouseFrameDesign, options: DesignBasisOptions): BasisRow[] {
   const { jurisdiction, latitudeDeg } = design.spec.site ?? {}
   const edition = jurisdiction === 'AU-NT' ? ' (the NT has not adopted NCC 2025)' : ''
-  const ground = () => resolveGround(design.foundationInputs.groundPlan?.site?.ground, jurisdiction).summary
+  const ground = () => resolveGround(design.foundationInputs?.groundPlan?.site?.ground, jurisdiction).summary
   return [
     row('Jurisdiction / NCC edition', `${jurisdiction || NOT_ENTERED} / NCC 2022${edition}`),
     row('Building class', options.buildingClass ?? 'Class 1a (assumed)'),

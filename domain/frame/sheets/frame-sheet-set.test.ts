@@ -27,7 +27,8 @@ test('a set runs from the design basis to the foundation brief, each sheet numbe
 
 test('a design without anything in it still has three sheets, the plan without a strip', () => {
   const { spec, wind } = steelHouse()
-  const sheets = frameSheetSet(empty(spec, wind, []), META)
+  const { foundationInputs: _, ...house } = empty(spec, wind, [])
+  const sheets = frameSheetSet(house as HouseFrameDesign, META)
   expect(sheets.map(({ key, svg }) => [key, drawingNo(svg)])).toEqual([
     ['basis', 'DRG F01 (1/3)'],
     ['plan', undefined],

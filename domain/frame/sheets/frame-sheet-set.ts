@@ -118,7 +118,7 @@ function foundationBrief(design: HouseFrameDesign, foundation: FoundationDesign,
 
 export function frameSheetSet(design: HouseFrameDesign, identity: SheetMeta): DrawingSheet[] {
   const meta = { ...identity, stamp: identity.stamp ?? stampOf(design.compliance) }
-  const foundation = design.foundationInputs.groundPlan ? designFoundation(design) : null
+  const foundation = design.foundationInputs?.groundPlan ? designFoundation(design) : null
   const groups: SheetGroup[] = [
     single('basis', 'Design basis', (no) => designBasisSheetSvg(design, meta, no)),
     ...storeyPlans(design, meta),
