@@ -57,6 +57,8 @@ export interface BadLine {
   arrives: boolean
   /** How many there were so far. */
   writes: number
+  /** What somebody else does before the loss is noticed. */
+  meanwhile?: () => PromiseLike<unknown>
 }
 
 /** A person's client that loses the answer to a write, or the write itself. Nobody can tell which. */
@@ -67,5 +69,6 @@ export const clientOnBadLine = (firm: TestFirm, person: PersonName, line: BadLin
     const isCut = line.cut === 'every_other' ? line.writes % 2 === 1 : line.writes === line.cut
     if (!isCut) return ask()
     if (line.arrives) await ask()
+    await line.meanwhile?.()
     throw new TypeError('fetch failed')
   })

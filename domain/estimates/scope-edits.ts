@@ -154,9 +154,10 @@ async function writeItem(
   const owner = { organisation_id: ctx.orgId, project_id: ctx.projectId, trade_id: tradeId }
   const decided = decision && decider ? { decided_by: decider, decided_at: stamp(ctx) } : {}
   const items = () => ctx.db.from('project_scope_items')
-  /** The new item whose id nobody heard. */
+  /** The new item whose id nobody heard. One that somebody else adds meanwhile has another time. */
   const findUnheard = async () => {
-    const { data, error } = await items().select('id, text').eq('trade_id', tradeId)
+    const { updated_at } = values
+    const { data, error } = await items().select('id, text').match({ trade_id: tradeId, updated_at })
     if (error) return { data: null, error }
     return { data: data.filter(({ id, text }) => text === values.text && !heard.has(id)), error }
   }

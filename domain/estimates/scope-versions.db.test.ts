@@ -158,6 +158,37 @@ test.each([true, false])(
   },
 )
 
+test('who gets no answer never takes for theirs what is added meanwhile', async () => {
+  const { ctx, lines } = await job('Roofing')
+  await writeTrade(ctx, 'Roofing', lines[0])
+  const overtaken = (cut: number, meanwhile: () => Promise<unknown>) => {
+    return { ...ctx, db: clientOnBadLine(firm, 'manager', { cut, arrives: false, writes: 0, meanwhile }) }
+  }
+  const items = (await loadScope(ctx)).draft.trades[0]?.items ?? []
+  const withBattens = (rationale: string) =>
+    ({
+      section_name: 'Roofing',
+      items: [...items, { kind: 'implied', text: 'Battens', rationale }],
+      status: 'confirmed',
+      source: 'user',
+    }) as const
+  const owner = { ...firm.as('owner'), projectId: ctx.projectId, now: () => new Date('2026-03-10T10:00:01+10:00') }
+  // The new item is the fourth write, after the trade and the two that were there.
+  await saveTrade(
+    overtaken(4, () => saveTrade(owner, withBattens('Wind'))),
+    withBattens('Snow'),
+  )
+  const reasons = (await loadScope(ctx)).draft.trades[0]?.items.slice(2).map(({ rationale }) => rationale)
+  expect(reasons?.sort()).toEqual(['Snow', 'Wind'])
+
+  const approveMore = async () => {
+    await saveSection(ctx, { key: 'safety', body: 'Fence', source: 'user' })
+    expect(await approveScopeVersion(ctx)).toMatchObject({ version: 1 })
+  }
+  expect(await approveScopeVersion(overtaken(1, approveMore))).toMatchObject({ version: 2 })
+  expect(await approvedScopeSnapshot(ctx)).toMatchObject({ version: 2, snapshot: { sections: [] } })
+})
+
 test('a look for stale trades leaves a scope approved that somebody approves meanwhile', async () => {
   const { ctx, lines } = await job('Roofing')
   await writeTrade(ctx, 'Roofing', lines[0])

@@ -24,6 +24,7 @@ import {
 } from '@/domain/estimates/scope-store'
 import { tradeScopeText } from '@/domain/estimates/scope-texts'
 import { type ScopeProblem, validateScope } from '@/domain/estimates/scope-validation'
+import { canonicalJson } from '@/domain/shared/canonical-json'
 import { callIfKnown } from '@/domain/shared/missing-schema'
 import { sortedBy } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -112,11 +113,19 @@ async function insertVersion(ctx: ScopeContext, values: NewVersion, isRetry = fa
   return { id: String(checked('approve', inserted)?.id ?? ''), version }
 }
 
-/** The version whose id nobody heard. Somebody else may have taken its number. */
-async function findUnheard({ db, userId }: ScopeContext, { scope_id, version }: { scope_id: string; version: number }) {
-  const numbered = db.from('project_scope_versions').select('id').eq('scope_id', scope_id).eq('version', version)
-  return (userId ? numbered.eq('approved_by', userId) : numbered.is('approved_by', null)).maybeSingle()
+/** The version whose id nobody heard. Another approval may have taken its number, also one by the same person. */
+async function findUnheard({ db }: ScopeContext, row: NewVersion & { version: number; approved_by: string | null }) {
+  const { data, error } = await db
+    .from('project_scope_versions')
+    .select('id, snapshot, note, approved_by')
+    .eq('scope_id', row.scope_id)
+    .eq('version', row.version)
+    .maybeSingle()
+  return { data: data && contentOf(data) === contentOf(row) ? data : null, error }
 }
+
+const contentOf = ({ snapshot, note, approved_by }: { snapshot: unknown; note: unknown; approved_by: unknown }) =>
+  canonicalJson([snapshot, note, approved_by])
 
 /** Of two approvals at once the later version stays in force, whichever is done first. False for the other. */
 async function putInForce(
