@@ -162,7 +162,7 @@ type CountedExtra = Partial<Pick<BudgetLineExtra, 'status' | 'amount' | 'work_or
 /** What an extra still adds to the forecast. One tied to an order shrinks as bills arrive on that order. */
 export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ByKey<number> | null): number {
   const amount = isOpenExtra(extra) ? numberOrZero(extra.amount) : 0
-  const invoiced = extra.work_order_id ? numberOrZero(valueAt(invoicedByOrder, extra.work_order_id)) : 0
+  const invoiced = extra.work_order_id ? numberOrZero(valueAt(invoicedByOrder, String(extra.work_order_id))) : 0
   return cents(Math.max(0, amount - Math.max(0, invoiced)))
 }
 
