@@ -41,3 +41,14 @@ test.each([
   expect(await surely(async () => left.shift() ?? expect.fail('written once more'))).toBe(last)
   expect(left).toEqual([])
 })
+
+test('a write that is still being done when its line breaks is not made again', async () => {
+  const rows: object[] = []
+  const write = async () => {
+    setTimeout(() => rows.push({ id: 'a' }), 50)
+    return { data: rows, error: LOST.error }
+  }
+  const find = async () => ({ data: [...rows], error: null })
+  expect(await surely(write, find)).toEqual(ROW)
+  expect(rows).toHaveLength(1)
+})

@@ -22,6 +22,10 @@ interface Answer {
 
 const MOST_TRIES = 3
 
+/** The database may still be at a write whose line broke, and nothing refuses a second row that has no id yet. */
+const SETTLING_MS = 200
+const settling = () => new Promise((resolve) => setTimeout(resolve, SETTLING_MS))
+
 /** The client gives an empty code where the line was cut, and none where a gateway answered in the database's place. */
 export const isUnanswered = ({ error, status = 0 }: Answer): boolean =>
   !!error && !error.code && (error.code === '' || status >= 500)
@@ -43,6 +47,7 @@ export async function surely<Given extends Answer>(
   let answer = await write()
   if (!isUnanswered(answer)) return answer
   for (let tries = 1; ; tries++) {
+    if (find) await settling()
     // Also after a second write: the first may have come in late, and then it is the one that counts.
     const found = await find?.()
     if (found && brings(found)) return found as unknown as Given
