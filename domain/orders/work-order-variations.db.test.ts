@@ -146,7 +146,8 @@ describe('a variation', () => {
         return proposeWorkOrderVariation(person, { ...extra, created_by: person.userId })
       }),
     )
-    expect(await listWorkOrderVariations(manager.db, order.id)).toEqual(both)
+    const inOrder = both.toSorted((one, other) => one.variation_number - other.variation_number)
+    expect(await listWorkOrderVariations(manager.db, order.id)).toEqual(inOrder)
   })
 
   test('adds the estimate lines of extra work to the order, not those of a credit', async () => {
