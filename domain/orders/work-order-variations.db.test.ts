@@ -146,7 +146,7 @@ describe('a variation', () => {
         return proposeWorkOrderVariation(person, { ...extra, created_by: person.userId })
       }),
     )
-    const inOrder = both.toSorted((one, other) => one.variation_number - other.variation_number)
+    const inOrder = both.toSorted((one, other) => Number(one.variation_number) - Number(other.variation_number))
     expect(await listWorkOrderVariations(manager.db, order.id)).toEqual(inOrder)
   })
 
