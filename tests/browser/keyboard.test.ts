@@ -46,6 +46,8 @@ test('Escape closes a sheet from its fields, and when its next step lacks the bu
 
   const open = page.getByRole('button', { name: 'Move stage' })
   await open.press('Enter')
+  // The sheet takes the keyboard once it stands, and a key pressed before then would go nowhere.
+  await page.locator('[role=dialog]:focus, [role=dialog] :focus').waitFor()
   await page.getByRole('button', { name: /^Lost/ }).press('Enter')
   await page.getByRole('button', { name: 'Mark lost' }).waitFor()
   await page.keyboard.press('Escape')
