@@ -57,11 +57,11 @@ describe('a change that is allowed', () => {
       { patch: { status: 'submitted' }, event: null },
     ],
     [
-      'paid to within half a cent',
+      'paid today to within half a cent',
       sent,
-      { ...paid, amount_paid: '109.996' },
+      { ...paid, paid_date: '2026-03-10', amount_paid: '109.996' },
       { xeroConnected: true },
-      { patch: { status: 'paid', paid_date: '2026-03-09', amount_paid: 110 }, event: 'project.claim.paid' },
+      { patch: { status: 'paid', paid_date: '2026-03-10', amount_paid: 110 }, event: 'project.claim.paid' },
     ],
     [
       'paid on a day of the right form alone',

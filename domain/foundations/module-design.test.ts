@@ -51,6 +51,9 @@ test('a module weighs its floor and its part of the house, and its supports carr
     expect(Math.abs(sum(supports.map(({ Q }) => Q)) - weight.Q)).toBeLessThan(0.4)
   }
   expect(one?.cog[0]).toBeLessThan(1500) // its outer wall pulls it over
+  // Two of the four inserts may carry it all.
+  const inserts = one?.castIns.filter(({ kind }) => kind === 'lift').map(({ kN }) => kN)
+  expect(inserts).toEqual(Array(4).fill(one?.lift.perInsertFixedKN))
   expect(warnings.slice(-2)).toEqual([
     "Marriage line Module m1 | Module m2: panels w1 (joint on wall w1 at 3045), w3 (joint on wall w3 at 3045) run across it — add a panel joint there to the wall's joints (Selected → joints, keeping the others) so each module carries its own panel.",
     "Marriage line Module m1 | Module m2: walls w1, w3 cross it — each module's panel ends at the line, with a site joint (and a tie) across it.",

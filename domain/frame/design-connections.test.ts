@@ -229,6 +229,7 @@ describe('tie-down and bracing', () => {
     house.floors = joist ? [{ ...joist, section: 'lgs-c200-150', level: 0 }] : []
     const [usual, heavy] = [6, 90].map((kN) => shear(house, '', [], kN)('floor-frame')) as [FrameJoint, FrameJoint]
     expect([usual.fasteners[0]?.qty, usual.status, usual.fixings.length]).toEqual([11, 'ok', 11])
+    expect(usual.capacityKN).toBe(26.85)
     const screws = heavy.fasteners[0]?.qty ?? 0
     expect([heavy.status, heavy.fixings.length, heavy.capacityKN ?? 0]).toEqual(['ok', 24, expect.any(Number)])
     expect(heavy.capacityKN).toBeGreaterThanOrEqual(90)

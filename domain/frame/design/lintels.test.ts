@@ -67,6 +67,7 @@ describe('lintels', () => {
   test('carry a girder up to 50 beside the opening', () => {
     const over = sized(door(900), {}, { roof: 3000, girderAt: 2940 })
     expect(over.lintel?.subject).toContain('load width, girder 6.5 kN)')
+    expect(over.lintel?.detail).toContain('bending 45% (1.35G: ')
     expect(over.lintel?.detail).toMatch(/ A girder bears over this opening — the lintel wants the engineer's design\.$/)
     expect(sized(door(900), {}, { roof: 3000, girderAt: 2960 }).lintel?.subject).not.toContain('girder')
   })
