@@ -1,6 +1,6 @@
 import { ApiError, apiErrorMessage, fieldOf } from '@/client/api-error'
 import { API_URL } from '@/client/build-settings'
-import { carrying } from '@/client/save-id'
+import { carrying, type SaveOptions } from '@/client/save-id'
 import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
 import { jsonOf, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
@@ -17,7 +17,7 @@ import { type Query, queryText, withoutClimbing, withQuery } from '@/client/web-
  *   const thread = await unwrap(apiClient.GET<ChatThread>('/chat/threads/{threadId}', { params: { path: { threadId } } }))
  */
 
-export interface ApiOptions {
+export interface ApiOptions extends SaveOptions {
   method?: Method
   /** Null, undefined and empty values are left out. */
   query?: Query
@@ -30,10 +30,11 @@ export interface ApiOptions {
 const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body } = options
+  const { method = 'GET', query = {}, body, saveId } = options
   const { limit = READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
   const { address, headers } = carrying(
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
+    saveId,
   )
   const response = await stepUpFetch(async () =>
     timedFetch(
@@ -64,7 +65,7 @@ export interface ClientAnswer<Answer> {
   response: Response
 }
 
-interface ClientOptions {
+interface ClientOptions extends SaveOptions {
   /** `path` fills the places in braces. Missing members of `query` are left out. */
   params?: { path?: Record<string, string | number>; query?: Query }
   body?: unknown
@@ -81,11 +82,11 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
   const call =
     (method: Method) =>
     async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
-      const { params = {}, body } = options
+      const { params = {}, body, saveId } = options
       const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
         encodeURIComponent(String(params.path?.[name] ?? place)),
       )
-      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}))
+      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}), saveId)
       headers.Accept = 'application/json'
       if (body !== undefined) headers['Content-Type'] = 'application/json'
       const request = new Request(address, {

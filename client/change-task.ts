@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { web } from '@/client/web'
 
 /** A task is changed where it lives: on its job, on its lead, or on its own. */
@@ -7,11 +8,15 @@ export interface TaskPlace {
   leadId?: string | null
 }
 
-export function changeTask({ id, projectId, leadId }: TaskPlace, change: object): Promise<unknown> {
+export function changeTask(
+  { id, projectId, leadId }: TaskPlace,
+  change: object,
+  { saveId }: SaveOptions = {},
+): Promise<unknown> {
   const home = projectId
     ? `/api/projects/${encodeURIComponent(projectId)}`
     : leadId
       ? `/api/crm/leads/${encodeURIComponent(leadId)}`
       : '/api'
-  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change })
+  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change, saveId })
 }

@@ -1,5 +1,6 @@
 import { apiClient, unwrap } from '@/client/api'
 import { sendMessage } from '@/client/chat-stream'
+import type { SaveOptions } from '@/client/save-id'
 import { web } from '@/client/web'
 
 export type { ChatAttachment, ReplyHandlers, Sending, SendOptions } from '@/client/chat-stream'
@@ -66,7 +67,10 @@ export const chatApi = {
     unwrap(apiClient.GET('/chat/threads/{threadId}', inThread(threadId))),
 
   /** `pinned`: the person chose the mode, so the assistant keeps to it. */
-  createThread: (thread: { mode: string; project_id?: string | null; pinned?: boolean }): Promise<ChatThread> =>
+  createThread: (
+    thread: { mode: string; project_id?: string | null; pinned?: boolean },
+    { saveId }: SaveOptions = {},
+  ): Promise<ChatThread> =>
     unwrap(
       apiClient.POST('/chat/threads', {
         body: {
@@ -74,6 +78,7 @@ export const chatApi = {
           ...(thread.project_id && { project_id: thread.project_id }),
           ...(thread.pinned && { mode_selected_by: 'user' }),
         },
+        saveId,
       }),
     ),
 

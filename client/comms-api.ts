@@ -1,5 +1,6 @@
 import { changeTask } from '@/client/change-task'
 import { createListeners } from '@/client/listeners'
+import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
 import { web } from '@/client/web'
 import { withQuery } from '@/client/web-address'
@@ -89,8 +90,8 @@ export const cachedComms = (projectId: string | null = null): CommsList | null =
 /** Calls the listener after each load, until the function it gives back is called. */
 export const onCommsChange = loads.add
 
-const changeDraft = ({ projectId, taskId }: DraftReply, change: object): Promise<unknown> =>
-  changeTask({ id: taskId, projectId }, change)
+const changeDraft = ({ projectId, taskId }: DraftReply, change: object, options?: SaveOptions): Promise<unknown> =>
+  changeTask({ id: taskId, projectId }, change, options)
 
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
@@ -105,11 +106,21 @@ export const commsApi = {
   sendText: (
     to: string,
     body: string,
-    { channel = 'sms', projectId = null }: { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
-  ): Promise<unknown> => web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId } }),
+    {
+      channel = 'sms',
+      projectId = null,
+      saveId,
+    }: SaveOptions & { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
+  ): Promise<unknown> =>
+    web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId }, saveId }),
 
-  replyEmail: (emailId: string, body: string, cc: readonly string[] = []): Promise<unknown> =>
-    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc } }),
+  replyEmail: (
+    emailId: string,
+    body: string,
+    cc: readonly string[] = [],
+    { saveId }: SaveOptions = {},
+  ): Promise<unknown> =>
+    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc }, saveId }),
 
   file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string): Promise<unknown> =>
     web('/api/comms/classify', {
@@ -117,14 +128,24 @@ export const commsApi = {
       body: { kind: kind === 'email' ? 'email' : 'sms', id, project_id: projectId },
     }),
 
-  saveDraft: (draft: DraftReply, { subject, body }: { subject: string; body: string }): Promise<unknown> =>
-    changeDraft(draft, {
-      draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
-      attachment_document_ids: draft.attachmentDocumentIds,
-    }),
+  saveDraft: (
+    draft: DraftReply,
+    { subject, body }: { subject: string; body: string },
+    options?: SaveOptions,
+  ): Promise<unknown> =>
+    changeDraft(
+      draft,
+      {
+        draft: { kind: draft.kind, to: draft.to, ...(draft.kind === 'email' && { subject }), body },
+        attachment_document_ids: draft.attachmentDocumentIds,
+      },
+      options,
+    ),
 
   /** The backend then sends the reply. */
-  approveDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
+  approveDraft: (draft: DraftReply, options?: SaveOptions): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'approved' }, options),
 
-  discardDraft: (draft: DraftReply): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
+  discardDraft: (draft: DraftReply, options?: SaveOptions): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'discarded' }, options),
 }

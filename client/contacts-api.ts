@@ -1,4 +1,5 @@
 import { COMPANIES_LISTED } from '@/client/list-limits'
+import type { SaveOptions } from '@/client/save-id'
 import { web } from '@/client/web'
 import { withQuery } from '@/client/web-address'
 
@@ -53,11 +54,14 @@ export const contactsApi = {
     return { ...company, roles: company.roles ?? [], people: people ?? [] }
   },
 
-  addPerson: (person: {
-    name: string
-    company_id: string
-    phone?: string
-    email?: string
-    job_title?: string
-  }): Promise<unknown> => web('/api/contacts/people', { method: 'POST', body: person }),
+  addPerson: (
+    person: {
+      name: string
+      company_id: string
+      phone?: string
+      email?: string
+      job_title?: string
+    },
+    { saveId }: SaveOptions = {},
+  ): Promise<unknown> => web('/api/contacts/people', { method: 'POST', body: person, saveId }),
 }

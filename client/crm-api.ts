@@ -1,5 +1,5 @@
 import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
-import { savingAs, stepOf, takeSaveId } from '@/client/save-id'
+import { type SaveOptions, stepOf } from '@/client/save-id'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
 import { type FilePart, web, webForm } from '@/client/web'
@@ -53,8 +53,8 @@ async function ownOrgId(): Promise<string> {
 
 const leadPath = (leadId: string, rest = ''): string => `/api/crm/leads/${encodeURIComponent(leadId)}${rest}`
 
-const patchLead = <Answer = unknown>(leadId: string, body: Body): Promise<Answer> =>
-  web<Answer>(leadPath(leadId), { method: 'PATCH', body })
+const patchLead = <Answer = unknown>(leadId: string, body: Body, { saveId }: SaveOptions = {}): Promise<Answer> =>
+  web<Answer>(leadPath(leadId), { method: 'PATCH', body, saveId })
 
 export const crmApi = {
   listLeads,
@@ -91,42 +91,48 @@ export const crmApi = {
     }
   },
 
-  moveStage: (leadId: string, body: Body) => patchLead<{ closed_follow_ups?: number }>(leadId, body),
+  moveStage: (leadId: string, body: Body, options?: SaveOptions) =>
+    patchLead<{ closed_follow_ups?: number }>(leadId, body, options),
 
   /** Only the fields that changed. */
   updateFields: (leadId: string, body: Body) => patchLead(leadId, body),
 
-  logActivity: (leadId: string, body: Body): Promise<unknown> =>
-    web(leadPath(leadId, '/activities'), { method: 'POST', body }),
+  logActivity: (leadId: string, body: Body, { saveId }: SaveOptions = {}): Promise<unknown> =>
+    web(leadPath(leadId, '/activities'), { method: 'POST', body, saveId }),
 
-  createLead: (body: Body): Promise<{ id: string }> => web('/api/crm/leads', { method: 'POST', body }),
+  createLead: (body: Body, { saveId }: SaveOptions = {}): Promise<{ id: string }> =>
+    web('/api/crm/leads', { method: 'POST', body, saveId }),
 
   winEvidence: (leadId: string): Promise<WinEvidenceAnswer> => web(leadPath(leadId, '/win-evidence')),
 
   /** With a job the paper belongs to it, and is filed as what won it. */
-  async fileWinPaper(lead: Pick<LeadView, 'id' | 'project_id'>, file: FilePart, kind: WinPaper): Promise<void> {
-    const saveId = takeSaveId()
+  async fileWinPaper(
+    lead: Pick<LeadView, 'id' | 'project_id'>,
+    file: FilePart,
+    kind: WinPaper,
+    { saveId }: SaveOptions = {},
+  ): Promise<void> {
     const type = kind === 'contract' ? 'Contract' : 'LOE'
     if (!lead.project_id) {
       const form = [['type', type] as const, ['files', file] as const]
-      await savingAs(saveId, () => webForm(leadPath(lead.id, '/documents'), form))
+      await webForm(leadPath(lead.id, '/documents'), form, {}, { saveId })
       return
     }
     const job = `/api/projects/${encodeURIComponent(lead.project_id)}`
     const form = [['doc_type', type] as const, ['file', file] as const]
-    const filed = await savingAs(stepOf(saveId, 'file'), () =>
-      webForm<{ id?: string } | null>(`${job}/documents`, form),
-    )
+    const fileId = stepOf(saveId, 'file')
+    const filed = await webForm<{ id?: string } | null>(`${job}/documents`, form, {}, { saveId: fileId })
     if (!filed?.id) return
     const body = { document_id: filed.id }
-    await savingAs(stepOf(saveId, 'paperwork'), () => web(`${job}/win-paperwork`, { method: 'POST', body }))
+    await web(`${job}/win-paperwork`, { method: 'POST', body, saveId: stepOf(saveId, 'paperwork') })
   },
 
-  addWinFollowUp: (leadId: string, task: PaperworkTask): Promise<unknown> => {
+  addWinFollowUp: (leadId: string, task: PaperworkTask, { saveId }: SaveOptions = {}): Promise<unknown> => {
     const { title, type, due_date, details } = task
     return web(leadPath(leadId, '/follow-ups'), {
       method: 'POST',
       body: { title, type, due_date, notes: details },
+      saveId,
     })
   },
 }

@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
 
@@ -23,8 +24,8 @@ const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projec
 export const defectsApi = {
   list: (projectId: string): Promise<Defect[]> => web<Defect[]>(pathOf(projectId)),
 
-  create: (projectId: string, defect: NewDefect): Promise<Defect> =>
-    web<Defect>(pathOf(projectId), { method: 'POST', body: defect }),
+  create: (projectId: string, defect: NewDefect, { saveId }: SaveOptions = {}): Promise<Defect> =>
+    web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId }),
 
   setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
     web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } }),
@@ -35,5 +36,7 @@ export const defectsApi = {
     defectId: string,
     phase: 'before' | 'after',
     photos: readonly FilePart[],
-  ): Promise<unknown> => webUpload(`${pathOf(projectId)}/photos`, { defect_id: defectId, phase }, photos),
+    options?: SaveOptions,
+  ): Promise<unknown> =>
+    webUpload(`${pathOf(projectId)}/photos`, { defect_id: defectId, phase }, photos, 'photo', {}, options),
 }

@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
@@ -48,9 +49,20 @@ export const diaryApi = {
   openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
     web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} }),
 
-  add: (projectId: string, entryId: string, item: DiaryItem): Promise<{ entry: DiaryEntry }> =>
-    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item } }),
+  add: (
+    projectId: string,
+    entryId: string,
+    item: DiaryItem,
+    { saveId }: SaveOptions = {},
+  ): Promise<{ entry: DiaryEntry }> =>
+    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId }),
 
-  addPhotos: (projectId: string, entryId: string, photos: readonly FilePart[], caption?: string): Promise<unknown> =>
-    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos),
+  addPhotos: (
+    projectId: string,
+    entryId: string,
+    photos: readonly FilePart[],
+    caption?: string,
+    options?: SaveOptions,
+  ): Promise<unknown> =>
+    webUpload(`${pathOf(projectId, entryId)}/photos`, caption ? { caption } : {}, photos, 'photo', {}, options),
 }

@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
@@ -7,12 +8,20 @@ export type JobDocument = Row<'documents'>
 /** The newest are shown. */
 const MOST = 500
 
-const upload = (projectId: string, files: readonly FilePart[], type: string, folder?: string): Promise<unknown> =>
+const upload = (
+  projectId: string,
+  files: readonly FilePart[],
+  type: string,
+  folder?: string,
+  options?: SaveOptions,
+): Promise<unknown> =>
   webUpload(
     `/api/projects/${encodeURIComponent(projectId)}/documents`,
     { doc_type: type, ...(folder && { folder }) },
     files,
     'file',
+    {},
+    options,
   )
 
 export const documentsApi = {

@@ -1,18 +1,28 @@
 import type { CardDraft } from '@/client/card-loaders'
 import { changeTask } from '@/client/change-task'
+import type { SaveOptions } from '@/client/save-id'
 
 /** What a person does with a message that the assistant drafted on a task. The web app sends it once it is approved. */
 
-const changeDraft = ({ taskId, projectId, leadId }: CardDraft, change: object): Promise<unknown> =>
-  changeTask({ id: taskId, projectId, leadId }, change)
+const changeDraft = (
+  { taskId, projectId, leadId }: CardDraft,
+  change: object,
+  options?: SaveOptions,
+): Promise<unknown> => changeTask({ id: taskId, projectId, leadId }, change, options)
 
 export const draftsApi = {
   /** Only an e-mail has a subject. */
-  save: (draft: CardDraft, edits: { subject?: string | null; body: string }): Promise<unknown> => {
+  save: (
+    draft: CardDraft,
+    edits: { subject?: string | null; body: string },
+    options?: SaveOptions,
+  ): Promise<unknown> => {
     const { kind, to } = draft
     const subject = kind === 'email' ? { subject: edits.subject ?? draft.subject } : {}
-    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } })
+    return changeDraft(draft, { draft: { kind, to, ...subject, body: edits.body } }, options)
   },
-  approve: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'approved' }),
-  discard: (draft: CardDraft): Promise<unknown> => changeDraft(draft, { draft_status: 'discarded' }),
+  approve: (draft: CardDraft, options?: SaveOptions): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'approved' }, options),
+  discard: (draft: CardDraft, options?: SaveOptions): Promise<unknown> =>
+    changeDraft(draft, { draft_status: 'discarded' }, options),
 }

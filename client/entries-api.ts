@@ -1,6 +1,7 @@
 import { api } from '@/client/api'
 import { fieldOf } from '@/client/api-error'
 import type { PhotoFile } from '@/client/photos'
+import type { SaveOptions } from '@/client/save-id'
 import { webForm } from '@/client/web'
 import type { EntryOption } from '@/domain/documents/entry-form'
 import type { EntryKindOffer, EntrySaveBody, ReadResult } from '@/domain/documents/entry-state'
@@ -28,13 +29,13 @@ export const entriesApi = {
   },
 
   /** Files a photo on the job as a document of that kind. */
-  async file(kind: string, projectId: string, photo: PhotoFile): Promise<{ id: string }> {
+  async file(kind: string, projectId: string, photo: PhotoFile, options?: SaveOptions): Promise<{ id: string }> {
     const form = [
       ['kind', kind],
       ['project_id', projectId],
       ['file', photo],
     ] as const
-    const answer = await webForm('/api/entries/upload', form)
+    const answer = await webForm('/api/entries/upload', form, {}, options)
     const id = fieldOf(fieldOf(answer, 'document'), 'id')
     if (typeof id !== 'string' || id === '') throw new Error('The photo did not upload.')
     await entriesApi.setKind(id, kind)
@@ -55,7 +56,8 @@ export const entriesApi = {
     return isRecord(options) ? (options as EntryChoices) : {}
   },
 
-  save: (entry: EntrySaveBody): Promise<SavedEntry> => api<SavedEntry>('/api/entries', { method: 'POST', body: entry }),
+  save: (entry: EntrySaveBody, { saveId }: SaveOptions = {}): Promise<SavedEntry> =>
+    api<SavedEntry>('/api/entries', { method: 'POST', body: entry, saveId }),
 
   /** Says that the document is only to be kept, with no further action. */
   keep: (documentId: string): Promise<unknown> =>

@@ -13,7 +13,7 @@ import { moneyApi, proposalKindLabel } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
-import { savingAs } from '@/client/save-id'
+import type { SaveOptions } from '@/client/save-id'
 import { siteApi } from '@/client/site-api'
 import { registerStepUpHost } from '@/client/step-up'
 import { supabase } from '@/client/supabase'
@@ -133,49 +133,52 @@ it.each<[string, () => Promise<unknown>, ...unknown[]]>([
   expect(sent).toEqual([[line, ...rest]])
 })
 
-it.each<[string, () => Promise<unknown>, ...(string | null)[]]>([
-  ['a note in the diary', () => diaryApi.add('p', 'd', { kind: 'note', text: 'x' })],
-  ['photos in the diary', () => diaryApi.addPhotos('p', 'd', [photo, photo])],
-  ['a defect', () => defectsApi.create('p', { description: 'Chip' })],
-  ['photos of a defect', () => defectsApi.addPhotos('p', 'd', 'before', [photo])],
-  ['a variation', () => variationsApi.raise('p', { title: 'Door' })],
-  ['an RFI', () => rfisApi.raise('p', { subject: 'Beam' })],
-  ['an answer to an RFI', () => rfisApi.act('p', 'r', { action: 'respond', response: 'x' })],
-  ['photos of an RFI', () => rfisApi.attach('p', 'r', [photo], 'question')],
-  ['documents', () => documentsApi.upload('p', [photo], 'Other')],
-  ['access to a site', () => siteApi.approveAccess('c')],
-  ['a person', () => contactsApi.addPerson({ name: 'Jo', company_id: 'c' })],
-  ['a text message', () => commsApi.sendText('1', 'Hi')],
-  ['an e-mail', () => commsApi.replyEmail('e', 'Hi')],
-  ['the words of a reply', () => commsApi.saveDraft(draft, { subject: '', body: 'Hi' })],
-  ['an approved reply', () => commsApi.approveDraft(draft)],
-  ['a discarded reply', () => commsApi.discardDraft(draft)],
-  ['the words of a draft', () => draftsApi.save(cardDraft, { body: 'Hi' })],
-  ['an approved draft', () => draftsApi.approve(cardDraft)],
-  ['a discarded draft', () => draftsApi.discard(cardDraft)],
-  ['a filed photo', () => entriesApi.file('receipt', 'p', photo), 'once', null],
-  ['an entry', () => entriesApi.save({ kind: 'receipt', project_id: 'p', document_id: null, values: {}, read: [] })],
-  ['a conversation', () => chatApi.createThread({ mode: 'chat' })],
+it.each<[string, (options: SaveOptions) => Promise<unknown>, ...(string | null)[]]>([
+  ['a note in the diary', (once) => diaryApi.add('p', 'd', { kind: 'note', text: 'x' }, once)],
+  ['photos in the diary', (once) => diaryApi.addPhotos('p', 'd', [photo, photo], undefined, once)],
+  ['a defect', (once) => defectsApi.create('p', { description: 'Chip' }, once)],
+  ['photos of a defect', (once) => defectsApi.addPhotos('p', 'd', 'before', [photo], once)],
+  ['a variation', (once) => variationsApi.raise('p', { title: 'Door' }, once)],
+  ['an RFI', (once) => rfisApi.raise('p', { subject: 'Beam' }, once)],
+  ['an answer to an RFI', (once) => rfisApi.act('p', 'r', { action: 'respond', response: 'x' }, once)],
+  ['photos of an RFI', (once) => rfisApi.attach('p', 'r', [photo], 'question', null, once)],
+  ['documents', (once) => documentsApi.upload('p', [photo], 'Other', undefined, once)],
+  ['access to a site', (once) => siteApi.approveAccess('c', once)],
+  ['a person', (once) => contactsApi.addPerson({ name: 'Jo', company_id: 'c' }, once)],
+  ['a text message', (once) => commsApi.sendText('1', 'Hi', once)],
+  ['an e-mail', (once) => commsApi.replyEmail('e', 'Hi', [], once)],
+  ['the words of a reply', (once) => commsApi.saveDraft(draft, { subject: '', body: 'Hi' }, once)],
+  ['an approved reply', (once) => commsApi.approveDraft(draft, once)],
+  ['a discarded reply', (once) => commsApi.discardDraft(draft, once)],
+  ['the words of a draft', (once) => draftsApi.save(cardDraft, { body: 'Hi' }, once)],
+  ['an approved draft', (once) => draftsApi.approve(cardDraft, once)],
+  ['a discarded draft', (once) => draftsApi.discard(cardDraft, once)],
+  ['a filed photo', (once) => entriesApi.file('receipt', 'p', photo, once), 'once', null],
+  [
+    'an entry',
+    (once) => entriesApi.save({ kind: 'receipt', project_id: 'p', document_id: null, values: {}, read: [] }, once),
+  ],
+  ['a conversation', (once) => chatApi.createThread({ mode: 'chat' }, once)],
   ['a decision about money', () => moneyApi.approve('m'), 'm.approve'],
-  ['a lead', () => crmApi.createLead({ title: 'Shed' })],
-  ['a stage', () => crmApi.moveStage('l', { stage: 'won' })],
-  ['a call with a lead', () => crmApi.logActivity('l', { type: 'call' })],
-  ['a task of a lead', () => crmApi.addWinFollowUp('l', {} as never)],
-  ['a signed paper', () => crmApi.fileWinPaper({ id: 'l', project_id: null }, photo, 'contract')],
+  ['a lead', (once) => crmApi.createLead({ title: 'Shed' }, once)],
+  ['a stage', (once) => crmApi.moveStage('l', { stage: 'won' }, once)],
+  ['a call with a lead', (once) => crmApi.logActivity('l', { type: 'call' }, once)],
+  ['a task of a lead', (once) => crmApi.addWinFollowUp('l', {} as never, once)],
+  ['a signed paper', (once) => crmApi.fileWinPaper({ id: 'l', project_id: null }, photo, 'contract', once)],
   [
     'a signed paper of a job',
-    () => crmApi.fileWinPaper({ id: 'l', project_id: 'p' }, photo, 'contract'),
+    (once) => crmApi.fileWinPaper({ id: 'l', project_id: 'p' }, photo, 'contract', once),
     'once.file',
     'once.paperwork',
   ],
-  ['a scan', () => labelsApi.scan(LABEL, 'viewed')],
-  ['a note on a label', () => labelsApi.note(LABEL, { kind: 'missing', body: 'Hinge' })],
-  ['an installed unit', () => labelsApi.install(LABEL, 'installed')],
-  ['a sign-off', () => labelsApi.complete(LABEL, [photo])],
-  ['a photo of a stage', () => labelsApi.photo(LABEL, 'stage', photo)],
-  ['a crate', () => labelsApi.crate(LABEL, 'delivered', { photo })],
+  ['a scan', (once) => labelsApi.scan(LABEL, 'viewed', once)],
+  ['a note on a label', (once) => labelsApi.note(LABEL, { kind: 'missing', body: 'Hinge' }, [], undefined, once)],
+  ['an installed unit', (once) => labelsApi.install(LABEL, 'installed', once)],
+  ['a sign-off', (once) => labelsApi.complete(LABEL, [photo], null, undefined, once)],
+  ['a photo of a stage', (once) => labelsApi.photo(LABEL, 'stage', photo, once)],
+  ['a crate', (once) => labelsApi.crate(LABEL, 'delivered', { photo }, undefined, once)],
 ])('%s carries the id under which it is saved, and the next request does not', async (_, save, ...ids) => {
-  await savingAs('once', save)
+  await save({ saveId: 'once' })
   await tasksApi.setStatus(task, 'done')
   expect(saveIds).toEqual([...(ids.length > 0 ? ids : ['once']), null])
 })
@@ -187,7 +190,7 @@ test('two defects saved at the same moment keep an id each, also when a code is 
     return true
   })
   status = 403
-  const save = (id: string) => savingAs(id, () => defectsApi.create('p', { description: `Defect ${id}` }))
+  const save = (id: string) => defectsApi.create('p', { description: `Defect ${id}` }, { saveId: id })
   await Promise.all([save('a'), defectsApi.create('p', { description: 'No id' }), save('b')]).finally(leave)
   const pairs = sent.map((request, at) => [(request as [string, object])[1], saveIds[at]])
   const each = [

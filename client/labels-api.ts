@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { type FilePart, type FormEntry, web, webForm } from '@/client/web'
 import { withQuery } from '@/client/web-address'
 import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-words'
@@ -54,11 +55,17 @@ const headersOf = ({ pass, sitePass }: LabelProof = {}): Record<string, string> 
   ...(sitePass && { 'x-tarnel-site-pass': sitePass }),
 })
 
-const post = <Answer>(path: string, fields: object, proof: LabelProof = {}): Promise<Answer> =>
+const post = <Answer>(
+  path: string,
+  fields: object,
+  proof: LabelProof = {},
+  { saveId }: SaveOptions = {},
+): Promise<Answer> =>
   web<Answer>(path, {
     method: 'POST',
     body: { ...fields, ...(proof.pin && { pin: proof.pin }) },
     headers: headersOf(proof),
+    saveId,
   })
 
 type Part = string | number | FilePart | null | undefined
@@ -69,13 +76,14 @@ function send<Answer>(
   proof: LabelProof | undefined,
   fields: readonly (readonly [string, Part])[],
   photos: readonly FilePart[] = [],
+  options?: SaveOptions,
 ): Promise<Answer> {
   const entries = [['pin', proof?.pin || null] as const, ...fields, ...photos.map((photo) => ['photo', photo] as const)]
   const given = entries.flatMap(([name, value]): FormEntry[] => {
     if (value === null || value === undefined) return []
     return [[name, typeof value === 'number' ? String(value) : value]]
   })
-  return webForm<Answer>(path, given, headersOf(proof))
+  return webForm<Answer>(path, given, headersOf(proof), options)
 }
 
 export const labelsApi = {
@@ -92,7 +100,13 @@ export const labelsApi = {
   notes: <Answer = { notes: unknown[] }>(token: string, proof?: LabelProof): Promise<Answer> =>
     web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) }),
 
-  note: (token: string, note: LabelNote, photos: readonly FilePart[] = [], proof?: LabelProof): Promise<unknown> =>
+  note: (
+    token: string,
+    note: LabelNote,
+    photos: readonly FilePart[] = [],
+    proof?: LabelProof,
+    options?: SaveOptions,
+  ): Promise<unknown> =>
     send(
       pathOf(token, 'note'),
       proof,
@@ -105,6 +119,7 @@ export const labelsApi = {
         ['parent_id', note.parentId || null],
       ],
       photos,
+      options,
     ),
 
   complete: (
@@ -112,13 +127,14 @@ export const labelsApi = {
     photos: readonly FilePart[],
     note?: string | null,
     proof?: LabelProof,
-  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos),
+    options?: SaveOptions,
+  ): Promise<{ repeat?: boolean }> => send(pathOf(token, 'complete'), proof, [['note', note || null]], photos, options),
 
   scan: <Answer = ScanResult>(
     token: string,
     action: ScanAction,
-    { note, proof }: Proven & { note?: string | null } = {},
-  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof),
+    { note, proof, saveId }: Proven & SaveOptions & { note?: string | null } = {},
+  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof, { saveId }),
 
   stage: (
     token: string,
@@ -136,7 +152,7 @@ export const labelsApi = {
     token: string,
     stageId: string,
     file: FilePart,
-    { proof, checkId }: Proven & { checkId?: string | null } = {},
+    { proof, checkId, saveId }: Proven & SaveOptions & { checkId?: string | null } = {},
   ): Promise<unknown> =>
     send(
       pathOf(token, 'photo'),
@@ -148,6 +164,7 @@ export const labelsApi = {
         ['file', file],
       ],
       [],
+      { saveId },
     ),
 
   crate: (
@@ -155,6 +172,7 @@ export const labelsApi = {
     action: 'packed' | 'dispatched' | 'delivered',
     details: { receivedBy?: string | null; signature?: FilePart | null; photo?: FilePart | null } = {},
     proof?: LabelProof,
+    options?: SaveOptions,
   ): Promise<CrateMoved> =>
     send(
       pathOf(token, 'crate'),
@@ -166,6 +184,7 @@ export const labelsApi = {
         ['photo', details.photo],
       ],
       [],
+      options,
     ),
 
   install: (
@@ -177,12 +196,14 @@ export const labelsApi = {
       note,
       defect,
       photos,
-    }: Proven & {
-      spot?: number | null
-      note?: string | null
-      defect?: string | null
-      photos?: readonly FilePart[]
-    } = {},
+      saveId,
+    }: Proven &
+      SaveOptions & {
+        spot?: number | null
+        note?: string | null
+        defect?: string | null
+        photos?: readonly FilePart[]
+      } = {},
   ): Promise<unknown> =>
     send(
       pathOf(token, 'install'),
@@ -194,5 +215,6 @@ export const labelsApi = {
         ['defect_description', defect || null],
       ],
       photos,
+      { saveId },
     ),
 }

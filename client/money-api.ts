@@ -1,6 +1,6 @@
 import { apiClient, unwrap } from '@/client/api'
 import { PROPOSALS_LISTED } from '@/client/list-limits'
-import { savingAs, stepOf } from '@/client/save-id'
+import { stepOf } from '@/client/save-id'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 
@@ -39,8 +39,12 @@ export const moneyApi = {
 
 /** A proposal is decided once, so its own id says what is sent again. */
 const decide = (id: string, decision: 'approve' | 'reject', body: object): Promise<unknown> =>
-  savingAs(stepOf(id, decision), () =>
-    unwrap(apiClient.POST(`/money/proposals/{id}/${decision}`, { params: { path: { id } }, body })),
+  unwrap(
+    apiClient.POST(`/money/proposals/{id}/${decision}`, {
+      params: { path: { id } },
+      body,
+      saveId: stepOf(id, decision),
+    }),
   )
 
 /** A newer server may send kinds that this app doesn't know. */

@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { LoadedRfi, NewRfi, RfiTransitionInput } from '@/domain/projects/rfis'
 import type { Row } from '@/domain/shared/tables'
@@ -42,11 +43,15 @@ export const rfisApi = {
 
   get: (projectId: string, rfiId: string): Promise<RfiDetail> => web<RfiDetail>(pathOf(projectId, rfiId)),
 
-  raise: (projectId: string, rfi: NewRfi): Promise<{ id: string; rfi_number: string | null }> =>
-    web(pathOf(projectId), { method: 'POST', body: rfi }),
+  raise: (
+    projectId: string,
+    rfi: NewRfi,
+    { saveId }: SaveOptions = {},
+  ): Promise<{ id: string; rfi_number: string | null }> =>
+    web(pathOf(projectId), { method: 'POST', body: rfi, saveId }),
 
-  act: (projectId: string, rfiId: string, change: RfiChange): Promise<RfiChanged> =>
-    web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change }),
+  act: (projectId: string, rfiId: string, change: RfiChange, { saveId }: SaveOptions = {}): Promise<RfiChanged> =>
+    web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change, saveId }),
 
   attach: (
     projectId: string,
@@ -54,11 +59,14 @@ export const rfisApi = {
     photos: readonly FilePart[],
     kind: RfiFile['kind'],
     responseId?: string | null,
+    options?: SaveOptions,
   ): Promise<unknown> =>
     webUpload(
       `${pathOf(projectId, rfiId)}/attachments`,
       { kind, ...(responseId && { response_id: responseId }) },
       photos,
       'file',
+      {},
+      options,
     ),
 }

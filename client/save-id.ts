@@ -7,7 +7,7 @@ import { newId } from '@/domain/shared/tokens'
  * the first answer again:
  *
  *   const [saveId, setSaveId] = useState(newSaveId)
- *   await savingAs(saveId, () => rfisApi.raise(projectId, rfi))
+ *   await rfisApi.raise(projectId, rfi, { saveId })
  *
  * `useForm` in `components/projects/` keeps one with what was typed. Work of several requests takes `stepOf` for each.
  */
@@ -16,24 +16,9 @@ export const newSaveId = newId
 /** The id of one request of several that save one thing. */
 export const stepOf = (saveId: string | undefined, step: string): string | undefined => saveId && `${saveId}.${step}`
 
-let saving: string | undefined
-
-/** The first request that `save` makes carries the id. It has to make it at once, before it waits for anything. */
-export function savingAs<Answer>(saveId: string | undefined, save: () => Answer): Answer {
-  const outer = saving
-  saving = saveId
-  try {
-    return save()
-  } finally {
-    saving = outer
-  }
-}
-
-/** The id of what is being saved, for this request alone. */
-export function takeSaveId(): string | undefined {
-  const saveId = saving
-  saving = undefined
-  return saveId
+/** What every call that saves something takes, as its last argument or among its options. */
+export interface SaveOptions {
+  saveId?: string
 }
 
 /** The thing was changed after it had been saved without the phone's knowing. Nothing was saved this time. */
@@ -51,7 +36,7 @@ const takesHeader = (address: string): boolean =>
   process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
 
 /** The address and the headers that carry the id of what is being saved. Any service may overlook it. */
-export function carrying(address: string, saveId = takeSaveId()): { address: string; headers: Record<string, string> } {
+export function carrying(address: string, saveId?: string): { address: string; headers: Record<string, string> } {
   if (!saveId) return { address, headers: {} }
   if (takesHeader(address)) return { address, headers: { [HEADER]: saveId } }
   const joint = address.includes('?') ? '&' : '?'

@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { web } from '@/client/web'
 import { type OpenShift, planMerge, type ShiftChange, type SiteWarning } from '@/domain/projects/site-shifts'
 
@@ -112,8 +113,8 @@ export const siteApi = {
   },
 
   /** Only the answer tells the PIN. */
-  approveAccess: (crewMemberId: string): Promise<Approval> =>
-    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true } }),
+  approveAccess: (crewMemberId: string, { saveId }: SaveOptions = {}): Promise<Approval> =>
+    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId }),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
     web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),

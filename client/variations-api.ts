@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/save-id'
 import { web } from '@/client/web'
 import type { VariationReason, VariationStatus } from '@/domain/projects/variation-statuses'
 import type { Row } from '@/domain/shared/tables'
@@ -37,8 +38,8 @@ export const variationsApi = {
   list: (projectId: string): Promise<Variation[]> => web<Variation[]>(pathOf(projectId)),
 
   /** It gets its number and the job's margin from the web app, and starts as a draft. */
-  raise: (projectId: string, variation: NewVariation): Promise<Variation> =>
-    web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' } }),
+  raise: (projectId: string, variation: NewVariation, { saveId }: SaveOptions = {}): Promise<Variation> =>
+    web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId }),
 
   setStatus: (
     { id, project_id }: Pick<Variation, 'id' | 'project_id'>,

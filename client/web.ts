@@ -2,7 +2,7 @@ import { ApiError, fieldOf } from '@/client/api-error'
 import { WEB_URL } from '@/client/build-settings'
 import { type FilePart, sendablePart } from '@/client/platform/file-parts'
 import { sendForm } from '@/client/platform/send-form'
-import { carrying } from '@/client/save-id'
+import { carrying, type SaveOptions } from '@/client/save-id'
 import { accessToken } from '@/client/signed-in'
 import { stepUpFetch } from '@/client/step-up'
 import { inTime, isRedirect, jsonOf, LONG_REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
@@ -21,7 +21,7 @@ export { type FilePart, sendablePart }
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-export interface WebOptions {
+export interface WebOptions extends SaveOptions {
   method?: Method
   body?: unknown
   headers?: Record<string, string>
@@ -41,8 +41,8 @@ export async function authHeaders(json = true): Promise<Record<string, string>> 
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', body, headers } = options
-  const { address, headers: idHeaders } = carrying(webAddress(path))
+  const { method = 'GET', body, headers, saveId } = options
+  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
   const response = await stepUpFetch(async () =>
     timedFetch(address, {
       method,
@@ -62,8 +62,9 @@ export async function webForm<Answer = unknown>(
   path: string,
   entries: readonly FormEntry[],
   headers: Record<string, string> = {},
+  { saveId }: SaveOptions = {},
 ): Promise<Answer> {
-  const { address, headers: idHeaders } = carrying(webAddress(path))
+  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
   const form = new FormData()
   for (const [name, value] of entries) {
     if (typeof value === 'string') form.append(name, value)
@@ -82,8 +83,14 @@ export const webUpload = <Answer = unknown>(
   files: readonly FilePart[],
   fileField = 'photo',
   headers: Record<string, string> = {},
+  options: SaveOptions = {},
 ): Promise<Answer> =>
-  webForm<Answer>(path, [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)], headers)
+  webForm<Answer>(
+    path,
+    [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)],
+    headers,
+    options,
+  )
 
 function webAddress(path: string): string {
   const link = webLink(withoutClimbing(path.startsWith('/') ? path : `/${path}`))

@@ -10,7 +10,6 @@ import { askForLock } from '@/client/platform/device-lock'
 import { askForText, choose, confirm } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { keepAwake } from '@/client/platform/keep-awake'
-import { savingAs } from '@/client/save-id'
 import { clockOff, offerClockIn } from '@/client/station-clock'
 import { workshopApi } from '@/client/workshop-api'
 import { Button, EmptyState, ErrorState, Group, Header, Loading, Row, Screen } from '@/components/ui'
@@ -123,7 +122,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     try {
       const proof = { pass: by.pass }
       const answer = await sendOnce(`${by.id} ${action} ${token}`, (saveId) =>
-        savingAs(saveId, () => labelsApi.scan<StationScan>(token, action, { proof })),
+        labelsApi.scan<StationScan>(token, action, { proof, saveId }),
       )
       lastToken.current = token
       // Whoever had it before may have passed it on.
@@ -194,7 +193,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     try {
       const proof = { pass: worker.pass }
       await sendOnce(`${worker.id} ${token} ${note}`, (saveId) =>
-        savingAs(saveId, () => labelsApi.scan(token, 'issue', { note, proof })),
+        labelsApi.scan(token, 'issue', { note, proof, saveId }),
       )
       unsentReport.current = { token: '', note: '' }
       tell('Reported — the foreman sees it on the unit', 'ok')

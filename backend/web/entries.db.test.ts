@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { entriesApi } from '@/client/entries-api'
-import { newSaveId, savingAs } from '@/client/save-id'
+import { newSaveId } from '@/client/save-id'
 import { blankEntry, type CaptureEntryKind, entryFromRead, entrySaveBody } from '@/domain/documents/entry-state'
 import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
 import { updateWorkOrder } from '@/domain/orders'
@@ -194,7 +194,7 @@ test('a docket is booked once, and never against nothing', async () => {
   const values = { supplier_name: 'Stringybark', delivered_on: '2026-03-09', work_order_id: order.id }
   const save = (more: object, saveId?: string) => {
     const entry = { kind: 'delivery_docket', project_id: job.id, document_id: null, read: [] }
-    return savingAs(saveId, () => entriesApi.save({ ...entry, values: { ...values, ...more } } as never))
+    return entriesApi.save({ ...entry, values: { ...values, ...more } } as never, { saveId })
   }
   const received = async () => (await firm.admin.from('work_order_lines').select('received_qty').single()).data
 
@@ -271,9 +271,9 @@ test('what broke off half-way is finished by the next try, and written once', as
     const body = { kind, project_id: job.id, document_id: null, values, read: [] } as never
     const saveId = newSaveId()
     await entriesTable('add constraint broken check (false) not valid')
-    await expect(savingAs(saveId, () => entriesApi.save(body))).rejects.toMatchObject({ status: 500 })
+    await expect(entriesApi.save(body, { saveId })).rejects.toMatchObject({ status: 500 })
     await entriesTable('drop constraint broken')
-    await savingAs(saveId, () => entriesApi.save(body))
+    await entriesApi.save(body, { saveId })
   }
   const countOf = async (table: 'cost_entries' | 'form_responses' | 'defect_items') =>
     (await firm.admin.from(table).select('id')).data?.length
@@ -288,7 +288,7 @@ test('a photo that was recorded is not recorded anew with other values, nor said
   const save = (total: number) => {
     const values = { supplier_name: 'Skylark', invoice_date: '2026-03-09', total_inc_gst: total }
     const entry = { kind: 'receipt', project_id: job.id, document_id: id, values, read: [] }
-    return savingAs(newSaveId(), () => entriesApi.save(entry))
+    return entriesApi.save(entry, { saveId: newSaveId() })
   }
   const [first, second] = await Promise.all([save(110), save(110)])
   expect(second).toEqual(first)

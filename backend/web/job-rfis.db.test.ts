@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as fileParts from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
-import { savingAs } from '@/client/save-id'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
@@ -33,8 +32,8 @@ test('people who raise RFIs at the same moment get a number each', async () => {
   const marlon = await firm.add('contacts', { name: 'Marlon Cruz', company_id: company.id })
   const asked = { subject: ' Stair ', to_contact_id: marlon.id, to_company_id: company.id, impact_on_cost: true }
   const raised = await Promise.all([
-    savingAs('once', () => rfisApi.raise(job.id, asked)),
-    savingAs('once', () => rfisApi.raise(job.id, asked)),
+    rfisApi.raise(job.id, asked, { saveId: 'once' }),
+    rfisApi.raise(job.id, asked, { saveId: 'once' }),
     rfisApi.raise(job.id, { subject: 'Pit', to_party: 'Council' }),
     rfisApi.raise(job.id, { subject: 'Door' }),
   ])
@@ -61,7 +60,7 @@ test('an answer is kept with its photos, and none is written over', async () => 
   const old = { response: '180UB', responded_by: 'Abdi', responded_date: '2026-03-01', status: 'responded' }
   const { id } = await raise({ ...old, linked_drawing_ids: [drawing.id] })
   const answer = { action: 'respond', response: '200UB', responded_by: 'Abdi' } as const
-  const record = () => savingAs('once', () => rfisApi.act(job.id, id, answer))
+  const record = () => rfisApi.act(job.id, id, answer, { saveId: 'once' })
   const [first, again] = [await record(), await record()]
   expect(again).toEqual(first)
   await rfisApi.attach(job.id, id, [photo], 'response', first.response_id)
@@ -86,7 +85,7 @@ test('an answer whose row failed to be stored is recorded once when it is sent a
   const { id } = await raise()
   await firm.backend.asService((sql) => sql.query('alter table rfi_responses add constraint broken check (false)'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const record = () => savingAs('a', () => rfisApi.act(job.id, id, { action: 'respond', response: '200UB' }))
+  const record = () => rfisApi.act(job.id, id, { action: 'respond', response: '200UB' }, { saveId: 'a' })
   try {
     await expect(record()).rejects.toMatchObject({ status: 500 })
   } finally {

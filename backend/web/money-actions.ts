@@ -1,6 +1,7 @@
 import { BadRequest } from '@/backend/web/bodies'
 import { checked, taxOf, todayOf } from '@/backend/web/firm-data'
 import { inTurn } from '@/backend/web/in-turn'
+import { mailContext } from '@/backend/web/mails'
 import { issuePackage } from '@/backend/web/orders'
 import { demand } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
@@ -10,13 +11,13 @@ import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-dupl
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
 import {
   afterCostChange,
-  afterWorkOrderStatusChange,
   approveWorkOrderVariation,
   createWorkOrder,
-  transitionWorkOrder,
   type WorkOrderLineInput,
 } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
+import { sendVariationNotice } from '@/domain/orders/send-variation-notice'
+import { commitDraftOrder } from '@/domain/orders/status-effects'
 import { loadWorkOrder } from '@/domain/orders/work-order-record'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
@@ -122,6 +123,8 @@ const raiseOrder: Action = async (call, _subject, { project_id, payload }) => {
   const words = (name: string) => textOf(payload[name]) || null
   const { row } = await createWorkOrder(call.context, {
     project_id: project_id ?? '',
+    // Goods eat up what the budget has for materials, not for subcontractors.
+    order_type: 'purchase_order',
     assignee_type: 'supplier',
     assignee_id: words('supplier_id') ?? words('assignee_id') ?? '',
     section: words('section'),
@@ -148,11 +151,8 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
   demand(call, 'subcontractors.invite')
   const order = await loadWorkOrder(call.context, orderId)
   if (payload.record_only === true) {
-    const status = textOf(payload.status) || 'issued'
-    const { row } = await transitionWorkOrder(call.context, orderId, status, { from: ['draft'] })
-    if (!row) throw new BadRequest('This order has gone out already.')
-    await afterWorkOrderStatusChange({ ...call.context, svc: call.admin }, { ...row, wo_number: row.po_number }, true)
-    return
+    // Its paper went to the company another way. It commits money all the same, and must name where that counts.
+    return commitDraftOrder({ ...call.context, svc: call.admin }, order.id, textOf(payload.status) || 'issued')
   }
   const issued = await issuePackage(call, {
     project_id: order.project_id,
@@ -160,13 +160,19 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     assignee_type: order.assignee_type,
     section: order.section,
     scope: order.scope,
+    scope_version_id: order.scope_version_id,
+    estimate_item_ids: order.estimate_item_ids,
+    value: order.value,
+    due_date: order.due_date,
     recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
     subject: textOf(payload.subject) || null,
     notes: textOf(payload.message) || null,
     attachment_document_ids: idsIn(payload.attachment_document_ids),
   })
   if ('error' in issued) throw new BadRequest(issued.error)
-  if (!issued.ok) throw new BadRequest(issued.results[0]?.error ?? 'The order could not be sent.')
+  // An order whose e-mail has gone can still have failed to be issued.
+  const failed = issued.results.find(({ error }) => error)
+  if (failed?.error || !issued.ok) throw new BadRequest(failed?.error ?? 'The order could not be sent.')
 }
 
 /** One change after the other: what has just been paid on a claim decides whether it can still be voided. */
@@ -213,8 +219,12 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   })
 }
 
-const approveVariation: Action = (call, variationId, { project_id }) =>
-  approveWorkOrderVariation(call.context, variationId, { approved_by: call.person.id, projectId: project_id })
+const approveVariation: Action = async (call, variationId, { project_id }) => {
+  const approval = { approved_by: call.person.id, projectId: project_id }
+  const approved = await approveWorkOrderVariation(call.context, variationId, approval)
+  const untold = await sendVariationNotice(mailContext(call), approved)
+  if (untold) throw new BadRequest(untold)
+}
 
 const ACTIONS: Partial<Record<MoneyProposalKind, Action>> = {
   approve_cost_entry: approveBill,

@@ -13,7 +13,7 @@ import type { NearestJob } from '@/client/nearest-job'
 import { showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
 import { readBase64 } from '@/client/platform/files'
-import { newSaveId, savingAs, stepOf } from '@/client/save-id'
+import { newSaveId, stepOf } from '@/client/save-id'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import type { Attachments } from '@/components/assistant/attachments'
 import { framed } from '@/components/assistant/framed'
@@ -329,9 +329,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     if (!thread) {
       try {
         const saveId = stepOf(threadSaveId, `${mode} ${project?.id ?? ''}`.trim())
-        thread = await savingAs(saveId, () =>
-          chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' }),
-        )
+        thread = await chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' }, { saveId })
         threadSaveId = newSaveId()
       } catch (failure) {
         if (!isMine()) return

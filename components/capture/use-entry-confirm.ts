@@ -4,7 +4,7 @@ import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries
 import { keptNameOf } from '@/client/kept'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
-import { newSaveId, savingAs, stepOf } from '@/client/save-id'
+import { newSaveId, stepOf } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { EntryValue } from '@/domain/documents/entry-form'
@@ -88,7 +88,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
   const file = async (paper: PhotoFile): Promise<string | null> => {
     setFiling('filing')
     try {
-      const { id } = await savingAs(uploadIdOf(paper, projectId), () => entriesApi.file(kind, projectId, paper))
+      const { id } = await entriesApi.file(kind, projectId, paper, { saveId: uploadIdOf(paper, projectId) })
       if (!isShown()) return null
       setDocumentId(id)
       onFiled(paper, id)
@@ -167,7 +167,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     setSaving(true)
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: entry })
-      const saved = await typed.send((saveId) => savingAs(saveId, () => entriesApi.save(body)))
+      const saved = await typed.send((saveId) => entriesApi.save(body, { saveId }))
       // Also when its screen was left meanwhile: the photo would wait there to be recorded again.
       onRecorded?.()
       if (isShown()) haptics.success()

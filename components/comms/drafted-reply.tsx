@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { savingAs, stepOf } from '@/client/save-id'
+import { stepOf } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
@@ -39,14 +39,14 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
     try {
       await form.send(async (saveId) => {
         if (action === 'save' || (action === 'approve' && isChanged)) {
-          await savingAs(stepOf(saveId, 'words'), () => commsApi.saveDraft(draft, { subject, body }))
+          await commsApi.saveDraft(draft, { subject, body }, { saveId: stepOf(saveId, 'words') })
         }
         if (action === 'approve') {
-          await savingAs(stepOf(saveId, action), () => commsApi.approveDraft(draft))
+          await commsApi.approveDraft(draft, { saveId: stepOf(saveId, action) })
           setStatus('sending')
         }
         if (action === 'discard') {
-          await savingAs(stepOf(saveId, action), () => commsApi.discardDraft(draft))
+          await commsApi.discardDraft(draft, { saveId: stepOf(saveId, action) })
           setStatus('discarded')
         }
         setEditing(false)

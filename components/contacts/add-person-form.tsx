@@ -2,7 +2,6 @@ import { StyleSheet, Text } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { savingAs } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field, GlassPane } from '@/components/ui'
 import { type } from '@/components/ui/theme'
@@ -30,7 +29,7 @@ export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
       ...(role.trim() && { job_title: role.trim() }),
     }
     try {
-      await form.send((saveId) => savingAs(saveId, () => contactsApi.addPerson(person)))
+      await form.send((saveId) => contactsApi.addPerson(person, { saveId }))
       onAdded()
     } catch (failure) {
       showAlert("Couldn't add them", errorMessage(failure))

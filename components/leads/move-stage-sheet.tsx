@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
-import { newSaveId, savingAs } from '@/client/save-id'
+import { newSaveId } from '@/client/save-id'
 import { Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import type { MoneyEntry } from '@/domain/crm/crm-options'
@@ -90,7 +90,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
     setError(null)
     try {
       const asked = { ...body, ...skipping }
-      const answer = await savingAs(saveIdOf(asked), () => crmApi.moveStage(lead.id, asked))
+      const answer = await crmApi.moveStage(lead.id, asked, { saveId: saveIdOf(asked) })
       onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
     } catch (failure) {
       setError(savingMessage(failure))

@@ -6,7 +6,7 @@ import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
-import { newSaveId, saveIdAfter, savingAs, stepOf } from '@/client/save-id'
+import { newSaveId, saveIdAfter, stepOf } from '@/client/save-id'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
@@ -100,46 +100,38 @@ export async function addToDiary(
     // Another photo may be added before the next try.
     const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
     const words = caption ? of + caption : of.slice(0, -2)
-    await savingAs(step, () =>
-      words
-        ? diaryApi.addPhotos(projectId, entry.id, missing, words)
-        : diaryApi.addPhotos(projectId, entry.id, missing),
-    )
+    await diaryApi.addPhotos(projectId, entry.id, missing, words, { saveId: step })
     for (const photo of missing) uploaded.add(keyOf(photo))
   }
   if (note && !caption) {
     const item = { kind: 'note', text: of + note } as const
-    await savingAs(stepOf(saveId, 'note'), () => diaryApi.add(projectId, entry.id, item))
+    await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') })
   }
   return null
 }
 
 const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> } = {
   defect: async ({ projectId, defect, photos }, saveId) => {
-    const { id } = await savingAs(saveId, () => defectsApi.create(projectId, defect))
+    const { id } = await defectsApi.create(projectId, defect, { saveId })
     if (photos.length === 0) return null
     const work = { kind: 'defect photos', projectId, defectId: id, phase: 'before', photos } as const
     return sendOrKeep(work, photosText(photos), `${saveId}.photos`).catch(errorMessage)
   },
 
   'defect photos': async ({ projectId, defectId, phase, photos }, saveId) => {
-    await savingAs(saveId, () => defectsApi.addPhotos(projectId, defectId, phase, photos))
+    await defectsApi.addPhotos(projectId, defectId, phase, photos, { saveId })
     return null
   },
 
   diary: (work, saveId) => addToDiary(work, saveId),
 
   documents: async ({ projectId, files, type }, saveId) => {
-    await savingAs(saveId, () => documentsApi.upload(projectId, files, type))
+    await documentsApi.upload(projectId, files, type, undefined, { saveId })
     return null
   },
 
   'rfi photos': async ({ projectId, rfiId, answerId, photos }, saveId) => {
-    await savingAs(saveId, () =>
-      answerId
-        ? rfisApi.attach(projectId, rfiId, photos, 'response', answerId)
-        : rfisApi.attach(projectId, rfiId, photos, 'question'),
-    )
+    await rfisApi.attach(projectId, rfiId, photos, answerId ? 'response' : 'question', answerId, { saveId })
     return null
   },
 }

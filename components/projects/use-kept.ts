@@ -25,7 +25,7 @@ export const isFilledIn = (name: string): boolean =>
  *
  *   const form = useForm(`rfi ${projectId}`, EMPTY_RFI)
  *   <Field value={form.values.question} onChangeText={(question) => form.change({ question })} />
- *   await form.send((saveId) => savingAs(saveId, () => rfisApi.raise(projectId, newRfi(form.values))))
+ *   await form.send((saveId) => rfisApi.raise(projectId, newRfi(form.values), { saveId }))
  *
  * It is there again after the screen was left, the app closed or the session ended, until `send` has ended well or `clear`
  * throws it away. `send` fails as the request does.

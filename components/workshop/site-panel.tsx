@@ -2,7 +2,6 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
-import { savingAs } from '@/client/save-id'
 import {
   clearSitePass,
   loadSiteGuest,
@@ -103,7 +102,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
       const text = log.note.trim() || null
       const defect = outcome === 'defect_logged' ? text : null
       await log.send((saveId) =>
-        savingAs(saveId, () => labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos })),
+        labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId }),
       )
       log.goOn()
       return installText(outcome, copy)
@@ -112,7 +111,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
     run('complete', async () => {
       const { photos, note: text } = signOff.values
       const { repeat } = await signOff.send((saveId) =>
-        savingAs(saveId, () => labelsApi.complete(token, photos, text.trim() || null, proof)),
+        labelsApi.complete(token, photos, text.trim() || null, proof, { saveId }),
       )
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
@@ -121,7 +120,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
       const { kind, text, photos } = note.values
       const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
       const written = { kind, body: text.trim(), spot: copy, guest: from }
-      await note.send((saveId) => savingAs(saveId, () => labelsApi.note(token, written, photos, proof)))
+      await note.send((saveId) => labelsApi.note(token, written, photos, proof, { saveId }))
       return 'Note sent.'
     })
 

@@ -4,7 +4,6 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
 import { takePhoto } from '@/client/photos'
 import { askForText, showAlert } from '@/client/platform/dialogs'
-import { savingAs } from '@/client/save-id'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Card, Eyebrow, Header, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -70,17 +69,14 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const scan = (action: string) =>
     mayRecord() &&
     run(`scan:${action}`, async () => {
-      const send = (saveId: string) => savingAs(saveId, () => labelsApi.scan(token, action as ScanAction, { proof }))
+      const send = (saveId: string) => labelsApi.scan(token, action as ScanAction, { proof, saveId })
       return scanText(action, await once(`scan:${action}`, send))
     })
   const report = () =>
     mayRecord() &&
     run('scan:issue', async () => {
       const note = issue.values.text.trim()
-      return scanText(
-        'issue',
-        await issue.send((saveId) => savingAs(saveId, () => labelsApi.scan(token, 'issue', { note, proof }))),
-      )
+      return scanText('issue', await issue.send((saveId) => labelsApi.scan(token, 'issue', { note, proof, saveId })))
     })
 
   const actOnStage = async ({ stage }: LabelStage, action: StageAction) => {
@@ -103,13 +99,13 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
 
   const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
     record(`crate:${move}`, async () => {
-      const send = (id: string) => savingAs(id, () => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof))
+      const send = (id: string) => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, { saveId: id })
       // The answer names the units that stayed behind, so a second try has to get it too.
       return crateText(move, await (saveId ? send(saveId) : once(`crate:${move}`, send)))
     })
 
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
-    await savingAs(id, () => labelsApi.photo(token, stageId, photo, { checkId, proof }))
+    await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id })
     photos.remove(id)
     return 'Photo added to the stage.'
   }

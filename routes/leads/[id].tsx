@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
-import { newSaveId, savingAs } from '@/client/save-id'
+import { newSaveId } from '@/client/save-id'
 import { EditLeadSheet } from '@/components/leads/edit-lead-sheet'
 import { FirstUseHint } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
@@ -60,7 +60,7 @@ function LeadDetail({ id }: { id?: string }) {
     const back = from && moveBack(before, from, to)
     if (!back) return
     try {
-      await savingAs(newSaveId(), () => crmApi.moveStage(before.id, back.move))
+      await crmApi.moveStage(before.id, back.move, { saveId: newSaveId() })
       if (back.details) await crmApi.updateFields(before.id, back.details)
       setToast({ text: `Back in ${from.name}.` })
     } catch (failure) {

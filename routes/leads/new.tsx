@@ -2,7 +2,6 @@ import { router, useLocalSearchParams } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
-import { savingAs } from '@/client/save-id'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
@@ -50,7 +49,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     if (!body) return setErrors(refusals)
     setErrors([])
     try {
-      const { id } = await form.send((saveId) => savingAs(saveId, () => crmApi.createLead(body)))
+      const { id } = await form.send((saveId) => crmApi.createLead(body, { saveId }))
       // The person may have gone elsewhere meanwhile.
       if (isInFront()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
     } catch (failure) {

@@ -4,7 +4,7 @@ import { errorMessage } from '@/client/api-error'
 import { type CardDraft, cardDraft } from '@/client/card-loaders'
 import { draftsApi } from '@/client/drafts-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { savingAs, stepOf } from '@/client/save-id'
+import { stepOf } from '@/client/save-id'
 import { Eyebrow, LiveCard, Shell } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
 import { useForm } from '@/components/projects/use-kept'
@@ -52,14 +52,14 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
     try {
       await form.send(async (saveId) => {
         if (action === 'save') {
-          await savingAs(stepOf(saveId, 'words'), () => draftsApi.save(draft, form.values))
+          await draftsApi.save(draft, form.values, { saveId: stepOf(saveId, 'words') })
           setEditing(false)
           reload()
         } else if (action === 'approve') {
-          await savingAs(stepOf(saveId, action), () => draftsApi.approve(draft))
+          await draftsApi.approve(draft, { saveId: stepOf(saveId, action) })
           setSettled('sending')
         } else {
-          await savingAs(stepOf(saveId, action), () => draftsApi.discard(draft))
+          await draftsApi.discard(draft, { saveId: stepOf(saveId, action) })
           setSettled('discarded')
         }
       })

@@ -4,7 +4,7 @@ import { FlatList, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { showAlert } from '@/client/platform/dialogs'
 import { type Rfi, rfisApi } from '@/client/rfis-api'
-import { savingAs, stepOf } from '@/client/save-id'
+import { stepOf } from '@/client/save-id'
 import { photosToAdd } from '@/components/projects/added-photos'
 import { LedgerStat } from '@/components/projects/home-tiles'
 import { RaiseRfiForm } from '@/components/projects/raise-rfi-form'
@@ -63,7 +63,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
     if (!id || !rfi.subject) return
     busy.run('new', "Couldn't raise the RFI", async () => {
       const raised = await form.send(async (saveId) => {
-        const answer = await savingAs(saveId, () => rfisApi.raise(id, rfi))
+        const answer = await rfisApi.raise(id, rfi, { saveId })
         const number = answer.rfi_number || 'The RFI'
         if (photos.length > 0) {
           const work = { kind: 'rfi photos', projectId: id, rfiId: answer.id, answerId: null, photos } as const

@@ -2,7 +2,6 @@ import { useLocalSearchParams } from 'expo-router'
 import { useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { confirm } from '@/client/platform/dialogs'
-import { savingAs } from '@/client/save-id'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { LedgerStat } from '@/components/projects/home-tiles'
 import { useBusy } from '@/components/projects/use-busy'
@@ -56,7 +55,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     const variation = newVariation(form.values)
     if (!id || !variation.title) return
     busy.run(NEW, "Couldn't raise it", async () => {
-      const raised = await form.send((saveId) => savingAs(saveId, () => variationsApi.raise(id, variation)))
+      const raised = await form.send((saveId) => variationsApi.raise(id, variation, { saveId }))
       setOpen(null)
       await variations.reload()
       setExpanded(raised.id)

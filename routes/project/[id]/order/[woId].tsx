@@ -6,7 +6,7 @@ import { entriesApi } from '@/client/entries-api'
 import { type NewReceipt, type OrderReceipts, ordersApi, type Receipt } from '@/client/orders-api'
 import { takePhoto } from '@/client/photos'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { newSaveId, savingAs } from '@/client/save-id'
+import { newSaveId } from '@/client/save-id'
 import { photosToAdd } from '@/components/projects/added-photos'
 import { ReceiveForm } from '@/components/projects/receive-form'
 import {
@@ -117,7 +117,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
   const fileDocket = async ({ photo, photoId, documentId }: ReceiptForm): Promise<string | null> => {
     if (!photo || documentId) return documentId
     try {
-      const filed = await savingAs(photoId, () => entriesApi.file('delivery_docket', id, photo))
+      const filed = await entriesApi.file('delivery_docket', id, photo, { saveId: photoId })
       form.change({ documentId: filed.id })
       return filed.id
     } catch (failure) {

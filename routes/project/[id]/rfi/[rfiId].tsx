@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { ApiError, errorMessage } from '@/client/api-error'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { type RfiChanged, rfisApi } from '@/client/rfis-api'
-import { newSaveId, savingAs, stepOf } from '@/client/save-id'
+import { newSaveId, stepOf } from '@/client/save-id'
 import { photosToAdd } from '@/components/projects/added-photos'
 import { Answers, Drawings, Facts, Outcome, QuestionFiles, Variations } from '@/components/projects/rfi-details'
 import { AnswerForm, CloseForm, EMPTY_ANSWER, EMPTY_CLOSE } from '@/components/projects/rfi-forms'
@@ -82,7 +82,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
     const saved = await change(() =>
       answer.send(async (saveId) => {
         const sent = { action: 'respond', response: text, ...(by && { responded_by: by }) } as const
-        const recorded = await savingAs(saveId, () => rfisApi.act(id, rfiId, sent))
+        const recorded = await rfisApi.act(id, rfiId, sent, { saveId })
         if (photos.length > 0) {
           const answerId = recorded.response_id ?? null
           const work = { kind: 'rfi photos', projectId: id, rfiId, answerId, photos } as const
@@ -104,7 +104,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
     const note = close.values.note.trim()
     const saved = await change(() =>
       close.send(
-        (saveId) => savingAs(saveId, () => rfisApi.act(id, rfiId, { action: 'close', outcome, ...(note && { note }) })),
+        (saveId) => rfisApi.act(id, rfiId, { action: 'close', outcome, ...(note && { note }) }, { saveId }),
         (now) => ({ ...now, note: '' }),
       ),
     )
@@ -127,7 +127,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
           }
         : { title: `Reopen ${named}?`, message: 'What is still unanswered?', action: 'Reopen' },
     )
-    if (!isSure || !(await change(() => savingAs(newSaveId(), () => rfisApi.act(id, rfiId, { action }))))) return
+    if (!isSure || !(await change(() => rfisApi.act(id, rfiId, { action }, { saveId: newSaveId() })))) return
     setFollowUp(null)
     await loaded.reload()
   }
