@@ -195,3 +195,14 @@ test('no name brings a line or a field of its own', () => {
   ])
   expect(file?.filename).toBe('7-..C89.csv')
 })
+
+test('profiles whose codes look alike have files of their own', () => {
+  const [member] = machineMembers(littleFrame())
+  const namesOf = (codes: string[]) =>
+    howickCsvFiles(
+      codes.map((profile) => ({ ...(member as MachineMember), profile })),
+      steelHouse(),
+      PROJECT,
+    ).map(({ filename }) => filename.slice('2024-031-'.length))
+  expect(namesOf(['C89 A', 'C89A', 'c89a', 'C89A-2'])).toEqual(['C89A-3.csv', 'C89A.csv', 'c89a-2.csv', 'C89A-2-2.csv'])
+})

@@ -47,6 +47,7 @@ function machineFile(
   members: readonly MachineMember[],
   { spec }: Pick<HouseFrameDesign, 'spec'>,
   { projectName, projectNumber }: MachineProject,
+  filename: string,
 ): MachineFile {
   const section = members[0]?.section ?? ''
   const label = sectionByKey(section, spec.sections)?.label ?? profile
@@ -61,25 +62,45 @@ function machineFile(
     dataLine('PROFILE', profile, label),
     ...members.flatMap((member, index) => memberLines(member, members[index - 1]?.frameset ?? '')),
   ]
-  const job = (projectNumber || 'frame').replace(/[^\w-]/g, '')
   return {
     profile,
     section,
-    filename: `${job}-${profile.replace(/[^\w.-]/g, '')}.csv`,
+    filename,
     csv: lines.map((line) => `${line}\r\n`).join(''),
     members: members.length,
     metres: roundTo(sum(members.map(({ length, frameQty }) => (length * frameQty) / 1000)), 1),
   }
 }
 
-export const howickCsvFiles = (
+/**
+ * By profile code. A file's name can't hold all that a code may, and some disks take "c89" for "C89": of codes that come to
+ * one name, the one that is written so gets it, and the others a number. So no file replaces another.
+ */
+function fileNames(profiles: readonly string[], { projectNumber }: MachineProject): Map<string, string> {
+  const job = (projectNumber || 'frame').replace(/[^\w-]/g, '')
+  const codes = profiles.map((profile) => ({ profile, safe: profile.replace(/[^\w.-]/g, '') }))
+  const names = new Map<string, string>()
+  const taken = new Set<string>()
+  for (const { profile, safe } of codes.sort((a, b) => Number(a.safe !== a.profile) - Number(b.safe !== b.profile))) {
+    let name = `${job}-${safe}.csv`
+    for (let count = 2; taken.has(name.toLowerCase()); count++) name = `${job}-${safe}-${count}.csv`
+    taken.add(name.toLowerCase())
+    names.set(profile, name)
+  }
+  return names
+}
+
+export function howickCsvFiles(
   members: readonly MachineMember[],
   design: Pick<HouseFrameDesign, 'spec'>,
   project: MachineProject,
-): MachineFile[] =>
-  [...groupBy(members, ({ profile }) => profile)].map(([profile, group]) =>
-    machineFile(profile, group, design, project),
+): MachineFile[] {
+  const groups = groupBy(members, ({ profile }) => profile)
+  const names = fileNames([...groups.keys()], project)
+  return [...groups].map(([profile, group]) =>
+    machineFile(profile, group, design, project, names.get(profile) ?? profile),
   )
+}
 
 export const machineFiles = (
   design: HouseFrameDesign,
