@@ -26,6 +26,15 @@ async function approve(proposal: Partial<MoneyProposal>) {
   return error ?? status
 }
 
+async function mails() {
+  const { rows } = await firm.backend.asService((sql) =>
+    sql.query<{ party: string; subject: string; body: string }>(
+      'select party, subject, body from platform.messages order by place',
+    ),
+  )
+  return rows
+}
+
 async function aJob() {
   const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
   const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Roofing', estimated_cost: 900 })
@@ -80,25 +89,44 @@ test('an order is raised, sent, and varied', async () => {
   const payload = { supplier_id: company.id, section: 'Roofing', scope: 'Screws', value: 80 }
   expect(await approve({ kind: 'raise_purchase_order', project_id: job.id, payload })).toBe('applied')
   const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
-  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], due_date: '2026-04-17' })
   expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
   expect(await approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })).toBe(
-    'This order has gone out already.',
+    'This purchase order is issued — it has already moved on.',
   )
   const variation = await firm.add('work_order_variations', {
     project_id: job.id,
     work_order_id: id,
     status: 'proposed',
+    variation_number: 1,
+    title: 'Whirlybirds',
     reason: 'scope_change',
-    description: 'Whirlybirds',
     amount: 120,
   })
   expect(await approve({ kind: 'approve_work_order_variation', subject_id: variation.id })).toBe('applied')
-  const { data } = await firm.admin.from('work_orders').select('status, value').order('value')
+  const { data } = await firm.admin.from('work_orders').select('status, value, order_type').order('value')
   expect(data).toEqual([
-    { status: 'draft', value: 80 },
-    { status: 'issued', value: 620 },
+    { status: 'draft', value: 80, order_type: 'purchase_order' },
+    { status: 'issued', value: 620, order_type: 'work_order' },
   ])
+  const [sent, told] = await mails()
+  expect(sent).toMatchObject({
+    party: 'a@skylark.example',
+    body: expect.stringMatching(/Value: \$500\nDue: 2026-04-17/),
+  })
+  expect(told).toMatchObject({ party: 'a@skylark.example', body: expect.stringContaining('$500.00 → $620.00') })
+  expect(told?.subject.slice(-14)).toBe(sent?.subject.slice(-14))
+})
+
+test("a company that can't be told of a variation is named to whoever approves it", async () => {
+  const { company, order } = await aJob()
+  await firm.admin.from('companies').update({ email: null }).eq('id', company.id)
+  const { id: work_order_id, project_id } = await order({ status: 'issued', po_number: 'PO-7' })
+  const variation = { variation_number: 2, title: 'Vents', status: 'proposed', reason: 'other', amount: 50 }
+  const { id } = await firm.add('work_order_variations', { ...variation, project_id, work_order_id })
+  expect(await approve({ kind: 'approve_work_order_variation', subject_id: id })).toBe(
+    'VO-2 Vents is on PO-7, but its company was not told: No email on file for that company.',
+  )
 })
 
 test('whoever may raise orders but not issue them raises a draft', async () => {
@@ -112,11 +140,15 @@ test('whoever may raise orders but not issue them raises a draft', async () => {
   expect((await firm.admin.from('work_orders').select('status')).data).toEqual([{ status: 'draft' }])
 })
 
-test('an order that is only recorded as issued engages its company, as one that is sent does', async () => {
+test('an order that is only recorded as issued engages its company and counts, as one that is sent does', async () => {
   const { job, company, order } = await aJob()
   const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
-  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
-  expect(await approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })).toBe('applied')
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], budget_line_id: null, section: 'Pool' })
+  const record = () => approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })
+  expect(await record()).toMatch(/^This order needs its trade and cost code before it commits money/)
+  await firm.admin.from('work_orders').update({ section: 'Roofing' }).eq('id', id)
+  expect(await record()).toBe('applied')
+  expect((await firm.admin.from('budget_lines').select('committed_cost')).data).toEqual([{ committed_cost: 500 }])
   const { data } = await firm.admin.from('subcontractor_engagements').select('company_id, quoted_amount')
   expect(data).toEqual([{ company_id: company.id, quoted_amount: 500 }])
 })

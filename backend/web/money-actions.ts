@@ -9,12 +9,7 @@ import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import { claimStatusPayload, planClaimPartPayment, planClaimTransition } from '@/domain/finance/claim-transitions'
 import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-duplicates'
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
-import {
-  afterCostChange,
-  approveWorkOrderVariation,
-  createWorkOrder,
-  type WorkOrderLineInput,
-} from '@/domain/orders'
+import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkOrderLineInput } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import { sendVariationNotice } from '@/domain/orders/send-variation-notice'
 import { commitDraftOrder } from '@/domain/orders/status-effects'

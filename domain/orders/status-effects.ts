@@ -151,7 +151,27 @@ export async function issueDatesFromProgrammeTask<
   return patch
 }
 
-// An order that was delivered -----------------------------------------------------------------------------------------
+// A draft that goes out -----------------------------------------------------------------------------------------------
+
+/** Issues a draft, or records that it is further already, with all that follows. Throws when it can't commit money. */
+export async function commitDraftOrder(
+  context: WorkOrderContext & StatusEffectsContext,
+  orderId: string,
+  status = 'issued',
+): Promise<void> {
+  const order = await loadWorkOrder(context, orderId)
+  const patch = status === 'issued' ? { status, issued_date: todayOf(context) } : { status }
+  // The day that was agreed stays, also when the task ends on another.
+  if (!order.due_date) await issueDatesFromProgrammeTask(context.db, order, patch)
+  const follow = (row: WorkOrder) => afterWorkOrderStatusChange(context, { ...row, wo_number: row.po_number }, true)
+  try {
+    const { row } = await updateWorkOrder(context, orderId, patch, { fromStatuses: ['draft'] })
+    await follow(row)
+  } catch (failure) {
+    if (wasOrderWritten(failure)) await follow({ ...order, ...patch })
+    throw failure
+  }
+}
 
 /**
  * Once its e-mail has gone, an order is issued and counts as committed cost. Gives what of it failed, as a sentence, and
@@ -162,19 +182,13 @@ export async function issueDeliveredOrder(
   orderId: string,
 ): Promise<string | null> {
   try {
-    const order = await loadWorkOrder(context, orderId)
-    const issue = { status: 'issued', issued_date: todayOf(context) }
-    // The day that was agreed stays, also when the task ends on another.
-    if (!order.due_date) await issueDatesFromProgrammeTask(context.db, order, issue)
-    const { row } = await updateWorkOrder(context, orderId, issue, { fromStatuses: ['draft'] })
-    await afterWorkOrderStatusChange(context, row, true)
+    await commitDraftOrder(context, orderId)
     return null
   } catch (failure) {
-    const order = await loadWorkOrder(context, orderId).catch(() => null)
     if (wasOrderWritten(failure)) {
-      if (order) await afterWorkOrderStatusChange(context, order, true)
       return `The email went and the purchase order is issued, but its cost could not be brought up to date: ${failureText(failure)}`
     }
+    const order = await loadWorkOrder(context, orderId).catch(() => null)
     if (isOneOf(COMMITTED_WO_STATUSES, order?.status)) return null
     return `The email went, but the purchase order could not be issued: ${failureText(failure)}`
   }

@@ -1,0 +1,73 @@
+import type { AppliedVariation } from '@/domain/orders/apply-order-variation'
+import { addressOfCompany } from '@/domain/orders/issue-partner'
+import { variationLabel } from '@/domain/orders/order-variation-record'
+import { tenderRefFromToken } from '@/domain/orders/send-email'
+import { loadSendProject } from '@/domain/orders/tender-sends'
+import { composeVariationNotice } from '@/domain/orders/variation-notice'
+import type { WorkOrder } from '@/domain/orders/work-order-record'
+import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'
+import { failureText } from '@/domain/shared/refusals'
+import { textOf } from '@/domain/shared/texts'
+
+type Change = Pick<AppliedVariation, 'variation' | 'order'>
+
+/**
+ * Tells the company that holds an order by e-mail what a variation has changed of it. Call it once the variation is on
+ * the order: it never throws, and gives a sentence for the person when the company was not told.
+ */
+export async function sendVariationNotice(context: MailContext, change: Change): Promise<string | null> {
+  const { ok, error } = await tell(context, change).catch((failure) => ({ ok: false, error: failureText(failure) }))
+  if (ok) return null
+  const { variation, order } = change
+  const told = `${variationLabel(variation)} is on ${order.po_number || 'the order'}, but its company was not told`
+  return error ? `${told}: ${error}` : `${told}.`
+}
+
+async function tell(context: MailContext, { variation, order }: Change): Promise<MailResult> {
+  const { actor, sendMail } = context
+  const { email, replyToken } = await holderOf(context, order)
+  if (!email) return { ok: false, error: 'No email on file for that company.' }
+  const project = await loadSendProject(context, order.project_id)
+  const orgName = project?.orgName ?? actor.name
+  const notice = composeVariationNotice({
+    poNumber: order.po_number,
+    variationNumber: variation.variation_number ?? 0,
+    title: variation.title ?? '',
+    amount: variation.amount,
+    section: order.section,
+    projectName: project?.name,
+    valueBefore: variation.value_before,
+    valueAfter: variation.value_after,
+    description: variation.description,
+    actorName: actor.name,
+    orgName,
+    brand: { orgName },
+    ref: tenderRefFromToken(replyToken),
+  })
+  return sendMail({
+    to: email,
+    ...notice,
+    ...(actor.email && { replyTo: [actor.email] }),
+    captureToken: replyToken,
+    captureEntityType: 'work_order',
+    project_id: order.project_id,
+  })
+}
+
+/** Where the order went, and the token that its answers carry. */
+async function holderOf({ db, orgId }: MailContext, order: WorkOrder): Promise<{ email: string; replyToken: string }> {
+  const { data, error } = await db
+    .from('work_order_sends')
+    .select('recipient_email, reply_token, assignee_id')
+    .eq('organisation_id', orgId)
+    .eq('work_order_id', order.id)
+    .eq('send_type', 'work_order')
+    .not('status', 'in', '(not_sent,cancelled)')
+    .order('created_at', { ascending: false })
+  if (error) throw new Error(error.message)
+  const send = data.find(({ assignee_id }) => assignee_id === order.assignee_id)
+  if (send) return { email: textOf(send.recipient_email), replyToken: send.reply_token }
+  // Its paper went another way than by our e-mail, so that there is no token yet: the order's id stands in.
+  const email = order.assignee_id && (await addressOfCompany(db, orgId, order.assignee_id))
+  return { email: email || '', replyToken: order.id }
+}
