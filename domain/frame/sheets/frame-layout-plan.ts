@@ -98,18 +98,21 @@ function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet }: PlanView, c
 
 const isSkillion = ({ kind }: RoofBlock): boolean => kind === 'skillion'
 
+const cornersOf = ({ rect: { x0, y0, x1, y1 } }: RoofBlock): PlanPoint[] => [
+  [x0, y0],
+  [x1, y0],
+  [x1, y1],
+  [x0, y1],
+]
+
 function roofBlockParts(block: RoofBlock, view: PlanView): string[] {
   const { toSheet } = view
-  const { x0, y0, x1, y1 } = block.rect
-  const corners: PlanPoint[] = [
-    [x0, y0],
-    [x1, y0],
-    [x1, y1],
-    [x0, y1],
-  ]
   const highEdges = isSkillion(block) ? [highEdge(block, view), highEdge(block, view, besideWall(view))] : []
   return [
-    polygon(corners.map(toSheet), `fill="none" stroke="${DIM}" stroke-width="${W.hair}" stroke-dasharray="4 1 1 1"`),
+    polygon(
+      cornersOf(block).map(toSheet),
+      `fill="none" stroke="${DIM}" stroke-width="${W.hair}" stroke-dasharray="4 1 1 1"`,
+    ),
     ...roofLines(block).map(([a, b]) => ln(...toSheet(a), ...toSheet(b), W.thin, INK, '6 1.2 1 1.2')),
     ...highEdges.map(([a, b]) => ln(...a, ...b, W.cut, INK)),
   ]
@@ -258,7 +261,12 @@ export function framePlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
   const view = planView(
     panels.flatMap((panel) => [panel.origin, pointAlong(panel, panel.length)]),
     BORDER,
-    [...beams, ...posts].flatMap(({ a, b }) => [a, b]),
+    [
+      ...[...beams, ...posts].flatMap(({ a, b }) => [a, b]),
+      // the roof runs on over walls that are no panels: of blocks, or of the house that was there
+      ...placed.flatMap(({ type, placement }) => trussEnds(type, placement)),
+      ...blocks.flatMap(cornersOf),
+    ],
   )
   const girders = placed.filter(({ type }) => isGirder(type)).map(({ type, placement }) => trussEnds(type, placement))
   const taken = linesAndMarks({ panels, girders, blocks, beams, posts }, view)

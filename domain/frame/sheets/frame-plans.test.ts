@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { FrameMember, FramePanel, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
+import type { FrameMember, FramePanel, PlanPoint, RoofBlock, TrussPlacement } from '@/domain/frame/frame-records'
 import { floorPlanSvg } from '@/domain/frame/sheets/floor-framing-plan'
 import { framePlanSvg } from '@/domain/frame/sheets/frame-layout-plan'
 import { roofLines } from '@/domain/frame/sheets/plan-drawing'
@@ -107,11 +107,15 @@ describe('the frame layout plan', () => {
     expect([x0 > 39.8, y0 > 88.9]).toEqual([true, true]) // where the outer wall and the one across end, at 1:50
   })
 
-  test('a verandah far from the house is drawn on the sheet', () => {
+  test('what stands far from the frames is drawn on the sheet: a verandah, and the roof over a block garage', () => {
     const house = timberHouse()
     const [post] = house.structure.posts as [FrameMember]
     post.a = post.b = [24_000, 2000]
     expect(wordsOn(framePlanSvg(house, META))).toContain('SCALE 1:100 @ A3')
+    const garage = steelHouse()
+    const [truss] = garage.trusses.placements as [TrussPlacement]
+    truss.origin = [-14_000, 0]
+    expect(framePlanSvg(garage, META)).toContain('<line x1="17" ') // 3 from the drawing's edge
   })
 })
 
