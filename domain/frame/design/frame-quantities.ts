@@ -2,7 +2,7 @@ import { isFloorMember } from '@/domain/frame/design/cut-pieces'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { uvRect } from '@/domain/frame/design/roof-surface'
 import { boundsOf } from '@/domain/frame/design/storeys'
-import type { FrameMember, FrameStorey } from '@/domain/frame/frame-records'
+import type { FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { sum } from '@/domain/shared/numbers'
@@ -15,18 +15,23 @@ const FINEST_STEP = 100
 const POINTS = 150
 
 /** Counted on a grid of points, in m²: footprints have any shape. */
-function floorArea({ extSegs, fp }: FrameStorey): number {
-  const box = boundsOf(extSegs)
-  if (!box) return 0
-  const { x0, x1, y0, y1 } = box
+export function areaWithin(
+  { x0, x1, y0, y1 }: { x0: number; x1: number; y0: number; y1: number },
+  isInside: (point: PlanPoint) => boolean,
+): number {
   const step = Math.max(FINEST_STEP, Math.round(Math.max(x1 - x0, y1 - y0) / POINTS))
   let inside = 0
   for (let x = x0 + step / 2; x < x1; x += step) {
     for (let y = y0 + step / 2; y < y1; y += step) {
-      if (fp.inside([x, y])) inside++
+      if (isInside([x, y])) inside++
     }
   }
   return roundTo((inside * step ** 2) / 1_000_000, 1)
+}
+
+export function floorArea({ extSegs, fp }: Pick<FrameStorey, 'extSegs' | 'fp'>): number {
+  const box = boundsOf(extSegs)
+  return box ? areaWithin(box, fp.inside) : 0
 }
 
 function roofPlanArea({ roofBlocks, roof }: DesignPass): number {

@@ -135,14 +135,15 @@ function frameOffset({ wall }: WallGeom, external: boolean, { t, linings }: Wall
   return external && thickness >= t + inner + OFFSET_FROM ? -thickness / 2 + inner + t / 2 : 0
 }
 
-function sortWalls(plan: FloorPlan, warnings: string[]): { framed: PlanWall[]; masonry: PlanWall[] } {
+/** Those to frame; what becomes of the others is said. */
+function wallsToFrame(plan: FloorPlan, warnings: string[]): PlanWall[] {
   const framed = plan.walls.filter(isFramedWall)
   const masonry = plan.walls.filter(isMasonryBoundaryWall)
   if (framed.length === 0) {
     warnings.push(
       'The plan has no new stud walls to frame — draw walls as type "stud" (existing masonry, glazing and demolished walls are not framed).',
     )
-    return { framed, masonry: [] }
+    return framed
   }
   const others = plan.walls.length - framed.length - masonry.length
   if (others > 0) {
@@ -153,29 +154,33 @@ function sortWalls(plan: FloorPlan, warnings: string[]): { framed: PlanWall[]; m
       `${counted(masonry.length, 'existing / masonry wall')} not framed — ${masonry.map(({ id }) => id).join(', ')} still bound the building and carry what lands on them.`,
     )
   }
-  return { framed, masonry }
+  return framed
+}
+
+/** The walls that others build or that stand there already. */
+export function masonryWalls(plan: FloorPlan, options: WallFramingOptions, warnings: string[]): MasonryBoundary[] {
+  const standing = wallGeoms(plan, plan.walls.filter(isStandingWall))
+  return wallGeoms(plan, plan.walls.filter(isMasonryBoundaryWall)).map((geom) => ({
+    wallId: geom.wall.id,
+    ...facingOf(geom, standing, options, warnings),
+    seg: { a: geom.a, b: geom.b },
+    t: planThickness(geom.wall, MASONRY_THICKNESS),
+    bearing: isBearingWall(geom.wall),
+    structure: wallStructureOf(geom.wall),
+  }))
 }
 
 export function frameWalls(plan: FloorPlan, options: WallFramingOptions): WallFraming {
   const warnings: string[] = []
   const typeWarnings: string[] = []
   const types = chooseTypes(options, typeWarnings)
-  const { framed, masonry } = sortWalls(plan, warnings)
+  const framed = wallsToFrame(plan, warnings)
   if (framed.length === 0) return { panels: [], walls: [], masonry: [], cavityUnits: [], warnings }
   warnings.unshift(...typeWarnings)
 
   const standing = wallGeoms(plan, plan.walls.filter(isStandingWall))
   const faced = wallGeoms(plan, framed).map((geom) => ({ geom, ...facingOf(geom, standing, options, warnings) }))
-  const boundaries = wallGeoms(plan, masonry).map(
-    (geom): MasonryBoundary => ({
-      wallId: geom.wall.id,
-      ...facingOf(geom, standing, options, warnings),
-      seg: { a: geom.a, b: geom.b },
-      t: planThickness(geom.wall, MASONRY_THICKNESS),
-      bearing: isBearingWall(geom.wall),
-      structure: wallStructureOf(geom.wall),
-    }),
-  )
+  const boundaries = masonryWalls(plan, options, warnings)
   const context: PanelContext = {
     plan,
     options,

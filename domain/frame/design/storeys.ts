@@ -1,5 +1,5 @@
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
-import { frameWalls } from '@/domain/frame/design/frame-walls'
+import { frameWalls, type WallFramingOptions } from '@/domain/frame/design/frame-walls'
 import { outsideOf } from '@/domain/frame/design/wall-geometry'
 import type {
   BearingLine,
@@ -110,10 +110,16 @@ function prefixOf(index: number, count: number): string {
   return index === 0 ? 'G.' : `L${index}.`
 }
 
-function frameStorey(pass: DesignPass, plan: FloorPlan, index: number): FrameStorey {
+/** `frame` makes the walls of the plan: the studs, or for a storey that has none the masonry. */
+export function storeyOf(
+  pass: DesignPass,
+  plan: FloorPlan,
+  index: number,
+  frame: (plan: FloorPlan, options: WallFramingOptions) => WallFraming,
+): FrameStorey {
   const prefix = prefixOf(index, pass.plans.length)
   const set = wallSettingsOf(pass, index, plan)
-  const walls = frameWalls(plan, {
+  const walls = frame(plan, {
     ...pass.wallSettings,
     ...set,
     material: pass.spec.material,
@@ -153,7 +159,7 @@ export const storeyWarnings = (
 
 /** Frames the walls of each plan, one storey a plan, from the lowest up. */
 export function storeyStage(pass: DesignPass): void {
-  pass.storeys = pass.plans.map((plan, index) => frameStorey(pass, plan, index))
+  pass.storeys = pass.plans.map((plan, index) => storeyOf(pass, plan, index, frameWalls))
   // Storeys with panels give theirs when their walls are final.
   for (const storey of pass.storeys) {
     if (storey.walls.panels.length === 0) pass.warnings.push(...storeyWarnings(pass, storey, storey.walls))
