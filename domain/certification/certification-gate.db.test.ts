@@ -102,6 +102,7 @@ describe('stays shut', () => {
   test('for a design that nobody certified', async () => {
     const unitId = await unitWith(SOUND_STAIR)
     await certify(unitId, { status: 'requested' })
+    await certify(await unitWith(SOUND_STAIR)) // its twin
     expect(await gate(unitId)).toEqual({
       code: 'certification_required',
       error: sentence('no engineer has certified it'),

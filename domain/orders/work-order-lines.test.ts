@@ -34,7 +34,7 @@ describe('cleaning lines', () => {
     ['an hourly rate is labour', { rate_kind: 'overtime' }, { line_kind: 'labour', rate_kind: 'overtime' }],
     ['a rate kind can be cleared', { rate_kind: '' }, { line_kind: 'supply_install', rate_kind: null }],
     ['quantities have 3 decimals', { qty: '2.3456', unit_price: 10 }, { qty: 2.346, amount: 23.46 }],
-    ['a price has cents', { qty: 1000, unit_price: 0.126 }, { unit_price: 0.13, amount: 130 }],
+    ['prices have 2', { qty: 1000, unit_price: 0.126 }, { unit_price: 0.13, amount: 130 }],
     ['a given amount stands', { qty: 2, unit_price: 10, amount: 99 }, { amount: 99 }],
     ['a credit', { line_kind: 'variation', unit_price: -50 }, { unit_price: -50, amount: -50 }],
     ['an empty place is the first', { sort_order: '' }, { sort_order: 0 }],

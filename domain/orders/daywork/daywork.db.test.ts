@@ -119,9 +119,12 @@ describe('a week', () => {
     const { line } = await addRate(order, 80)
     await addRate(order, 120, { rateKind: 'overtime' })
     const shifts = [await addShift(MONDAY, 9.5), await addShift('2026-03-03', 4)]
-    const { docket, delivery_id, variation, skipped } = await approve(order, shifts, { approvedByName: 'Max' })
+    const shed = await firm.add('projects', { name: 'Shed' })
+    const elsewhere = await addShift(MONDAY, 8, { project_id: shed.id })
+    const week = await approve(order, [...shifts, elsewhere], { approvedByName: 'Max' })
+    const { docket, delivery_id, variation, skipped } = week
     expect(docket).toMatchObject({ hours: 13.5, amount: 1140, delivery_id, variation_id: null, status: 'approved' })
-    expect([variation, skipped]).toEqual([null, 0])
+    expect([variation, skipped]).toEqual([null, 1])
     const { data: receipt } = await firm.admin.from('work_order_deliveries').select('*').single()
     expect(receipt).toMatchObject({
       id: delivery_id,
