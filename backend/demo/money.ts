@@ -413,7 +413,6 @@ export function money(): DemoRows {
         order_type: isSupply ? 'purchase_order' : 'work_order',
         assignee_type: isSupply ? 'supplier' : 'subcontractor',
         assignee_id: company(order.supplier),
-        assignee_name: companyName(order.supplier),
         status: order.status,
         value: order.value,
         issued_date: order.status === 'draft' ? null : order.issued,

@@ -1,5 +1,6 @@
 import { BadRequest, id, maybe } from '@/backend/web/bodies'
 import { checked } from '@/backend/web/firm-data'
+import { withCompanyNames } from '@/backend/web/orders'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { documentOn } from '@/backend/web/stored-documents'
@@ -41,7 +42,8 @@ const listReceipts = forFirm('GET /api/projects/:id/work-orders/:order/deliverie
   const { context, params } = call
   if (!isId(params.id) || !isId(params.order)) return NO_ORDER
   const order = await told(loadWorkOrder(context, params.order, params.id))
-  const [lines, deliveries] = await Promise.all([
+  const [[named], lines, deliveries] = await Promise.all([
+    withCompanyNames(call, [order]),
     loadWorkOrderLines(context.db, order.id),
     pagedById(() =>
       context.db
@@ -53,7 +55,7 @@ const listReceipts = forFirm('GET /api/projects/:id/work-orders/:order/deliverie
         .order('created_at', { ascending: false }),
     ),
   ])
-  return { order, lines, deliveries: checked(deliveries) }
+  return { order: named, lines, deliveries: checked(deliveries) }
 })
 
 const words = maybe(text())

@@ -40,9 +40,10 @@ test('a bill is read by its file name, and becomes one cost of the job, also whe
     po_number: 'PO-7-001',
     status: 'accepted',
     budget_line_id: line.id,
+    assignee_id: supplier.id,
   })
   expect(await entriesApi.options('supplier_invoice', job.id)).toEqual({
-    work_order: [{ value: order.id, label: 'PO-7-001' }],
+    work_order: [{ value: order.id, label: 'PO-7-001 · Boreal Electrical Pty Ltd' }],
     budget_line: [{ value: line.id, label: 'Electrical' }],
   })
   const { id, read, body, saved } = await record('supplier_invoice', job.id, 'invoice Boreal B4471 PO-7-001.jpg', {

@@ -5,6 +5,7 @@ import { anyRecord, id, maybe } from '@/backend/web/bodies'
 import { RECORD_ENTRY } from '@/backend/web/entry-records'
 import { checked, demandJob } from '@/backend/web/firm-data'
 import { inTurn } from '@/backend/web/in-turn'
+import { withCompanyNames } from '@/backend/web/orders'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { saveIdOf } from '@/backend/web/save-once'
@@ -36,18 +37,18 @@ const named = (...texts: (string | null | undefined)[]): string => texts.filter(
 
 /** The records of a job that a field can name. */
 const CHOICES: Partial<Record<EntryFieldType, (call: FirmCall, projectId: string) => Promise<EntryOption[]>>> = {
-  work_order: async ({ context }, projectId) => {
+  work_order: async (call, projectId) => {
     const orders = checked(
       await pagedById(() =>
-        context.db
+        call.context.db
           .from('work_orders')
-          .select('id, po_number, section, assignee_name')
+          .select('id, po_number, section, assignee_id, assignee_name')
           .eq('project_id', projectId)
           .not('status', 'in', '(draft,cancelled)')
           .order('po_number'),
       ),
     )
-    return orders.map((order) => ({
+    return (await withCompanyNames(call, orders)).map((order) => ({
       value: order.id,
       label: named(order.po_number, order.assignee_name ?? order.section) || 'Order',
     }))

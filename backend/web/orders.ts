@@ -3,8 +3,15 @@ import { checked, demandJob } from '@/backend/web/firm-data'
 import { mailContext } from '@/backend/web/mails'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { type IssueInput, type IssueResult, issueWorkOrderOrTender, PriceOverrideError } from '@/domain/orders'
-import { pagedById } from '@/domain/shared/paged-reads'
+import {
+  type IssueInput,
+  type IssueResult,
+  issueWorkOrderOrTender,
+  PriceOverrideError,
+  type WorkOrder,
+} from '@/domain/orders'
+import { distinctIds } from '@/domain/shared/lists'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { anything, flag, list, number, record, text } from '@/domain/shared/schema'
 
@@ -71,6 +78,23 @@ const issue = forFirm('POST /api/projects/:id/sends', async (call) => {
   return issuePackage(call, { ...input, project_id: call.params.id }, price_override_reason)
 })
 
+/** An order goes by its company's name as it is now. Only one that names no company has a name of its own. */
+export async function withCompanyNames<Order extends Pick<WorkOrder, 'assignee_id' | 'assignee_name'>>(
+  { context }: FirmCall,
+  orders: readonly Order[],
+): Promise<Order[]> {
+  const companies = checked(
+    await inIdBatches(distinctIds(orders.map((order) => order.assignee_id)), (ids) =>
+      context.db.from('companies').select('id, name').eq('organisation_id', context.orgId).in('id', ids),
+    ),
+  )
+  const names = new Map(companies.map(({ id, name }) => [id, name]))
+  return orders.map((order) => ({
+    ...order,
+    assignee_name: names.get(order.assignee_id ?? '') || order.assignee_name,
+  }))
+}
+
 const listOrders = forFirm('GET /api/projects/:id/work-orders', async (call) => {
   demand(call, 'subcontractors.view')
   const { context, params } = call
@@ -83,7 +107,7 @@ const listOrders = forFirm('GET /api/projects/:id/work-orders', async (call) => 
       .eq('project_id', params.id)
       .order('po_number'),
   )
-  return { orders: checked(orders) }
+  return { orders: await withCompanyNames(call, checked(orders)) }
 })
 
 export const routes: Route[] = [issue, listOrders]

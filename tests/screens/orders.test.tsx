@@ -27,7 +27,8 @@ async function addOrder() {
   const firm = currentFirm()
   const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
   const of = { project_id: job.id }
-  const supply = { ...of, assignee_type: 'supplier', assignee_name: 'Stringybark', status: 'issued' }
+  const company = await firm.add('companies', { name: 'Stringybark' })
+  const supply = { ...of, assignee_type: 'supplier', assignee_id: company.id, status: 'issued' }
   const order = await firm.add('work_orders', { ...supply, po_number: 'PO-1', section: 'Framing' })
   const line = { ...of, work_order_id: order.id, unit_price: 10 }
   await firm.add('work_order_lines', { ...line, description: 'Studs', qty: 100, unit: 'ea', sort_order: 1 })
