@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { frameClashes } from '@/domain/frame/design/frame-clashes'
+import { frameClashes } from '@/domain/frame/design/gaps/frame-clashes'
 import { frameWalls, nogginRowsFor, type WallFramingOptions } from '@/domain/frame/design/frame-walls'
 import { insertJunctionStud } from '@/domain/frame/design/junction-studs'
 import type { FramePart } from '@/domain/frame/frame-records'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { topPlateUse } from '@/domain/frame/design/bent-plates'
+import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import type { FramePart } from '@/domain/frame/frame-records'
 
 const part = (label: string, role: string, x: number, w: number): FramePart => ({

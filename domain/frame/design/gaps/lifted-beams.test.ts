@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
-import { liftedBeams } from '@/domain/frame/design/lifted-beams'
+import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import { DEFAULT_LOADS } from '@/domain/frame/design-loads'
 
 // 190×45 of MGP10 carries 0.8 × f'b × Z, about 3.5 kNm, in a gust. Over 2 m, 3 kPa on 4 m of roof make 6 kNm.

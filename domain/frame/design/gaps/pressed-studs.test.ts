@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pressedStuds } from '@/domain/frame/design/pressed-studs'
+import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import type { BracingElement } from '@/domain/frame/house-frame-design'
 import { steelHouse, timberHouse } from '@/tests/frames'
 
