@@ -17,6 +17,7 @@ import type {
 } from '@/domain/workshop/label-tag'
 import { SCAN_WORDS, type ScanAction } from '@/domain/workshop/label-words'
 import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
+import { scansToCome } from '@/domain/workshop/scan-step'
 import { lacksPhoto, stageDoneBlockers, stagePhotoOwed, stageStartBlockers } from '@/domain/workshop/stage-blockers'
 
 /** What a label shows to whoever has it in front of them. */
@@ -63,11 +64,31 @@ export async function isLeftOnSite(
 }
 
 function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
-  if (thing.part) return ['cut', 'edged', 'machined', 'issue']
-  if (thing.cabinet) return ['assembled', 'sprayed', 'issue']
+  if (thing.part) return ['cut', 'edged', 'machined']
+  if (thing.cabinet) return ['assembled', 'sprayed']
+  if (thing.equipment) return ['delivered', 'installed']
+  return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed'] : []
+}
+
+async function actionsToCome(call: SignedInCall, label: Label, tag: TaggedItem): Promise<ScanAction[]> {
+  const actions = actionsOn(label)
+  if (actions.length === 0) return []
+  const isWholeUnit = Object.keys(label.thing).length === 0
+  const toCome = scansToCome(actions, isWholeUnit, tag.stages?.stages ?? [], await recordedOn(call, label))
   // The foreman finds problems on the unit, and not all equipment belongs to one.
-  if (thing.equipment) return unit_id ? ['delivered', 'installed', 'issue'] : ['delivered', 'installed']
-  return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed', 'issue'] : []
+  return label.unit_id ? [...toCome, 'issue'] : toCome
+}
+
+/** After a failed QA everything may have to be done again. */
+async function recordedOn({ backend }: SignedInCall, { token, unit_id }: Label): Promise<string[]> {
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ action: string }>(
+      `select distinct action from platform.label_records where token = $1 and created_at > coalesce(
+         (select max(created_at) from joinery_stage_actions where unit_id = $2 and action = 'qa_fail'), '-infinity')`,
+      [token, unit_id],
+    ),
+  )
+  return rows.map(({ action }) => action)
 }
 
 export async function labelTag(
@@ -92,7 +113,7 @@ export async function labelTag(
   return {
     tag,
     member: (await memberAt(call, label, view === 'install' ? 'site' : 'workshop')) !== null,
-    actions: view === 'workshop' ? actionsOn(label) : [],
+    actions: view === 'workshop' ? await actionsToCome(call, label, tag) : [],
   }
 }
 

@@ -49,6 +49,7 @@ async function addStages(unitId: string) {
 }
 
 const read = (copy?: number) => labelsApi.read<LabelTag>(UNIT, null, copy)
+const offered = async (name: string) => (await labelsApi.read<LabelTag>(name)).actions
 const outcomes = (results: PromiseSettledResult<unknown>[]) => results.map(({ status }) => status).sort()
 
 beforeEach(() => {
@@ -68,7 +69,10 @@ test('whoever has no workshop access records with a PIN, and guessing one is slo
   expect(seen).toMatchObject({ member: false, tag: { view: 'workshop', unit: { tag: 'JU-1' } } })
   expect(JSON.stringify(seen)).not.toMatch(/_hours|file_path/)
   const cut = (pin: string) => labelsApi.scan(UNIT, 'cut', { proof: { pin } })
-  await expect(cut('')).rejects.toMatchObject({ status: 403, code: 'pin_required' })
+  for (const person of ['outsider', 'client'] as const) {
+    signIn(person)
+    await expect(cut('')).rejects.toMatchObject({ status: 403, code: 'pin_required' })
+  }
   await cut('4815')
   const { rows } = await query('select crew_member_id, recorded_by from platform.label_records')
   expect(rows).toEqual([{ crew_member_id: hannah, recorded_by: null }])
@@ -96,6 +100,10 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
     },
     unit_moved_to: 'machining',
   })
+  expect(await offered(token('door'))).toEqual(['edged', 'machined', 'issue'])
+  // A double tap is one record.
+  await Promise.all([labelsApi.scan(token('shelf'), 'cut'), labelsApi.scan(token('shelf'), 'cut')])
+  expect((await labelsApi.read<LabelTag>(token('shelf'))).tag.scans).toHaveLength(1)
   expect(await labelsApi.scan(token('shelf'), 'cut')).toMatchObject({ step: { state: 'done' } })
 
   const line = await firm.add('joinery_stage_checks', {
@@ -105,6 +113,12 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   await labelsApi.check(UNIT, { check_id: line.id, done: true, measured_value: 2 })
   expect(await labelsApi.scan(UNIT, 'machined')).toMatchObject({ stage_done: 'machining', unit_moved_to: 'qa' })
 
+  // A screen that was drawn before takes no tick back: the unit would go on without it.
+  const untick = labelsApi.check(UNIT, { check_id: line.id, done: false })
+  await expect(untick).rejects.toThrow('Someone already moved it — the stage is done.')
+
+  const done_at = '2026-03-09T00:00:00Z'
+  await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: qa.id, label: 'Doors', done_at })
   await labelsApi.stage(UNIT, { stage: 'qa', action: 'start' })
   await expect(labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_pass' })).rejects.toThrow('A photo of the checked unit')
   await labelsApi.photo(UNIT, qa.id, photo)
@@ -119,8 +133,26 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   expect(tag.unit?.status).toBe('machining')
   expect(tag.stages?.stages).toMatchObject([
     { state: 'in_progress', started_by_name: 'Olive Owner' },
-    { state: 'not_started', photos: [{ stage_id: qa.id }] },
+    // It is checked anew: the photo showed what was wrong.
+    { state: 'not_started', photos: [], checks: [{ done_at: null }] },
   ])
+  expect((await offered(UNIT))?.[0]).toBe('machined')
+})
+
+test('the scan at a station starts no stage that lacks its files, and so ends none', async () => {
+  const { unit } = await addUnit({ production_status: 'machining' })
+  const { id } = await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'assembly', seq: 1 })
+  const move_refused = 'The assembly pack is not filed yet.'
+  expect(await labelsApi.scan(UNIT, 'assembled')).toMatchObject({ move_refused })
+  await firm.admin
+    .from('joinery_unit_stages')
+    .update({ files: [{ kind: 'assembly_pack' }] })
+    .eq('id', id)
+  await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: id, label: 'Square', required: true })
+  expect(await labelsApi.scan(UNIT, 'assembled')).toMatchObject({
+    unit_moved_to: 'assembly',
+    stage_hold: '1 checklist line to tick: Square.',
+  })
 })
 
 test('a stage on which something is recorded has not stalled, and a second tick takes no measurement back', async () => {
@@ -210,6 +242,7 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
 
   await firm.add('shifts', { project_id: project.id, crew_member_id: tyson, start_time: '2026-03-10T00:00:00Z' })
   expect((await sitePassOf()).on_job).toBe(true)
+  await expect(labelsApi.arrived(UNIT, 1.5, proof)).rejects.toMatchObject({ status: 400 })
   expect([await labelsApi.arrived(UNIT, null, proof), await labelsApi.arrived(UNIT, null, proof)]).toEqual([
     { repeat: false },
     { repeat: true },

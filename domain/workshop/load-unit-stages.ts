@@ -105,11 +105,13 @@ async function loadPhotoChecks(db: Database, orgId: string, documentIds: string[
   )
 }
 
-const isClosed = ({ state }: Pick<StageRow, 'state'>): boolean => state === 'done' || state === 'skipped'
+/** Nothing more is done on it. */
+export const isClosedStage = ({ state }: Pick<StageRow, 'state'>): boolean => state === 'done' || state === 'skipped'
 
 /** The first stage that is still open. */
 export const unitPosition = (stages: readonly Pick<StageRow, 'stage' | 'state' | 'seq'>[]): string =>
-  [...stages].sort((one, other) => one.seq - other.seq).find((stage) => !isClosed(stage))?.stage ?? 'ready_to_dispatch'
+  [...stages].sort((one, other) => one.seq - other.seq).find((stage) => !isClosedStage(stage))?.stage ??
+  'ready_to_dispatch'
 
 /** Where a unit that failed its QA is repaired, when nobody says: in the last stage before it that was made. */
 export const reworkStage = (stages: readonly Pick<StageRow, 'stage' | 'state' | 'seq'>[]): string | null =>

@@ -1,15 +1,15 @@
 import { isOneOf } from '@/domain/shared/lists'
+import type { ScanAction } from '@/domain/workshop/label-words'
+import { isClosedStage } from '@/domain/workshop/load-unit-stages'
 import { MAKING_STAGES, type MakingStage } from '@/domain/workshop/making-stages'
 import { STAGE_OPERATIONS } from '@/domain/workshop/stage-actions'
 import type { StageRow } from '@/domain/workshop/stage-records'
 import { STATION_ACTION } from '@/domain/workshop/station-rules'
 
-/** A making stage, and what a scan does to it. */
+/** A making stage, and what a scan does to it, one after the other: a stage that may not start can't be done either. */
 export interface ScanStep {
   stage: MakingStage
-  action: 'start' | 'done' | 'qa_pass'
-  /** The state that the stage must still be in. */
-  from: StageRow['state']
+  actions: readonly ('start' | 'done' | 'qa_pass')[]
 }
 
 const operationOf = (scanned: string): string | undefined =>
@@ -31,11 +31,25 @@ export function stepOfScan(
   stages: readonly Pick<StageRow, 'stage' | 'state'>[],
 ): ScanStep | null {
   const stage = stageOfScan(scanned)
-  const from = stages.find((row) => row.stage === stage)?.state
-  if (!stage || !from) return null
+  const state = stages.find((row) => row.stage === stage)?.state
+  if (!stage || (state !== 'not_started' && state !== 'in_progress')) return null
   const isLast = STAGE_OPERATIONS[stage].at(-1) === operationOf(scanned)
-  if (isWholeUnit && isLast && (from === 'not_started' || from === 'in_progress')) {
-    return { stage, action: stage === 'qa' ? 'qa_pass' : 'done', from }
-  }
-  return from === 'not_started' ? { stage, action: 'start', from } : null
+  const actions: ScanStep['actions'][number][] = []
+  if (state === 'not_started') actions.push('start')
+  if (isWholeUnit && isLast) actions.push(stage === 'qa' ? 'qa_pass' : 'done')
+  return actions.length > 0 ? { stage, actions } : null
 }
+
+/** Of what can be scanned, in making order, that which isn't done yet: what comes next stands first. */
+export const scansToCome = (
+  scans: readonly ScanAction[],
+  isWholeUnit: boolean,
+  stages: readonly Pick<StageRow, 'stage' | 'state'>[],
+  recorded: readonly string[],
+): ScanAction[] =>
+  scans.filter((scan) => {
+    const stage = stages.find((row) => row.stage === stageOfScan(scan))
+    if (stage && isClosedStage(stage)) return false
+    // What held the unit's stage open may be done by now, so the unit is scanned again.
+    return (isWholeUnit && stage !== undefined) || !recorded.includes(scan)
+  })

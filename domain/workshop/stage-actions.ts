@@ -181,7 +181,7 @@ async function checkStage(
   if (override || photoOwed) return { ok: true, photoOwed }
   // On an old screen the news is that the stage has moved, not what it lacks.
   const hasMoved = expectedStatus && expectedStatus !== stage.state
-  return hasMoved ? stale(`the stage is ${stage.state}`) : blocked(blockers)
+  return hasMoved ? staleStage(stage.state) : blocked(blockers)
 }
 
 // What the procedure refuses -------------------------------------------------------------------------------------------
@@ -198,6 +198,9 @@ const isMissingProcedure = (error: ReadError): boolean =>
 
 const stale = (change: string): Refusal =>
   refuse(409, `Someone already moved it — ${change}. Refresh and try again.`, 'stale')
+
+/** For whoever acts on a stage as it was before somebody else moved it. */
+export const staleStage = (state: string): Refusal => stale(`the stage is ${state}`)
 
 function refusalFrom(error: ReadError): Refusal {
   const message = error.message ?? ''

@@ -1,0 +1,67 @@
+import type { Sql } from '@/backend/services'
+import type { Actor, Label } from '@/backend/web/label-access'
+import type { SignedInCall } from '@/backend/web/route'
+
+/** What was recorded on a label, by whom and when. */
+
+export interface LabelEntry {
+  action: string
+  /** 0 for the label as a whole. */
+  copy?: number
+  round?: number
+  note?: string | null
+}
+
+/** The camera of a station reads a label again after three seconds: the same record before that is a second tap. */
+const SAME_TAP = "interval '3 seconds'"
+
+/**
+ * False when it was recorded before: by a second tap or, of what happens once, by somebody who was faster. What `and`
+ * writes is kept together with the record, or neither is.
+ */
+export async function keepRecord(
+  { backend }: SignedInCall,
+  label: Label,
+  actor: Actor,
+  entry: LabelEntry,
+  and?: (sql: Sql) => Promise<unknown>,
+): Promise<boolean> {
+  const { action, copy = 0, round = 0, note } = entry
+  return backend.asService(async (sql) => {
+    // One after the other, so that the second of two taps sees the first.
+    await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [label.token])
+    const { rows } = await sql.query(
+      `insert into platform.label_records
+         (token, unit_id, action, copy, round, note, recorded_by, crew_member_id, created_at)
+       select $1, $2::uuid, $3, $4::int, $5::int, $6, $7::uuid, $8::uuid, $9::timestamptz
+       where not exists (
+         select from platform.label_records
+         where token = $1 and action = $3 and copy = $4::int and round = $5::int and note is not distinct from $6
+           and recorded_by is not distinct from $7::uuid and crew_member_id is not distinct from $8::uuid
+           and created_at > $9::timestamptz - ${SAME_TAP}
+       ) on conflict do nothing returning id`,
+      [
+        label.token,
+        label.unit_id,
+        action,
+        copy,
+        round,
+        note?.trim() || null,
+        actor.profileId,
+        actor.crewId,
+        backend.now(),
+      ],
+    )
+    if (rows.length > 0) await and?.(sql)
+    return rows.length > 0
+  })
+}
+
+/** As many digits as the code of a label has room for. */
+export const MOST_COPIES = 99_999
+
+/** The number of a copy in an address or a form; null for what is none. */
+export function copyFrom(value: string | null | undefined): number | null {
+  const copy = Number.parseInt(value ?? '', 10)
+  return copy && copy <= MOST_COPIES ? copy : null
+}

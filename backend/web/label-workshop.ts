@@ -1,0 +1,265 @@
+import { BadRequest, id, maybe } from '@/backend/web/bodies'
+import { checked } from '@/backend/web/firm-data'
+import { type Actor, demandActor, keepPhotos, type Label, labelOf, unitOf } from '@/backend/web/label-access'
+import { keepRecord } from '@/backend/web/label-records'
+import { loadUnit } from '@/backend/web/label-view'
+import { PRODUCTION_RULES } from '@/backend/web/production-rules'
+import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/route'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { flag, number, oneOf, text } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
+import { advanceCrateUnitsOnDispatch } from '@/domain/workshop/crate-dispatch'
+import { SCAN_WORDS, type ScanAction, type ScanResult } from '@/domain/workshop/label-words'
+import { isClosedStage, loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
+import { stageOfScan, stepOfScan } from '@/domain/workshop/scan-step'
+import { actOnStage, STATE_OF_BUTTON, staleStage } from '@/domain/workshop/stage-actions'
+
+/** What is recorded on a label in the workshop: parts as they are made, the unit's making stages, and its crate. */
+
+/** How many parts the unit has labels for, and on how many each action was recorded. */
+async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
+  const [kind] = Object.keys(thing)
+  const { rows } = await backend.asService((sql) =>
+    sql.query<{ action: string | null; count: number }>(
+      `select action, count(distinct label.token)::int as count
+       from platform.labels label left join platform.label_records record on record.token = label.token
+       where label.unit_id = $1 and label.thing ? $2 and label.thing -> $2 ->> 'superseded' is distinct from 'true'
+       group by grouping sets ((action), ())`,
+      [unit_id, kind],
+    ),
+  )
+  const done = Object.fromEntries(rows.flatMap(({ action, count }) => (action ? [[action, count]] : [])))
+  return { parts: Math.max(0, ...rows.map(({ count }) => count)), done }
+}
+
+/** Whatever is recorded on a stage shows that somebody is working on it. */
+async function noteWork({ admin, backend }: SignedInCall, label: Label, stage: { id: string } | { stage: string }) {
+  const change = { last_activity_at: backend.now().toISOString() }
+  checked(await admin.from('joinery_unit_stages').update(change).eq('unit_id', unitOf(label)).match(stage))
+}
+
+/** The unit's stage begins or ends with what was scanned. The scan counts, whether or not the unit can move. */
+async function moveByScan({ admin }: SignedInCall, label: Label, action: ScanAction, actor: Actor) {
+  const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
+  const loaded = await loadUnitStages(admin, unit)
+  const step = loaded.ready && stepOfScan(action, Object.keys(label.thing).length === 0, loaded.stages)
+  if (!step) return {}
+  const changed: ScanResult = {}
+  for (const next of step.actions) {
+    const moved = await actOnStage(
+      admin,
+      {
+        ...unit,
+        stage: step.stage,
+        action: next,
+        // Several people may scan the first parts at once, and all of them have begun.
+        expectedStatus: next === 'start' ? null : STATE_OF_BUTTON.get(next),
+        actorProfile: actor.profileId,
+        actorCrew: actor.crewId,
+        source: 'scan',
+      },
+      { rules: PRODUCTION_RULES },
+    )
+    if (!moved.ok) {
+      const why = `${moved.error.replace(/\.$/, '')}.`
+      // A unit that has just come to this stage doesn't "stay where it is".
+      return changed.unit_moved_to ? { ...changed, stage_hold: why } : { ...changed, move_refused: why }
+    }
+    if (moved.moved) changed.unit_moved_to = moved.unit_status
+    if (next !== 'start') changed.stage_done = step.stage
+  }
+  return changed
+}
+
+/** What is logged on site, with its photos. */
+const LOGGED_ON_SITE: readonly string[] = ['installed', 'delivered']
+
+const scan = forSignedIn('POST /api/q/:token', async (call) => {
+  const label = await labelOf(call)
+  const asked = await call.json({
+    action: oneOf(Object.keys(SCAN_WORDS) as ScanAction[]),
+    note: maybe(text()),
+    pin: maybe(text()),
+  })
+  const { action } = asked
+  const note = action === 'issue' ? asked.note?.trim() : null
+  const actor = await demandActor(call, label, 'workshop', asked.pin)
+  if (note === '' || note === undefined) return refuse(400, 'Say what is wrong with it.')
+  const { part, cabinet, equipment } = label.thing
+  const context = {
+    kind: label.crate_id ? 'crate' : (Object.keys(label.thing)[0] ?? 'unit'),
+    project: label.project_id && { id: label.project_id, name: label.project_name },
+    unit: label.unit_id && { tag: (await loadUnit(call, label))?.unit_tag },
+    label: part?.label ?? (cabinet ? `Cabinet ${cabinet.key}` : equipment?.description) ?? null,
+  }
+  // Nobody would see it there.
+  if (action === 'issue' && !label.unit_id) return refuse(409, 'Scan the part or its unit, then report what is wrong.')
+  // Crates are packed and sent in a way of their own.
+  if (label.crate_id) return { context }
+  if (label.unit_id && LOGGED_ON_SITE.includes(action)) {
+    return refuse(409, 'Open the label to log this on site.')
+  }
+  await keepRecord(call, label, actor, { action, note })
+  if (!label.unit_id || action === 'issue') return { context }
+  const stage = stageOfScan(action)
+  if (stage) await noteWork(call, label, { stage })
+  const floor = part || cabinet ? await floorOf(call, label) : null
+  return {
+    context: { ...context, floor },
+    ...(floor && floor.done[action] === floor.parts && { step: { state: 'done' } }),
+    ...(await moveByScan(call, label, action, actor)),
+  }
+})
+
+const stage = forSignedIn('POST /api/q/:token/stage', async (call) => {
+  const { admin } = call
+  const label = await labelOf(call)
+  const asked = await call.json({ stage: text(), action: text(), reason: maybe(text()), pin: maybe(text()) })
+  const actor = await demandActor(call, label, 'workshop', asked.pin)
+  const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
+  const expectedStatus = STATE_OF_BUTTON.get(asked.action)
+  if (!expectedStatus) return refuse(400, 'A label has no such button.')
+  const loaded = asked.action === 'qa_fail' ? await loadUnitStages(admin, unit) : null
+  const answer = await actOnStage(
+    admin,
+    {
+      ...unit,
+      stage: asked.stage,
+      action: asked.action,
+      reason: asked.reason,
+      expectedStatus,
+      backTo: loaded?.ready ? reworkStage(loaded.stages) : null,
+      actorProfile: actor.profileId,
+      actorCrew: actor.crewId,
+      source: 'label',
+    },
+    { rules: PRODUCTION_RULES },
+  )
+  if (!answer.ok) return answer
+  const { moved, unit_status } = answer
+  return { moved, unit_status, unit_moved_to: moved ? unit_status : null }
+})
+
+const check = forSignedIn('POST /api/q/:token/check', async (call) => {
+  const label = await labelOf(call)
+  const { check_id, done, measured_value, pin } = await call.json({
+    check_id: id,
+    done: flag,
+    measured_value: maybe(number()),
+    pin: maybe(text()),
+  })
+  await demandActor(call, label, 'workshop', pin)
+  const ticked = await tickLine(call, label, { checkId: check_id, done, measured: measured_value ?? null })
+  if ('ok' in ticked) return ticked
+  await noteWork(call, label, { id: ticked.stageId })
+  return { ok: true }
+})
+
+interface Tick {
+  checkId: string
+  done: boolean
+  measured: number | null
+}
+
+/** Somebody may have ticked the line, or closed its stage, since this screen was drawn. */
+async function tickLine({ backend }: SignedInCall, label: Label, { checkId, done, measured }: Tick) {
+  return backend.asService(async (sql): Promise<{ stageId: string } | Refusal> => {
+    // Whoever closes a stage holds its unit, so the tick comes before that or after it, never between.
+    await sql.query('select from joinery_units where id = $1 for update', [unitOf(label)])
+    const { rows } = await sql.query<{ stage_id: string; state: string; is_ticked: boolean }>(
+      `select line.stage_id, stage.state, line.done_at is not null as is_ticked
+       from joinery_stage_checks line join joinery_unit_stages stage on stage.id = line.stage_id
+       where line.organisation_id = $1 and line.unit_id = $2 and line.id = $3 and line.superseded_at is null`,
+      [label.organisation_id, unitOf(label), checkId],
+    )
+    const line = rows[0]
+    if (!line) return refuse(404, 'This line is not on the list any more.')
+    // The unit has gone on with this line ticked.
+    if (!done && line.is_ticked && isClosedStage(line)) return staleStage(line.state)
+    // What was measured stays, unless it was measured again.
+    await sql.query(
+      `update joinery_stage_checks set
+         measured_value = coalesce($3::numeric, case when $2 and done_at is not null then measured_value end),
+         done_at = case when $2 then coalesce(done_at, $4) end
+       where id = $1`,
+      [checkId, done, measured, backend.now()],
+    )
+    return { stageId: line.stage_id }
+  })
+}
+
+const photo = forSignedIn('POST /api/q/:token/photo', async (call) => {
+  const { admin } = call
+  const label = await labelOf(call)
+  const form = await call.form()
+  await demandActor(call, label, 'workshop', form.text('pin'))
+  const unitId = unitOf(label)
+  const [stageId, checkId] = [form.text('stage_id'), form.text('check_id')]
+  const files = form.files('file')
+  if (!isId(stageId) || (checkId && !isId(checkId))) return refuse(400, 'A photo belongs to a stage.')
+  if (files.length === 0) return refuse(400, 'There is no photo in this.')
+  const found = checked(
+    await admin.from('joinery_unit_stages').select('stage').eq('unit_id', unitId).eq('id', stageId).maybeSingle(),
+  )
+  if (!found) return refuse(404, 'This stage is not on the unit any more.')
+  const line = () => admin.from('joinery_stage_checks')
+  if (checkId && !checked(await line().select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle())) {
+    return refuse(404, 'This line is not on the list any more.')
+  }
+  const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`, {
+    source_type: 'joinery_unit_stage',
+    source_id: stageId,
+  })
+  if (checkId) {
+    checked(await line().update({ photo_document_id: documentId }).eq('stage_id', stageId).eq('id', checkId))
+  }
+  await noteWork(call, label, { id: stageId })
+  return { id: documentId }
+})
+
+const CRATE_TIMES = { packed: 'packed_at', dispatched: 'dispatched_at', delivered: 'delivered_at' } as const
+type CrateMove = keyof typeof CRATE_TIMES
+const CRATE_MOVES = Object.keys(CRATE_TIMES) as CrateMove[]
+
+const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
+  const { admin } = call
+  const label = await labelOf(call)
+  const form = await call.form()
+  const actor = await demandActor(call, label, 'workshop', form.text('pin'))
+  const { crate_id: crateId, project_id: projectId } = label
+  if (!crateId || !projectId) return refuse(409, 'This label is not on a crate.')
+  const action = CRATE_MOVES.find((one) => one === form.text('action'))
+  if (!action) return refuse(400, 'A crate is packed, dispatched or delivered.')
+  const [signatures, photos] = [form.files('signature'), form.files('photo')]
+  const receivedBy = form.text('received_by_name')?.trim()
+  if (action === 'delivered' && photos.length === 0 && !(signatures.length > 0 && receivedBy)) {
+    return refuse(400, 'Who took it has to sign with their name, or the signed docket needs a photo.')
+  }
+
+  const times = checked(
+    await admin.from('joinery_crates').select('packed_at, dispatched_at, delivered_at').eq('id', crateId).single(),
+  )
+  const next = CRATE_MOVES.find((one) => !times[CRATE_TIMES[one]])
+  const done = new BadRequest(`Somebody has marked this crate ${action} already.`, 409, 'stale')
+  if (times[CRATE_TIMES[action]]) throw done
+  if (action !== next) return refuse(409, `This crate has not been ${next} yet.`)
+
+  await keepPhotos(call, label, [...signatures, ...photos], 'Deliveries')
+  // The units go first: doing it again moves none of them twice, and a crate that has left is not dispatched again.
+  const units =
+    action === 'dispatched'
+      ? await advanceCrateUnitsOnDispatch(admin, { crateId, projectId, orgId: label.organisation_id })
+      : null
+  const isKept = await keepRecord(call, label, actor, { action, note: receivedBy }, async (sql) => {
+    const at = CRATE_TIMES[action]
+    const { rows } = await sql.query(
+      `update joinery_crates set ${at} = $2 where id = $1 and ${at} is null returning id`,
+      [crateId, call.backend.now()],
+    )
+    if (rows.length === 0) throw done
+  })
+  if (!isKept) throw done
+  return { ok: true, not_advanced: units?.not_advanced ?? [] }
+})
+
+export const routes: Route[] = [scan, stage, check, photo, crate]
