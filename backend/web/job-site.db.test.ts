@@ -170,7 +170,7 @@ test('a variation gets its number and price, and moves as far as the contract le
     raised_date: '2026-03-10',
   })
 
-  const [variation] = raised
+  const [variation, other] = raised
   await expect(variationsApi.setStatus(variation, 'absorbed')).rejects.toMatchObject({ status: 400 })
   await variationsApi.setStatus(variation, 'approved')
   await variationsApi.setStatus(variation, 'approved') // the first answer was lost
@@ -180,6 +180,24 @@ test('a variation gets its number and price, and moves as far as the contract le
   })
   const { data } = await firm.admin.from('variations').select('client_approval_date').eq('id', variation.id).single()
   expect(data?.client_approval_date).toBe('2026-03-10')
+
+  // Once the firm has cost codes, what a client approves must count under one.
+  const code = await firm.add('cost_codes', { code: '300', name: 'Footings' })
+  await expect(variationsApi.setStatus(other, 'submitted_to_client')).rejects.toMatchObject({
+    status: 422,
+    message: expect.stringMatching(/^This variation needs a cost code before it goes to the client/),
+  })
+  const lines = [{ kind: 'item', description: 'Footings, 300 deeper', amount: 0.1 + 0.2 }]
+  await firm.admin.from('variations').update({ estimate_lines: lines }).eq('id', other.id)
+  await variationsApi.setStatus(other, 'submitted_to_client')
+  const sent = await firm.admin.from('variations').select('status, cost_code_id, estimate_lines').eq('id', other.id)
+  expect(sent.data).toEqual([
+    {
+      status: 'submitted_to_client',
+      cost_code_id: code.id,
+      estimate_lines: [{ ...lines[0], cost_code_id: code.id, cost_code: '300 Footings' }],
+    },
+  ])
   signIn('outsider')
   await expect(variationsApi.list(job.id)).rejects.toMatchObject({ status: 404 })
   await expect(variationsApi.raise(job.id, { title: 'Ours' })).rejects.toMatchObject({ status: 404 })

@@ -3,6 +3,7 @@ import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
 import { demand } from '@/backend/web/permissions'
 import { forFirm, type Route } from '@/backend/web/route'
 import { priceRoughCosts } from '@/domain/estimates/variation-price'
+import { variationLinksDue, variationLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import {
   VARIATION_MOVES,
   VARIATION_REASONS,
@@ -84,7 +85,7 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
 
 const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (call) => {
   demand(call, 'variations.edit')
-  const { context, params, json } = call
+  const { backend, context, params, json } = call
   const { status } = await json({ status: oneOf(VARIATION_STATUSES) })
   if (status === 'approved') demand(call, 'variations.approve')
   if (status === 'submitted_to_client') demand(call, 'variations.send')
@@ -108,16 +109,31 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
   )
   if (!VARIATION_MOVES[before.status]?.includes(status)) return stands
   if (status === 'absorbed') return refuse(400, 'Say on the web why we wear it.')
-  const changed = checked(
-    await context.db
-      .from('variations')
-      .update({ status, client_approval_date: status === 'approved' ? todayOf(call) : null })
-      .eq('id', before.id)
-      .eq('status', before.status)
-      .select('*')
-      .maybeSingle(),
+  const links = variationLinksDue(before.status, status)
+    ? await variationLinksOrRefuse(context.db, context.orgId, before)
+    : {}
+  const { rows } = await backend.asService((sql) =>
+    // What its lines count under was worked out from them as they were read: the office may have changed them since.
+    sql.query<Row<'variations'>>(
+      `update variations set status = $3, client_approval_date = $4, cost_code_id = coalesce($5, cost_code_id),
+         estimate_lines = coalesce($6::jsonb, estimate_lines)
+       where organisation_id = $1 and id = $2 and status = $7 and cost_code_id is not distinct from $8
+         and coalesce(estimate_lines, 'null') = $9::jsonb
+       returning *`,
+      [
+        context.orgId,
+        before.id,
+        status,
+        status === 'approved' ? todayOf(call) : null,
+        links.cost_code_id ?? null,
+        links.estimate_lines ? JSON.stringify(links.estimate_lines) : null,
+        before.status,
+        before.cost_code_id,
+        JSON.stringify(before.estimate_lines ?? null),
+      ],
+    ),
   )
-  return changed ?? refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
+  return rows[0] ?? refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
 })
 
 export const routes: Route[] = [list, raise, move]

@@ -1,6 +1,6 @@
 import type { NewVariation, Variation } from '@/client/variations-api'
 import { OPEN_VARIATION_STATUSES, type VariationReason } from '@/domain/projects/variation-statuses'
-import { money, shortDate } from '@/domain/shared/format'
+import { money, num, shortDate } from '@/domain/shared/format'
 import { numberedCollator } from '@/domain/shared/locale'
 import { numberOrNull } from '@/domain/shared/numbers'
 
@@ -43,7 +43,9 @@ export function variationTotals(variations: readonly Pick<Variation, 'status' | 
 }
 
 /** The parts of the price that there are. */
-export function costLines(variation: Variation): { label: string; value: string }[] {
+export function costLines(
+  variation: Pick<Variation, 'labour_cost' | 'materials_cost' | 'subcontractor_cost' | 'margin_pct'>,
+): { label: string; value: string }[] {
   const parts = [
     ['Labour', variation.labour_cost],
     ['Materials', variation.materials_cost],
@@ -52,7 +54,7 @@ export function costLines(variation: Variation): { label: string; value: string 
   const margin = amountOf(variation.margin_pct)
   return [
     ...parts.filter(([, cost]) => amountOf(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
-    ...(margin > 0 ? [{ label: 'Margin', value: `${margin}%` }] : []),
+    ...(margin > 0 ? [{ label: 'Margin', value: `${num(margin, 2)}%` }] : []),
   ]
 }
 
