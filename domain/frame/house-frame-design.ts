@@ -304,12 +304,16 @@ export interface TakeoffGroup {
 
 /** What the foundations need to know. Walls are keyed by storey and id. */
 export interface FoundationInputs {
+  /** Of the lowest storey, framed or not. */
   groundPlan: FloorPlan | null
+  /** Of the lowest framed storey: it says where the frame's own loads come down. */
   groundLevel: number
+  /** The storeys of masonry that the frame stands on: the ground plan is the lowest one's. */
+  masonryUnder?: { level: number; storeys: number; areaM2: number }
   loads: DesignLoads
   roofCladding: 'sheet' | 'tile'
-  /** Load widths that each wall carries. */
-  walls: Record<string, { roof: number; floor: number; storeysAbove: number }>
+  /** Load widths that each wall carries; of a masonry wall also whether the plan has it on the outside. */
+  walls: Record<string, { roof: number; floor: number; storeysAbove: number; outer?: boolean }>
   posts: { id: string; label: string; level: number; at: PlanPoint; kN: number; role: string }[]
   /** Heels of girder trusses. */
   girders: { key: string; at: PlanPoint; kN: number }[]

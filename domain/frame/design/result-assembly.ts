@@ -12,17 +12,17 @@ import {
   stateWallsAndSite,
 } from '@/domain/frame/design/design-statements'
 import { empty } from '@/domain/frame/design/empty-design'
+import { foundationInputs } from '@/domain/frame/design/foundation-inputs'
 import { frameQuantities, frameWeights } from '@/domain/frame/design/frame-quantities'
 import { hardwareRows } from '@/domain/frame/design/hardware-rows'
 import { livableHousing } from '@/domain/frame/design/livable-housing'
+import { listFloorOnMasonry } from '@/domain/frame/design/masonry-storeys'
 import { memberWeights, steelMembers } from '@/domain/frame/design/member-weights'
 import { planFramingChecks } from '@/domain/frame/design/plan-framing-checks'
 import { roofPlaneBracing } from '@/domain/frame/design/roof-bracing'
 import { designConnections } from '@/domain/frame/design-connections'
-import { frameKey } from '@/domain/frame/frame-key'
 import type { FrameHardwareRow, FrameMember } from '@/domain/frame/frame-records'
-import type { FoundationInputs, HouseFrameDesign, RoofBracing } from '@/domain/frame/house-frame-design'
-import { roundTo } from '@/domain/shared/rounding'
+import type { HouseFrameDesign, RoofBracing } from '@/domain/frame/house-frame-design'
 import { counted } from '@/domain/shared/texts'
 
 /**
@@ -64,34 +64,6 @@ function hardwareOf(pass: DesignPass, design: HouseFrameDesign): FrameHardwareRo
     })
   }
   return rows
-}
-
-function foundationInputs(pass: DesignPass): FoundationInputs {
-  const { storeys, loads, roof, rlw, flw, storeysAbove, panels } = pass
-  const keys = new Set([
-    ...rlw.keys(),
-    ...flw.keys(),
-    ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
-  ])
-  return {
-    groundPlan: storeys[0]?.plan ?? null,
-    groundLevel: storeys[0]?.index ?? 0,
-    loads,
-    roofCladding: roof?.cladding ?? 'sheet',
-    walls: Object.fromEntries(
-      [...keys].map((key) => [
-        key,
-        {
-          roof: Math.round(rlw.get(key) ?? 0),
-          floor: Math.round(flw.get(key) ?? 0),
-          storeysAbove: storeysAbove.get(key) ?? 0,
-        },
-      ]),
-    ),
-    posts: pass.postLoads,
-    girders: pass.girders.map(({ key, p, kN }) => ({ key, at: p, kN: roundTo(kN, 1) })),
-    transfers: pass.transfers,
-  }
 }
 
 /** What the walls of wet rooms need for grab rails. */
@@ -172,5 +144,6 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
   assumptions.push(...design.connections.assumptions)
   design.hardware.push(...connectionHardwareRows(design.connections))
   addGrabRails(pass, design.hardware)
+  listFloorOnMasonry(pass, design)
   return design
 }

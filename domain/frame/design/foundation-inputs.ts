@@ -1,0 +1,91 @@
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { floorArea } from '@/domain/frame/design/frame-quantities'
+import { floorOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
+import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
+import { frameKey } from '@/domain/frame/frame-key'
+import type { FrameStorey } from '@/domain/frame/frame-records'
+import type { FoundationInputs } from '@/domain/frame/house-frame-design'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+import { roundTo } from '@/domain/shared/rounding'
+
+/** What the footings are designed from: the ground storey, and what each of its walls, posts and heels brings down. */
+
+type WallLoads = FoundationInputs['walls'][string]
+
+const UNLOADED: WallLoads = { roof: 0, floor: 0, storeysAbove: 0 }
+
+/** What the designer of the frame knows of its own walls. */
+function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string, WallLoads> {
+  const keys = new Set([
+    ...rlw.keys(),
+    ...flw.keys(),
+    ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
+  ])
+  return new Map(
+    [...keys].map((key) => [
+      key,
+      { roof: rlw.get(key) ?? 0, floor: flw.get(key) ?? 0, storeysAbove: storeysAbove.get(key) ?? 0 },
+    ]),
+  )
+}
+
+/** All that the walls of a storey carry stands on the walls under them. */
+function handDown(loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
+  for (const wall of wallsOf(upper)) {
+    const from = loads.get(frameKey(upper.index, wall.wallId)) ?? UNLOADED
+    for (const { wallId, seg } of wallsOf(lower)) {
+      if (!standsOn(wall.seg, seg)) continue
+      const key = frameKey(lower.index, wallId)
+      const on = loads.get(key) ?? UNLOADED
+      loads.set(key, {
+        roof: on.roof + from.roof,
+        floor: on.floor + from.floor,
+        storeysAbove: Math.max(on.storeysAbove, from.storeysAbove + 1),
+      })
+    }
+  }
+}
+
+/** The ground is recorded once, on whichever of these plans. */
+function withGround(plan: FloorPlan, other: FloorPlan | undefined): FloorPlan {
+  const ground = plan.site?.ground ?? other?.site?.ground
+  return ground ? { ...plan, site: { ...plan.site, ground } } : plan
+}
+
+export function foundationInputs(pass: DesignPass): FoundationInputs {
+  const { storeys, loads, roof } = pass
+  const [framed] = storeys
+  const under = storeysUnder(pass)
+  const [ground = framed] = under
+  const carried = frameLoads(pass)
+  for (const [key, width] of floorOnMasonry(pass)?.widths ?? []) carried.set(key, { ...UNLOADED, floor: width })
+  const down = [...under, ...(framed ? [framed] : [])].reverse()
+  for (const [at, lower] of down.entries()) {
+    const upper = down[at - 1]
+    if (upper) handDown(carried, upper, lower)
+  }
+  const outer = new Set(
+    [...storeys, ...under].flatMap(({ index, walls }) =>
+      walls.masonry.filter(({ external }) => external).map(({ wallId }) => frameKey(index, wallId)),
+    ),
+  )
+  return {
+    groundPlan: ground && framed ? (ground === framed ? framed.plan : withGround(ground.plan, framed.plan)) : null,
+    groundLevel: framed?.index ?? 0,
+    ...(ground && under.length > 0
+      ? { masonryUnder: { level: ground.index, storeys: under.length, areaM2: floorArea(ground) } }
+      : {}),
+    loads,
+    roofCladding: roof?.cladding ?? 'sheet',
+    walls: Object.fromEntries(
+      [...new Set([...carried.keys(), ...outer])].map((key) => {
+        const { roof: roofWidth, floor, storeysAbove } = carried.get(key) ?? UNLOADED
+        const widths = { roof: Math.round(roofWidth), floor: Math.round(floor), storeysAbove }
+        return [key, outer.has(key) ? { ...widths, outer: true } : widths]
+      }),
+    ),
+    posts: pass.postLoads,
+    girders: pass.girders.map(({ key, p, kN }) => ({ key, at: p, kN: roundTo(kN, 1) })),
+    transfers: pass.transfers,
+  }
+}

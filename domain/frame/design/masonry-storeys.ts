@@ -1,0 +1,117 @@
+import { cutPieces } from '@/domain/frame/design/cut-pieces'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { bearerSegs, designFloor } from '@/domain/frame/design/floor-framing'
+import { masonryWalls } from '@/domain/frame/design/frame-walls'
+import { hardwareRows } from '@/domain/frame/design/hardware-rows'
+import { storeyOf } from '@/domain/frame/design/storeys'
+import { isStandingWall } from '@/domain/frame/design/wall-geometry'
+import type { FrameMember, FrameStorey } from '@/domain/frame/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * Storeys without stud walls are skipped: others build them. Where they lie under the frame, it stands on them all the
+ * same. So the joists between the two are laid here, for the drawings and for what is bought. No certificate covers them:
+ * the checks, the weight and the take-off of a design stay those of its framed storeys.
+ */
+
+/** The storeys of masonry that the frame stands on, the lowest first. */
+export function storeysUnder(pass: DesignPass): FrameStorey[] {
+  const lowest = pass.storeys[0]?.index ?? 0
+  return pass.plans
+    .slice(0, lowest)
+    .map((plan, index) =>
+      storeyOf(pass, plan, index, (walls, options) => ({
+        ...{ panels: [], walls: [], cavityUnits: [], warnings: [] },
+        masonry: masonryWalls(walls, options, []),
+      })),
+    )
+    .filter(({ extSegs }) => extSegs.length > 0)
+}
+
+interface LaidFloor {
+  members: FrameMember[]
+  depth: number
+  /** Widths of it that the walls under it carry, by `frameKey`. */
+  widths: ReadonlyMap<string, number>
+  /** In words, what is wrong with it. */
+  faults: string[]
+  assumptions: string[]
+}
+
+/** Null where no masonry is under the frame, or its lowest floor stands on bearers and is laid already. */
+export function floorOnMasonry(pass: DesignPass): LaidFloor | null {
+  const [storey] = pass.storeys
+  const below = storeysUnder(pass).at(-1)
+  if (!storey || !below || pass.floors.some(({ level }) => level === storey.index)) return null
+  const apart: DesignPass = {
+    ...pass,
+    ...{ flw: new Map(), checks: [], bareFloors: [], warnings: [], assumptions: [] },
+  }
+  const supports = { segs: [...below.supportSegs, ...bearerSegs(storey)], name: `the walls of ${below.name}`, below }
+  const { depth, members } = designFloor(apart, { ...storey }, supports, 0, 'upper')
+  const y = storey.baseY - pass.flooring - depth
+  const tooLong = apart.checks.filter(({ status }) => status === 'fail').map(({ span }) => `no joist spans ${span} mm`)
+  const isLoose = apart.bareFloors.length > 0
+  return {
+    members: members.map((member) => ({ ...member, y })),
+    depth,
+    widths: apart.flw,
+    faults: [...tooLong, ...(isLoose ? ['joists run past the last wall'] : [])],
+    assumptions: apart.assumptions,
+  }
+}
+
+/** Puts that floor on the drawings and among what is bought. */
+export function listFloorOnMasonry(pass: DesignPass, design: HouseFrameDesign): void {
+  const floor = floorOnMasonry(pass)
+  if (!floor) return
+  const { members, depth, assumptions } = floor
+  const nothingElse = { panels: [], trussTypes: [], ceiling: [], beams: [], posts: [] }
+  const noSteel = { panels: new Map(), trusses: new Map() }
+  design.floors.push(...members)
+  design.cuts = [...design.cuts, ...cutPieces({ ...pass, ...nothingElse, floors: members }, noSteel, [])]
+  design.assumptions.push(...assumptions)
+  const [lowest] = design.levels
+  if (lowest) lowest.floorDepth = depth + pass.flooring
+
+  const flooring = hardwareRows({
+    ...{ tieDown: { ...design.tieDown, trussTies: [], anchors: [], holdDowns: [] }, bracing: { elements: [] } },
+    ...{ panels: [], floors: members, spec: pass.spec, floorSpacing: pass.floorSpacing, cavityUnits: [] },
+  })
+  for (const row of flooring) {
+    const listed = design.hardware.find(({ key }) => key === row.key)
+    if (listed) Object.assign(listed, { qty: roundTo(listed.qty + row.qty, 1), basis: `${listed.basis}; ${row.basis}` })
+    else design.hardware.push(row)
+  }
+}
+
+// What is said of them
+
+export const MASONRY_OVER_FRAME =
+  'Storeys without stud walls are left out, so the frame under them and the footings are designed as if they were not there — the engineer designs these for them'
+
+/** Each matter with the storeys that it is about. */
+export function masonryStoreyGaps(pass: DesignPass): [text: string, storeys: string[]][] {
+  const framed = new Set(pass.storeys.map(({ index }) => index))
+  const lowest = Math.min(...framed)
+  const skipped = pass.plans.flatMap(({ level, walls }, index) =>
+    framed.has(index) || !walls.some(isStandingWall)
+      ? []
+      : [{ index, name: level.name || (index === 0 ? 'Ground' : `Level ${index}`) }],
+  )
+  const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
+  const under = skipped.filter(({ index }) => index < lowest)
+  const faults = under.length > 0 ? (floorOnMasonry(pass)?.faults ?? []) : []
+  return [
+    [MASONRY_OVER_FRAME, namesOf(skipped.filter(({ index }) => index > lowest))],
+    [
+      'The joists laid on storeys without stud walls do not reach from wall to wall — walls or bearers are added there, or the engineer sizes them',
+      faults,
+    ],
+    [
+      'Storeys without stud walls are not framed: their beams, posts and lintels are in no list, and no check covers the joists on them — the engineer designs these, and how the storey above is fixed to the masonry',
+      namesOf(under),
+    ],
+  ]
+}
