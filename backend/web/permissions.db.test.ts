@@ -37,27 +37,36 @@ const FOR_ALL = [
   'POST /chat/threads/:thread/read',
   'POST /chat/threads/:thread/stop',
 ]
+/** What whoever may see everything may ask too: it changes nothing, or looks first who it is or what is decided. */
+const FOR_VIEWERS = [
+  'POST /api/documents/:id/extract',
+  'POST /api/documents/signed-url',
+  'POST /api/workshop/station/clock',
+  'POST /api/workshop/station/sign-on',
+  'POST /money/proposals/:id/approve',
+  'POST /money/proposals/:id/reject',
+]
 /** They look first what kind of paper it is. */
 const BY_KIND = ['GET /api/entries/options', 'POST /api/entries']
 
-test('whoever was denied every area is refused by every route of the firm, but for a few', async () => {
-  const grants = PERMISSION_AREAS.map(({ area }) => `-${area}`)
+/** The routes of the firm that don't refuse whoever has these grants. */
+async function openWith(grants: string[]): Promise<string[]> {
   await firm.add('member_grants', { user_id: firm.people.crew, grants })
-  const open: string[] = []
+  const open = new Set<string>()
   for (const { method, segments, route } of list) {
-    if (route.access !== 'firm' || BY_KIND.includes(route.address)) continue
+    if (route.access !== 'firm') continue
     const path = segments.map((segment) => (segment.startsWith(':') ? firm.id : segment)).join('/')
-    const { code } = await ask('crew', method, `/${path}`)
-    if (code !== 'not_allowed' && code !== 'module_disabled') open.push(route.address)
+    for (const kind of BY_KIND.includes(route.address) ? CAPTURE_ENTRY_KINDS : ['']) {
+      const { code } = await ask('crew', method, `/${path}?kind=${kind}`, { kind, values: {} })
+      if (code !== 'not_allowed' && code !== 'module_disabled') open.add(route.address)
+    }
   }
-  expect(open.sort()).toEqual(FOR_ALL)
+  return [...open].sort()
+}
 
+test('whoever was denied every area is refused by every route of the firm, but for a few', async () => {
+  expect(await openWith(PERMISSION_AREAS.map(({ area }) => `-${area}`))).toEqual(FOR_ALL)
   const job = await firm.add('projects', { name: 'Wharf Street' })
-  for (const kind of CAPTURE_ENTRY_KINDS) {
-    const refused = { status: 403, code: 'not_allowed' }
-    expect(await ask('crew', 'GET', `/api/entries/options?kind=${kind}&project_id=${job.id}`)).toEqual(refused)
-    expect(await ask('crew', 'POST', '/api/entries', { kind, project_id: job.id, values: {} })).toEqual(refused)
-  }
   const said = await firm.fetch('/chat/threads', {
     method: 'POST',
     headers: { authorization: `Bearer ${firm.phoneToken('crew')}` },
@@ -70,6 +79,14 @@ test('whoever was denied every area is refused by every route of the firm, but f
     body: JSON.stringify({ content: 'How does Wharf Street stand?', projectId: job.id }),
   })
   expect(await reply.text()).not.toContain('Wharf')
+})
+
+test('whoever may only look is refused by every route that changes something, but for a few', async () => {
+  const modules = PERMISSION_AREAS.filter(({ core }) => !core).map(({ area }) => area)
+  const denied = PERMISSION_AREAS.flatMap(({ actions }) => actions.filter(({ action }) => action !== 'view'))
+  const open = await openWith([...modules, ...denied.map(({ key }) => `-${key}`)])
+  const changing = (addresses: string[]) => addresses.filter((address) => !address.startsWith('GET ')).sort()
+  expect(changing(open)).toEqual(changing([...FOR_ALL, ...FOR_VIEWERS]))
 })
 
 test('whoever may not change jobs changes none by way of their leads', async () => {

@@ -46,6 +46,10 @@ test('a worker signs on at a station, and is asked for the PIN again once the pa
   await labelsApi.scan(token, 'cut', { proof: { pass } })
   const { rows } = await query('select crew_member_id, recorded_by from platform.label_records')
   expect(rows).toEqual([{ crew_member_id: crew.id, recorded_by: null }])
+  const setActive = (is_active: boolean) => firm.admin.from('crew_members').update({ is_active }).eq('id', crew.id)
+  await setActive(false)
+  await expect(labelsApi.scan(token, 'cut', { proof: { pass } })).rejects.toMatchObject({ code: 'station_pass' })
+  await setActive(true)
   await query("update platform.crew_passes set expires_at = '2026-03-10T00:00:00Z'")
   await expect(labelsApi.scan(token, 'cut', { proof: { pass } })).rejects.toMatchObject({ code: 'station_pass' })
   await expect(workshopApi.clock('status', pass)).rejects.toMatchObject({ code: 'station_pass' })
@@ -105,12 +109,23 @@ test('a shift is clocked at a workshop, and shared out over the jobs when it end
   await workshopApi.clock('in', pass, { locationId: north })
   await query("update shifts set start_time = '2026-03-09T22:00:00Z' where end_time is null")
   await expect(workshopApi.clock('out', pass)).rejects.toMatchObject({ body: { last_split: splits } })
+})
 
-  // They go to site without clocking off, and come back to the shift that they have here.
-  await firm.add('shifts', { ...site, start_time: '2026-03-09T23:00:00Z' })
-  await workshopApi.clock('in', pass, { locationId: north, closeSite: true })
-  expect((await query('select start_time from shifts where end_time is null')).rows).toEqual([
-    { start_time: new Date('2026-03-09T22:00:00Z') },
+test('who went to site without clocking off has each hour once, at whichever workshop they come back', async () => {
+  const crew_member_id = await addHannah()
+  const { pass } = await workshopApi.signOn('4815')
+  const [north, south] = [await addLocation('North'), await addLocation('South')]
+  await workshopApi.clock('in', pass, { locationId: north })
+  await query("update shifts set start_time = '2026-03-09T22:00:00Z'")
+  const { id: project_id } = await firm.add('projects', { name: 'Hill St' })
+  await firm.add('shifts', { project_id, crew_member_id, start_time: '2026-03-09T23:00:00Z' })
+  await workshopApi.clock('in', pass, { locationId: south, closeSite: true })
+  const { data: shifts } = await firm.admin.from('shifts').select('*').order('start_time')
+  const clockOf = (time: string | null) => time && new Date(time).toISOString().slice(11, 16)
+  expect(shifts?.map((shift) => [clockOf(shift.start_time), clockOf(shift.end_time), shift.auto_closed])).toEqual([
+    ['22:00', '23:00', true],
+    ['23:00', '00:00', null],
+    ['00:00', null, null],
   ])
 })
 
