@@ -23,6 +23,26 @@ interface OpenShift {
   location_name: string | null
 }
 
+/**
+ * Whoever goes to site without clocking off leaves a shift open at a workshop. It ended when they signed in on site, or
+ * the same hours would count twice. Nobody has said so, and on no job: the office looks at it.
+ */
+const endForgotten = (sql: Sql, crewId: string) =>
+  sql.query(
+    `update shifts set end_time = forgotten.left_at, auto_closed = true
+     from (
+       select shift.id, (
+         select min(later.start_time) from shifts later
+         where later.crew_member_id = $1 and later.project_id is not null and later.start_time > shift.start_time
+           and not exists (select from platform.workshop_shifts where shift_id = later.id)
+       ) as left_at
+       from shifts shift join platform.workshop_shifts at_work on at_work.shift_id = shift.id
+       where shift.crew_member_id = $1 and shift.end_time is null
+     ) forgotten
+     where shifts.id = forgotten.id and forgotten.left_at is not null`,
+    [crewId],
+  )
+
 const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefined> =>
   (
     await sql.query<OpenShift>(
@@ -62,17 +82,21 @@ interface ClockIn {
   now: Date
 }
 
-async function clockIn(sql: Sql, asked: ClockIn) {
-  const { orgId, worker, open, here, closeSite, now } = asked
+async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now }: ClockIn) {
   if (open?.location_id === here.id) return { location: here }
   if (open && !(open.project_id && closeSite)) {
     const place = open.project_name ?? open.location_name ?? 'another workshop'
     return refuse(409, `${worker.name} is still clocked in at ${place}.`, 'still_in')
   }
   if (open) {
-    await sql.query('update shifts set end_time = $2 where id = $1', [open.id, now])
-    // Whoever went to site without clocking off is still in at a workshop.
-    return clockIn(sql, { ...asked, open: await openShiftOf(sql, worker.id), closeSite: false })
+    // They may have signed in on several sites: each ends where the next begins.
+    await sql.query(
+      `update shifts on_site set end_time = coalesce(
+         (select min(start_time) from shifts later
+          where later.crew_member_id = $1 and later.start_time > on_site.start_time), $2)
+       where crew_member_id = $1 and end_time is null`,
+      [worker.id, now],
+    )
   }
   await sql.query(
     `with shift as (
@@ -174,6 +198,7 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
   return call.backend.asService(async (sql) => {
     // Two devices may clock the same person at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [worker.id])
+    await endForgotten(sql, worker.id)
     const open = await openShiftOf(sql, worker.id)
     if (asked.intent === 'out') return clockOut(sql, { orgId, worker, open, parts: asked.splits, now })
     const here = await placeOf(sql, orgId, asked.location_id)
