@@ -150,6 +150,18 @@ test('a receipt is paid, and may have no photo', async () => {
   expect(data?.[0]?.paid_at).toMatch(/^2026-03-09/)
 })
 
+test('GST that can not be in a total is marked as estimated, and the person hears of it', async () => {
+  const job = await firm.add('projects', { name: 'Pier' })
+  // Read off the paper as 253 with 23 of GST, and its total then corrected.
+  const values = { supplier_name: 'Hardware', invoice_date: '2026-03-09', total_inc_gst: 88, gst_amount: 23 }
+  const body = { kind: 'receipt', project_id: job.id, document_id: null, values, read: [] }
+  expect((await entriesApi.save(body)).message).toMatch(
+    /approved\. GST of \$23\.00 is more than 10% of \$65\.00 .* check the invoice before it is approved\.$/,
+  )
+  const { data } = await firm.admin.from('cost_entries').select('gst_basis, approved')
+  expect(data).toEqual([{ gst_basis: 'estimated', approved: false }])
+})
+
 test('a receipt of a job in the United Kingdom has VAT in it', async () => {
   const job = await firm.add('projects', { name: 'Quay', country: 'GB' })
   const values = { supplier_name: 'Hardware', invoice_date: '2026-03-09', total_inc_gst: 120 }

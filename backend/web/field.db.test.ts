@@ -87,6 +87,8 @@ test('only bills wait to be approved as bills', async () => {
   for (const source of ['work_order', 'timesheet', 'stock', 'plant'])
     await firm.add('cost_entries', { ...cost, source })
   await firm.add('cost_entries', { ...cost, source: 'manual', type: 'labour_timesheet' })
+  // Nobody can approve a held copy.
+  await firm.add('cost_entries', { ...cost, source: 'manual', hold_reason: ' Possible duplicate: Skylark' })
   expect(await needsYouApi.list()).toEqual([])
   for (const source of ['manual', 'xero', null]) await firm.add('cost_entries', { ...cost, source })
   expect(await needsYouApi.list()).toMatchObject([{ key: 'bills', count: 3 }])

@@ -9,6 +9,7 @@ import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
 import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
 import { loadOrgTwoStep } from '@/domain/access/two-step-settings'
 import { INTERNAL_COST_SOURCES } from '@/domain/finance/cost-rules'
+import { POSSIBLE_DUPLICATE_PREFIX } from '@/domain/finance/possible-duplicates'
 import {
   MONEY_PROPOSAL_SPECS,
   MONEY_PROPOSAL_STATUSES,
@@ -192,7 +193,8 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
       `select
          (select count(*)::int from cost_entries
            where organisation_id = $1 and approved is false and voided_at is null
-             and not coalesce(source = any($4), false) and not coalesce(starts_with(type, 'labour'), false)) as bills,
+             and not coalesce(source = any($4), false) and not coalesce(starts_with(type, 'labour'), false)
+             and duplicate_of is null and not coalesce(starts_with(trim(hold_reason), $5), false)) as bills,
          (select count(*)::int from shifts
            where organisation_id = $1 and crew_member_id is not null and end_time is not null and approved_at is null)
            as shifts,
@@ -200,7 +202,7 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
            where organisation_id = $1 and draft_status = 'proposed' and status = any($3) and project_id is not null
              and draft ->> 'to' <> ''
              and (private_to_user_id is null or private_to_user_id = $2)) as drafts`,
-      [context.orgId, context.userId, TASK_OPEN_STATUSES, COSTS_WITHOUT_BILL],
+      [context.orgId, context.userId, TASK_OPEN_STATUSES, COSTS_WITHOUT_BILL, POSSIBLE_DUPLICATE_PREFIX],
     )
     const received = await sql.query<{ status: string; schedule_issued_at: string | null; response_due_date: string }>(
       `select claim.status, schedule_issued_at::text, response_due_date from subcontractor_claims claim
