@@ -221,6 +221,7 @@ function costRow(bill: Bill, orderIds: Map<Order, string>, at: number) {
   const due = addDays(bill.day, terms)
   const isLabour = bill.type === 'labour_timesheet'
   const isPaid = !isLabour && due < demoDay(-2)
+  const invoiceNumber = `${bill.supplier?.[0]}${String(4100 + at * 7)}`
   return {
     project_id: bill.one.id,
     budget_line_id: budgetLineId(bill.one, bill.section),
@@ -235,7 +236,8 @@ function costRow(bill: Bill, orderIds: Map<Order, string>, at: number) {
     gst_amount: isLabour ? 0 : cents(bill.amount * 0.1),
     gst_basis: isLabour ? 'labour' : 'invoice',
     description: bill.description,
-    invoice_number: isLabour ? null : `${bill.supplier?.[0]}${String(4100 + at * 7)}`,
+    invoice_number: isLabour ? null : invoiceNumber,
+    file_url: isLabour ? null : `bills/${invoiceNumber}.pdf`,
     invoice_date: bill.day,
     due_date: isLabour ? null : due,
     paid_at: isPaid ? demoTime(due, '10:00') : null,

@@ -11,6 +11,7 @@ import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-dupl
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
 import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkOrderLineInput } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
+import { billInvoiceRefusal } from '@/domain/orders/order-paper'
 import { sendVariationNotice } from '@/domain/orders/send-variation-notice'
 import { commitDraftOrder } from '@/domain/orders/status-effects'
 import { loadWorkOrder } from '@/domain/orders/work-order-record'
@@ -48,8 +49,8 @@ async function loadBill({ context }: FirmCall, id: string) {
 const approveBill: Action = async (call, billId) => {
   const { db, moneyDb, orgId } = call.context
   const bill = await loadBill(call, billId)
-  const held = possibleDuplicateApprovalRefusal(bill)
-  if (held) throw new BadRequest(held)
+  const refusal = possibleDuplicateApprovalRefusal(bill) ?? billInvoiceRefusal(bill)
+  if (refusal) throw new BadRequest(refusal)
   const links = await billLinksOrRefuse(db, orgId, bill)
   checked(
     await moneyDb

@@ -12,7 +12,7 @@ async function propose(...summaries: string[]): Promise<string> {
   const job = await firm.add('projects', { name: 'Pier' })
   const bills = await Promise.all(
     summaries.map((_, at) =>
-      firm.add('cost_entries', { project_id: job.id, amount: 100 * (at + 1), approved: false, source: 'ai' }),
+      firm.add('cost_entries', { project_id: job.id, amount: 100 * (at + 1), approved: false, file_url: 'bill.pdf' }),
     ),
   )
   await firm.backend.asService(async (sql) => {
