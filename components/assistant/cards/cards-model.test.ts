@@ -9,6 +9,7 @@ import {
   statusAfterTap,
   unitLine,
 } from '@/components/assistant/cards/cards-model'
+import { MAKING_STAGES } from '@/domain/workshop/making-stages'
 
 const TODAY = '2026-03-10'
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${TODAY}T10:00:00+10:00`) }))
@@ -39,9 +40,11 @@ test('counts and recipients', () => {
   ])
 })
 
-test.each([
+type LateCase = [due: string | null, status: string, isLate: boolean, line: string]
+
+test.each<LateCase>([
   [TODAY, 'qa', false, 'Level 2 · dispatch 10 Mar'],
-  ['2026-03-09', 'qa', true, 'Level 2 · dispatch 9 Mar — late'],
+  ...MAKING_STAGES.map((stage): LateCase => ['2026-03-09', stage, true, 'Level 2 · dispatch 9 Mar — late']),
   ['2026-03-09', 'dispatched', false, 'Level 2 · dispatch 9 Mar'],
   [null, 'qa', false, 'Level 2'],
 ])('a unit due %s at "%s" is late: %s', (due, status, late, line) => {

@@ -3,6 +3,7 @@ import { prettyNumber } from '@/domain/shared/contact-words'
 import { daysBetween } from '@/domain/shared/days'
 import { ago, shortDate } from '@/domain/shared/format'
 import type { TaskStatus } from '@/domain/tasks/record'
+import { MAKING_STAGES } from '@/domain/workshop/making-stages'
 
 /** The words on the cards. */
 
@@ -38,8 +39,11 @@ export function recipientOf({ to }: Pick<CardDraft, 'to'>): string {
 
 /** While a unit is at one of these it can be late. */
 const BEFORE_DISPATCH: readonly string[] = [
-  ...['not_started', 'materials_ordered', 'materials_received', 'machining'],
-  ...['assembly', 'finishing', 'qa', 'ready_to_dispatch'],
+  'not_started',
+  'materials_ordered',
+  'materials_received',
+  ...MAKING_STAGES,
+  'ready_to_dispatch',
 ]
 
 export const isUnitLate = ({ due, status }: Pick<CardUnit, 'due' | 'status'>, today: string): boolean =>
