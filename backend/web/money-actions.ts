@@ -18,6 +18,7 @@ import { loadWorkOrder } from '@/domain/orders/work-order-record'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { numberOrNull } from '@/domain/shared/numbers'
+import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
@@ -46,25 +47,32 @@ async function loadBill({ context }: FirmCall, id: string) {
   throw new BadRequest('This bill is not here any more.')
 }
 
+type Bill = Row<'cost_entries'>
+
+/** Only while it stands as it was read: somebody may void it, or hold it as a copy, at that moment. */
+async function changeBill({ context }: FirmCall, { id, duplicate_of }: Bill, values: Partial<Bill>): Promise<void> {
+  const change = context.moneyDb
+    .from('cost_entries')
+    .update(values)
+    .eq('organisation_id', context.orgId)
+    .eq('id', id)
+    .is('voided_at', null)
+  const asRead = duplicate_of === null ? change.is('duplicate_of', null) : change.eq('duplicate_of', duplicate_of)
+  if (checked(await asRead.select('id')).length === 0) throw new BadRequest('Somebody else has just changed this bill.')
+}
+
 const approveBill: Action = async (call, billId) => {
-  const { db, moneyDb, orgId } = call.context
+  const { db, orgId } = call.context
   const bill = await loadBill(call, billId)
   const refusal = possibleDuplicateApprovalRefusal(bill) ?? billInvoiceRefusal(bill)
   if (refusal) throw new BadRequest(refusal)
   const links = await billLinksOrRefuse(db, orgId, bill)
-  checked(
-    await moneyDb
-      .from('cost_entries')
-      .update({ ...links, approved: true })
-      .eq('organisation_id', orgId)
-      .eq('id', billId)
-      .is('voided_at', null),
-  )
+  await changeBill(call, bill, { ...links, approved: true })
   await afterCostChange(call.context, [bill, { ...bill, ...links }])
 }
 
 const matchBill: Action = async (call, billId, { payload }) => {
-  const { db, moneyDb, orgId } = call.context
+  const { db } = call.context
   const bill = await loadBill(call, billId)
   const order = await loadWorkOrder(call.context, textOf(payload.work_order_id), bill.project_id)
   // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
@@ -76,7 +84,7 @@ const matchBill: Action = async (call, billId, { payload }) => {
     budget_line_id: bill.budget_line_id ?? order.budget_line_id,
     ...(isItsBill && { duplicate_of: null, hold_reason: null }),
   }
-  checked(await moneyDb.from('cost_entries').update(links).eq('organisation_id', orgId).eq('id', billId))
+  await changeBill(call, bill, links)
   await afterCostChange(call.context, [bill, links])
 }
 
