@@ -28,13 +28,14 @@ import { counted } from '@/domain/shared/texts'
  * its own day. Each claim, credit note, bill and subcontractor's claim first becomes a transaction; the rest is sums.
  */
 
+type CreditNote = Partial<Row<'credit_notes'>>
 type SubcontractorClaim = Partial<Row<'subcontractor_claims'>> & { subcontractor_name?: string | null }
 
 /** The rows of `loadFinanceReportRows`, as far as they are read here. */
 export interface GstRows {
   claims: readonly ProgressClaimRow[]
   cost_entries: readonly FinanceCostEntry[]
-  credit_notes?: readonly Partial<Row<'credit_notes'>>[] | null
+  credit_notes?: readonly CreditNote[] | null
   subcontractor_claims?: readonly SubcontractorClaim[] | null
 }
 
@@ -104,7 +105,12 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
   }
 }
 
-function fromCreditNote(note: Partial<Row<'credit_notes'>>): GstTransaction | null {
+/** Nobody has paid on it, and nothing is left to pay: it was credited in full, or voided. */
+const isNeverPaid = (claim: ProgressClaimRow, tax: TaxContextLike): boolean =>
+  claimAmountPaid(claim, tax) <= 0 &&
+  (claim.status === 'voided' || claimAmountCredited(claim) >= claimInvoiceTotal(claim, tax))
+
+function fromCreditNote(note: CreditNote): GstTransaction | null {
   if (note.status !== 'issued' && note.status !== 'applied') return null
   return {
     date: readDay(note.issued_at),
@@ -181,11 +187,16 @@ function fromSubcontractorClaim(claim: SubcontractorClaim, { isCash, tax }: Acco
 function collect(rows: GstRows, { settings, tax }: GstPositionOptions): GstTransaction[] {
   if (!settings.registered) return []
   const accounting = { isCash: settings.basis === 'cash', tax }
+  // What nobody pays never counts on the cash basis, so its credit notes have no GST to take off.
+  const neverPaid = new Set(
+    accounting.isCash ? rows.claims.filter((claim) => isNeverPaid(claim, tax)).map(({ id }) => id) : [],
+  )
+  const creditNotes = (rows.credit_notes ?? []).filter(({ claim_id }) => !claim_id || !neverPaid.has(claim_id))
   const subcontractorClaims = rows.subcontractor_claims ?? []
   const claimBills = new Set(subcontractorClaims.map((claim) => claim.cost_entry_id).filter(Boolean))
   return [
     ...rows.claims.map((claim) => fromClaim(claim, accounting)),
-    ...(rows.credit_notes ?? []).map(fromCreditNote),
+    ...creditNotes.map(fromCreditNote),
     ...rows.cost_entries.map((entry) => (claimBills.has(entry.id) ? null : fromCostEntry(entry, accounting))),
     ...subcontractorClaims.map((claim) => fromSubcontractorClaim(claim, accounting)),
   ].filter((transaction) => transaction !== null)
