@@ -41,8 +41,10 @@ async function check({ name, command }: (typeof CHECKS)[number]): Promise<boolea
 async function runTests(parts: string[]): Promise<Results | null> {
   const folder = mkdtempSync(join(tmpdir(), 'tests-'))
   const file = join(folder, 'results.json')
-  const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${file}`]
-  const vitest = spawn('npx', ['vitest', 'run', ...reporters, ...parts], { stdio: ['ignore', 'inherit', 'inherit'] })
+  const reporters = ['minimal', 'json', './scripts/second-tries.ts'].map((name) => `--reporter=${name}`)
+  const vitest = spawn('npx', ['vitest', 'run', ...reporters, `--outputFile.json=${file}`, ...parts], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+  })
   const code = await new Promise((resolve) => vitest.once('close', resolve))
   try {
     const results: Results = JSON.parse(readFileSync(file, 'utf8'))

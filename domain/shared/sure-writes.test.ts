@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { surely } from '@/domain/shared/sure-writes'
+import { settling, surely } from '@/domain/shared/sure-writes'
 
 const LOST = { data: null, error: { message: 'TypeError: fetch failed', code: '' } }
 const GATEWAY = { data: null, error: { message: '<h1>502 Bad Gateway</h1>' }, status: 502 }
@@ -45,7 +45,7 @@ test.each([
 test('a write that is still being done when its line breaks is not made again', async () => {
   const rows: object[] = []
   const write = async () => {
-    setTimeout(() => rows.push({ id: 'a' }), 50)
+    setTimeout(() => rows.push({ id: 'a' }), settling.ms)
     return { data: rows, error: LOST.error }
   }
   const find = async () => ({ data: [...rows], error: null })

@@ -22,9 +22,12 @@ interface Answer {
 
 const MOST_TRIES = 3
 
-/** The database may still be at a write whose line broke, and nothing refuses a second row that has no id yet. */
-const SETTLING_MS = 200
-const settling = () => new Promise((resolve) => setTimeout(resolve, SETTLING_MS))
+/**
+ * The database may still be at a write whose line broke, and nothing refuses a second row that has no id yet. Tests set a
+ * shorter time: their database is done before the answer is lost.
+ */
+export const settling = { ms: 200 }
+const settled = () => new Promise((resolve) => setTimeout(resolve, settling.ms))
 
 /** The client gives an empty code where the line was cut, and none where a gateway answered in the database's place. */
 export const isUnanswered = ({ error, status = 0 }: Answer): boolean =>
@@ -47,7 +50,7 @@ export async function surely<Given extends Answer>(
   let answer = await write()
   if (!isUnanswered(answer)) return answer
   for (let tries = 1; ; tries++) {
-    if (find) await settling()
+    if (find) await settled()
     // Also after a second write: the first may have come in late, and then it is the one that counts.
     const found = await find?.()
     if (found && brings(found)) return found as unknown as Given

@@ -2,15 +2,16 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, inject } from 'vitest'
+import { SETTLING_MS } from '@/components/ui/settled'
 import { launchChromium, openPage } from '@/tests/browser/browser'
 
 /**
  * Journeys through the whole app in a real browser, with the demo firm behind it:
  *
  *   const page = await openApp('/projects', { as: DEMO_EMAIL })
- *   await page.getByText('Wharf Street').click()
+ *   await tap(page.getByText('Wharf Street'))
  *
  * All journeys share one server and one firm: what a journey changes must not be what another looks for.
  */
@@ -44,6 +45,23 @@ export async function openApp(path: string, { as }: { as?: string } = {}): Promi
   const page = await openPage(browser, address + path, as ? { email: as, backend: address } : null)
   page.setDefaultTimeout(40_000)
   return page
+}
+
+const A_LOOK_MS = SETTLING_MS + 100
+
+/**
+ * Taps as a person does, who has seen for a moment what stands there: the app takes what comes sooner for a tap that was
+ * meant for the screen before. Journeys never use `click()`.
+ */
+export async function tap(target: Locator): Promise<void> {
+  const look = async () => JSON.stringify([await target.boundingBox(), await target.ariaSnapshot()])
+  await target.scrollIntoViewIfNeeded()
+  let before = ''
+  for (let now = await look(); now !== before; now = await look()) {
+    before = now
+    await wait(A_LOOK_MS)
+  }
+  await target.click()
 }
 
 /** The password of everybody in the demo firm. */
