@@ -9,10 +9,13 @@ import {
 } from '@/domain/foundations/footing-tables'
 import { HP_SITE_CLASSES, type SiteGround } from '@/domain/foundations/ground'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
+import { boxOf, internalBeams, type SlabOutline, slabOutline } from '@/domain/foundations/slab-outline'
+import { areaWithin } from '@/domain/frame/design/frame-quantities'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { isOldWall } from '@/domain/plans/building-readers'
 import type { FoundationSystem } from '@/domain/plans/building-words'
-import { cross, len, sub } from '@/domain/plans/geometry'
+import { cross, dist, len, sub } from '@/domain/plans/geometry'
 import { isToGo } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { groupBy } from '@/domain/shared/lists'
@@ -41,6 +44,10 @@ export interface StiffenedRaft extends RaftRow {
   /** x of the internal beams that run along y, and y of those that run along x. */
   internalLinesX: number[]
   internalLinesY: number[]
+  /** Where it ends, with a beam along each. */
+  edges: SlabOutline['edges']
+  /** The internal beams from end to end. */
+  beams: [PlanPoint, PlanPoint][]
 }
 
 /** A footing under a support or a post. */
@@ -117,10 +124,14 @@ export function constructionType(plan?: FloorPlan | null): Construction {
   return isVeneer ? 'MV' : 'CF'
 }
 
+/** With the masonry under the frame. */
+export const storeysOf = ({ levels, foundationInputs }: HouseFrameDesign): number =>
+  levels.length + (foundationInputs.masonryUnder?.storeys ?? 0)
+
 const CORNER_GRID = 20
 
 /** A rectangle has none, an L one, a T or a U two. */
-export function reentrantCorners({ walls }: Pick<FoundationLoads, 'walls'>): number {
+export function reentrantCorners({ walls }: { walls: SlabOutline['edges'] }): number {
   const ends = walls
     .filter(({ external }) => external)
     .flatMap(({ a, b }) => [a, b].map((point) => ({ point, direction: sub(b, a) })))
@@ -134,23 +145,24 @@ export function reentrantCorners({ walls }: Pick<FoundationLoads, 'walls'>): num
 }
 
 interface Footprint {
+  outline: SlabOutline
   box: PlanRect | null
   perimeterM: number
   areaM2: number
   lengthM: number
 }
 
-function footprintOf({ walls, area }: FoundationLoads): Footprint {
-  const external = walls.filter((wall) => wall.external)
-  const points = external.flatMap(({ a, b }) => [a, b])
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-  const box =
-    points.length === 0 ? null : { x0: Math.min(...xs), y0: Math.min(...ys), x1: Math.max(...xs), y1: Math.max(...ys) }
+function footprintOf(plan: FloorPlan | null, loads: FoundationLoads): Footprint {
+  const outline = slabOutline(plan, loads)
+  const { edges, isNew } = outline
+  const box = boxOf(outline)
   const [w, d] = box ? [(box.x1 - box.x0) / 1000, (box.y1 - box.y0) / 1000] : [0, 0]
+  const areaM2 = loads.area ? loads.area.areaM2 : w * d
   return {
+    outline,
     box,
-    perimeterM: hundredth(sum(external.map(({ lengthM }) => lengthM))),
-    areaM2: area ? area.areaM2 : w * d,
+    perimeterM: hundredth(sum(edges.map(({ lengthM }) => lengthM))),
+    areaM2: isNew ? (box ? areaWithin(box, isNew) : 0) : areaM2,
     lengthM: Math.max(w, d),
   }
 }
@@ -219,22 +231,22 @@ function internalLines(from: number, to: number, spacingM: number | null): numbe
   return Array.from({ length: bays - 1 }, (_, index) => roundTo(from + ((index + 1) * (to - from)) / bays, 0))
 }
 
-const layOutRaft = (row: RaftRow, { x0, y0, x1, y1 }: PlanRect): StiffenedRaft => ({
-  ...row,
-  beamWidth: 300,
-  slabMm: 100,
-  internalLinesX: internalLines(x0, x1, row.spacingM),
-  internalLinesY: internalLines(y0, y1, row.spacingM),
-})
+function layOutRaft(row: RaftRow, outline: SlabOutline, { x0, y0, x1, y1 }: PlanRect): StiffenedRaft {
+  const lines = {
+    internalLinesX: internalLines(x0, x1, row.spacingM),
+    internalLinesY: internalLines(y0, y1, row.spacingM),
+  }
+  const beams = internalBeams(outline, lines)
+  return { ...row, beamWidth: 300, slabMm: 100, ...lines, edges: outline.edges, beams }
+}
 
 function raftQuantities(
-  { D, reo, mesh, internalLinesX, internalLinesY }: StiffenedRaft,
+  { D, reo, mesh, beams: internal }: StiffenedRaft,
   concrete: ConcreteSpec,
-  { box, areaM2, perimeterM }: Footprint & { box: PlanRect },
+  { areaM2, perimeterM }: Footprint,
   corners: number,
 ): FoundationQuantity[] {
-  const internal = internalLinesX.length * (box.y1 - box.y0) + internalLinesY.length * (box.x1 - box.x0)
-  const beams = perimeterM + internal / 1000
+  const beams = perimeterM + sum(internal.map(([a, b]) => dist(a, b))) / 1000
   const beamVolume = (beams * 0.3 * (D - 100)) / 1000
   const area = tenth(areaM2)
   return [
@@ -317,11 +329,13 @@ type Start = Pick<FootingSelection, 'system' | 'construction' | 'concrete' | 're
 
 function selectSlab({ house, loads, ground }: FootingInput, start: Start): FootingSelection {
   const { system, construction, concrete } = start
-  const footprint = footprintOf(loads)
-  const corners = reentrantCorners(loads)
+  const { groundPlan } = house.foundationInputs
+  const footprint = footprintOf(groundPlan, loads)
+  const { box, outline, lengthM: longest } = footprint
+  const corners = reentrantCorners({ walls: outline.edges })
   const reasons = [
     ...start.reasons,
-    ...slabReasons(ground, system, { lengthM: footprint.lengthM, storeys: house.levels.length, corners }),
+    ...slabReasons(ground, system, { lengthM: longest, storeys: storeysOf(house), corners }),
   ]
   const fits = (row: RaftRow | StripRow) => row.siteClass === ground.siteClass && row.type === construction
   const raftRow = HP_STIFFENED_RAFT.find(fits)
@@ -336,20 +350,21 @@ function selectSlab({ house, loads, ground }: FootingInput, start: Start): Footi
     quantities: [],
   }
   if (system === 'strip' && stripRow) {
-    const lengthM = sum(loads.walls.filter(isBearing).map((wall) => wall.lengthM))
+    const old = new Set(groundPlan?.walls.filter(isOldWall).map(({ id }) => id))
+    const bearing = loads.walls.filter((wall) => isBearing(wall) && !old.has(wall.wallId))
+    const lengthM = sum(bearing.map((wall) => wall.lengthM))
     const quantities = stripQuantities(stripRow, concrete, lengthM)
     return { ...selection, source: stripRow.source, strip: stripRow, quantities }
   }
-  const notes = slabNotes(house.foundationInputs.groundPlan, loads, concrete)
-  const { box } = footprint
+  const notes = slabNotes(groundPlan, loads, concrete)
   if (!raftRow || !box) return { ...selection, notes }
-  const raft = layOutRaft(raftRow, box)
+  const raft = layOutRaft(raftRow, outline, box)
   return {
     ...selection,
     source: raft.source,
     raft,
     notes: [...raftNote(raftRow), ...notes],
-    quantities: raftQuantities(raft, concrete, { ...footprint, box }, corners),
+    quantities: raftQuantities(raft, concrete, footprint, corners),
   }
 }
 

@@ -1,10 +1,12 @@
-import { CONSTRUCTION_LABEL, type FootingSelection } from '@/domain/foundations/footing-selection'
+import { CONSTRUCTION_LABEL, type FootingSelection, storeysOf } from '@/domain/foundations/footing-selection'
 import type { SiteGround } from '@/domain/foundations/ground'
 import type { MarriageLine } from '@/domain/foundations/marriage-lines'
 import type { DesignedModule, ModuleDesign } from '@/domain/foundations/module-design'
+import { boxOf, slabOutline } from '@/domain/foundations/slab-outline'
 import type { FoundationLoads } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { SUBFLOOR_LABEL, type Subfloor } from '@/domain/plans/building-words'
+import type { FloorPlan } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -54,18 +56,13 @@ function siteRows({ spec, wind }: HouseFrameDesign, { ground: { ground, summary 
   ]
 }
 
-function footprintText({ walls }: FoundationLoads): string {
-  const ends = walls.filter(({ external }) => external).flatMap(({ a, b }) => [a, b])
-  if (ends.length === 0) return '—'
-  const extent = (axis: 0 | 1) => {
-    const places = ends.map((end) => end[axis])
-    return Math.round(Math.max(...places) - Math.min(...places))
-  }
-  return `${extent(0)} × ${extent(1)} mm`
+function footprintText(plan: FloorPlan | null, loads: FoundationLoads): string {
+  const box = boxOf(slabOutline(plan, loads))
+  return box ? `${Math.round(box.x1 - box.x0)} × ${Math.round(box.y1 - box.y0)} mm` : '—'
 }
 
-function buildingRows({ foundationInputs, levels }: HouseFrameDesign, parts: HandoffParts): Row[] {
-  const { groundPlan, loads, roofCladding } = foundationInputs
+function buildingRows(house: HouseFrameDesign, parts: HandoffParts): Row[] {
+  const { groundPlan, loads, roofCladding } = house.foundationInputs
   const level = groundPlan?.level
   const { underfloorMm = 0, enclosure = 'open' } = level?.foundation ?? {}
   const floor = level ? SUBFLOOR_LABEL[level.subfloor ?? 'slab'] : '—'
@@ -73,7 +70,7 @@ function buildingRows({ foundationInputs, levels }: HouseFrameDesign, parts: Han
   return [
     row('Ground floor', `${floor}; footing system ${parts.systemLabel}`),
     row('Construction (AS 2870 Table 4.1)', CONSTRUCTION_LABEL[parts.footing.construction]),
-    row('Storeys / footprint', `${levels.length} / ${footprintText(parts.loads)}`),
+    row('Storeys / footprint', `${storeysOf(house)} / ${footprintText(groundPlan, parts.loads)}`),
     row('Raised floor', underfloorMm ? `${underfloorMm} mm above ground, ${enclosure}` : 'no'),
     row('FFL', level ? String(level.ffl) : '—'),
     row('Loads assumed', assumed),

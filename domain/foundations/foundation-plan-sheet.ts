@@ -27,7 +27,7 @@ import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import type { FoundationDesign, FoundationStatus } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
-import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
+import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
@@ -74,33 +74,11 @@ function boundsOf(points: readonly PlanPoint[]): PlanRect {
 /** Both ends of a line on the plan. */
 type Line = [PlanPoint, PlanPoint]
 
-const outerEnds = ({ walls }: FoundationLoads): PlanPoint[] =>
-  walls.filter(({ external }) => external).flatMap(({ a, b }) => [a, b])
-
-function internalBeams({ footing: { raft }, loads }: FoundationDesign): Line[] {
-  const { x0, y0, x1, y1 } = boundsOf(outerEnds(loads))
-  return [
-    ...(raft?.internalLinesX ?? []).map(
-      (x): Line => [
-        [x, y0],
-        [x, y1],
-      ],
-    ),
-    ...(raft?.internalLinesY ?? []).map(
-      (y): Line => [
-        [x0, y],
-        [x1, y],
-      ],
-    ),
-  ]
-}
-
 function raftParts(design: FoundationDesign, toSheet: ToSheet, write: WriteLabel): string[] {
   const { raft } = design.footing
-  const beams = internalBeams(design)
-  if (!raft || beams.length === 0) return []
-  const { internalLinesX, internalLinesY, D, beamWidth, reo } = raft
-  const { x0, y0 } = boundsOf(outerEnds(design.loads))
+  if (!raft || raft.beams.length === 0) return []
+  const { internalLinesX, internalLinesY, D, beamWidth, reo, beams, edges } = raft
+  const { x0, y0 } = boundsOf(edges.flatMap(({ a, b }) => [a, b]))
   const crossing = toSheet([internalLinesX[0] ?? x0, internalLinesY[0] ?? y0])
   return [
     ...beams.map(([from, to]) => ln(...toSheet(from), ...toSheet(to), W.object, DIM, '3 1.5')),
@@ -291,7 +269,7 @@ export function foundationPlanSvg(
 
   const system = footing.route === 'points' ? '' : ` — ${caps(systemLabel)}`
   const heaviest = Math.max(1, ...loads.walls.map(({ G }) => G))
-  const under = internalBeams(design).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
+  const under = (footing.raft?.beams ?? []).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `FOUNDATION PLAN — ${caps(subfloor)}${system}`, { size: T.title, bold: true }),

@@ -2,7 +2,6 @@ import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import type { SceneItem } from '@/domain/frame/design/frame-scene'
-import type { FoundationLoads } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
@@ -39,9 +38,8 @@ const square = ([x, y]: PlanPoint, side: number): PlanRect => ({
 /** How far the slab reaches past the centre lines of the walls. */
 const PAST_WALLS = 50
 
-function raftItems(raft: StiffenedRaft, { walls }: FoundationLoads, ground: number): FoundationItem[] {
-  const ends = walls.filter(({ external }) => external).flatMap(({ a, b }) => [a, b])
-  if (ends.length === 0) return []
+function raftItems(raft: StiffenedRaft, ground: number): FoundationItem[] {
+  const ends = raft.edges.flatMap(({ a, b }) => [a, b])
   const [xs, ys] = [ends.map(([x]) => x), ends.map(([, y]) => y)]
   const slab: PlanRect = {
     x0: Math.min(...xs) - PAST_WALLS,
@@ -85,14 +83,15 @@ const LEAST_GAP = 150
 
 export function foundationScene(
   house: HouseFrameDesign,
-  { footing, loads, modules }: FoundationDesign = designFoundation(house),
+  { footing, modules }: FoundationDesign = designFoundation(house),
 ): FoundationItem[] {
-  const { groundPlan, groundLevel } = house.foundationInputs
-  const ground = house.levels.find(({ index }) => index === groundLevel)?.baseY ?? 0
+  const { groundPlan, groundLevel, masonryUnder } = house.foundationInputs
+  const framed = house.levels.find(({ index }) => index === groundLevel)?.baseY ?? 0
+  const ground = masonryUnder ? (groundPlan?.level.ffl ?? 0) : framed
   const gap = Math.max(groundPlan?.level.foundation?.underfloorMm ?? 0, LEAST_GAP)
   const points = modules.modules.length === 0 && !footing.raft ? footing.points : []
   return [
-    ...(footing.raft ? raftItems(footing.raft, loads, ground) : []),
+    ...(footing.raft ? raftItems(footing.raft, ground) : []),
     ...modules.modules.flatMap((module) => moduleItems(module, ground, gap)),
     ...(points ?? []).map(({ at, label, serviceKN, upliftKN }) => {
       const heights: Heights = [ground - gap - FOOTING_DEPTH, ground - gap]

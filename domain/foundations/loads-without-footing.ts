@@ -5,6 +5,7 @@ import { wallsOnModules } from '@/domain/foundations/walls-on-modules'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import type { FoundationLoads } from '@/domain/frame/foundation-loads'
 import { dist } from '@/domain/plans/geometry'
+import type { PlanPoint } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -16,16 +17,10 @@ import { roundTo } from '@/domain/shared/rounding'
 type Loads = Pick<FoundationLoads, 'walls' | 'points'>
 
 /** Beams under the outer walls and across the slab take what stands on them; a post has a note on the slab under it. */
-function pointsBesideBeams({ walls, points }: Loads, raft: NonNullable<FootingSelection['raft']>): Loads['points'] {
-  const reach = raft.beamWidth / 2
-  const isOver = (place: number, lines: readonly number[]) => lines.some((line) => Math.abs(place - line) <= reach)
-  return points.filter(
-    ({ kind, at }) =>
-      kind !== 'post' &&
-      !isOver(at[0], raft.internalLinesX) &&
-      !isOver(at[1], raft.internalLinesY) &&
-      !walls.some(({ external, a, b }) => external && distToSeg(at, a, b) <= reach),
-  )
+function pointsBesideBeams({ points }: Loads, raft: NonNullable<FootingSelection['raft']>): Loads['points'] {
+  const beams = [...raft.edges.map(({ a, b }) => [a, b] as const), ...raft.beams]
+  const isOverBeam = (at: PlanPoint) => beams.some(([a, b]) => distToSeg(at, a, b) <= raft.beamWidth / 2)
+  return points.filter(({ kind, at }) => kind !== 'post' && !isOverBeam(at))
 }
 
 function pointsWithoutFooting(loads: Loads, { route, strip, raft, points }: FootingSelection): Loads['points'] {

@@ -74,6 +74,7 @@ export interface FoundationLoads {
 
 interface Ground {
   design: HouseFrameDesign
+  /** Of the frame's lowest storey; where walls are asked for, of the lowest of all. */
   level: number
   panels: readonly FramePanel[]
   roofG: number
@@ -122,9 +123,9 @@ function wallLoad(
   if (!first && !MASONRY.has(construction)) return null
 
   const key = frameKey(level, wall.id)
-  const external = own.some((panel) => panel.external) || wallExternalOf(wall) === true
   const height = first ? Math.max(...own.map((panel) => panel.height)) : wallHeight(wall, plan) || DEFAULT_HEIGHT
   const width = (Object.hasOwn(walls, key) && walls[key]) || { roof: 0, floor: 0, storeysAbove: 0 }
+  const external = own.some((panel) => panel.external) || (wallExternalOf(wall) ?? width.outer ?? false)
   const line = (selfWeightKPa(construction, external) * height) / 1000
   const parts = {
     roof: (roofG * width.roof) / 1000,
@@ -357,16 +358,17 @@ const NO_INPUTS: FoundationInputs = {
 
 export function foundationLoads(house: HouseFrameDesign): FoundationLoads {
   const design = { ...house, foundationInputs: { ...NO_INPUTS, ...house.foundationInputs } }
-  const { groundPlan, groundLevel, loads, roofCladding } = design.foundationInputs
+  const { groundPlan, groundLevel, masonryUnder, loads, roofCladding } = design.foundationInputs
   const panels = design.panels.filter((panel) => levelOf(panel) === groundLevel)
   const ground: Ground = { design, level: groundLevel, panels, roofG: loads.roofG[roofCladding] }
-  const walls = groundPlan ? wallLoads(groundPlan, ground) : []
+  const lowest = masonryUnder ? { ...ground, level: masonryUnder.level, panels: [] } : ground
+  const walls = groundPlan ? wallLoads(groundPlan, lowest) : []
   const points = [...postPoints(ground), ...girderPoints(ground), ...transferPoints(ground)]
 
   const subfloor = groundPlan?.level.subfloor ?? 'slab'
-  const floor = design.quantities.perLevel.find(({ level }) => level === groundLevel)
-  const area =
-    subfloor === 'slab' ? { G: GROUND_FLOOR_FINISHES_KPA, Q: loads.floorQ, areaM2: floor?.floorAreaM2 ?? 0 } : null
+  const framed = design.quantities.perLevel.find(({ level }) => level === groundLevel)
+  const areaM2 = masonryUnder?.areaM2 ?? framed?.floorAreaM2 ?? 0
+  const area = subfloor === 'slab' ? { G: GROUND_FLOOR_FINISHES_KPA, Q: loads.floorQ, areaM2 } : null
 
   const alongWalls = (load: (wall: FoundationWallLoad) => number) => sum(walls.map((wall) => load(wall) * wall.lengthM))
   const lineG = alongWalls(({ G }) => G)

@@ -7,9 +7,9 @@ import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { frameClashes } from '@/domain/frame/design/gaps/frame-clashes'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
+import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
 import { hipsTooShort, trussesWithStubs } from '@/domain/frame/design/gaps/odd-trusses'
 import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
-import { MASONRY_OVER_FRAME, masonryStoreyGaps } from '@/domain/frame/design/masonry-storeys'
 import { isStoreyHigh, UNDER_POINT, wallUnder } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
@@ -64,7 +64,7 @@ const BARE_FLOORS =
   'Floors have no joists past the last wall or bearer under them, and the loads on the footings lack that part — a bearer or a wall is added there'
 const ON_FOOTINGS = [
   ...[ONE_SIDE, BARE_BEARERS, BEAMS_ON_BEAMS, STRAY_LOADS],
-  ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, MASONRY_ON_WALLS, BARE_FLOORS, MASONRY_OVER_FRAME],
+  ...[STRAY_GIRDERS, GIRDERS_ON_BEAMS, MASONRY_ON_WALLS, BARE_FLOORS, ...MASONRY_ON_FOOTINGS],
 ].map((gap) => `${FOR_THE_ENGINEER}${gap}`)
 
 /** Of the warnings of a house, the one on floors that are carried on one side only. */
@@ -382,7 +382,7 @@ function unsetPieces({ spec, storeys }: DesignPass): string[] {
 
 export function designGaps(pass: DesignPass): string[] {
   const gaps: [text: string, members: string[]][] = [
-    ...masonryStoreyGaps(pass),
+    ...masonryGaps(pass).map(({ matter, members }): [string, string[]] => [matter, members]),
     [ONE_SIDE, halfFloors(pass)],
     [BARE_BEARERS, pass.beams.filter(isBearer).map(({ label }) => label)],
     [

@@ -1,10 +1,13 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { nearestWall } from '@/domain/frame/design/floor-framing'
 import { floorArea } from '@/domain/frame/design/frame-quantities'
+import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
 import { floorOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FrameStorey } from '@/domain/frame/frame-records'
 import type { FoundationInputs } from '@/domain/frame/house-frame-design'
+import { isOldWall } from '@/domain/plans/building-readers'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -12,6 +15,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 type WallLoads = FoundationInputs['walls'][string]
 
+const UNDER_HEEL = 150
 const UNLOADED: WallLoads = { roof: 0, floor: 0, storeysAbove: 0 }
 
 /** What the designer of the frame knows of its own walls. */
@@ -46,6 +50,14 @@ function handDown(loads: Map<string, WallLoads>, upper: FrameStorey, lower: Fram
   }
 }
 
+/** As the framing reads them from the plan. The walls of an old house have their footings. */
+const newOuterMasonry = ({ index, plan, walls }: FrameStorey): string[] => {
+  const old = new Set(plan.walls.filter(isOldWall).map(({ id }) => id))
+  return walls.masonry
+    .filter(({ external, wallId }) => external && !old.has(wallId))
+    .map(({ wallId }) => frameKey(index, wallId))
+}
+
 /** The ground is recorded once, on whichever of these plans. */
 function withGround(plan: FloorPlan, other: FloorPlan | undefined): FloorPlan {
   const ground = plan.site?.ground ?? other?.site?.ground
@@ -58,17 +70,19 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   const under = storeysUnder(pass)
   const [ground = framed] = under
   const carried = frameLoads(pass)
+  for (const { at, width } of heelsPastWalls(pass)) {
+    const wall = framed && nearestWall(framed, at, UNDER_HEEL)
+    const key = framed && wall ? frameKey(framed.index, wall) : null
+    const on = (key && carried.get(key)) || UNLOADED
+    if (key) carried.set(key, { ...on, roof: Math.max(on.roof, width) })
+  }
   for (const [key, width] of floorOnMasonry(pass)?.widths ?? []) carried.set(key, { ...UNLOADED, floor: width })
   const down = [...under, ...(framed ? [framed] : [])].reverse()
   for (const [at, lower] of down.entries()) {
     const upper = down[at - 1]
     if (upper) handDown(carried, upper, lower)
   }
-  const outer = new Set(
-    [...storeys, ...under].flatMap(({ index, walls }) =>
-      walls.masonry.filter(({ external }) => external).map(({ wallId }) => frameKey(index, wallId)),
-    ),
-  )
+  const outer = new Set([...storeys, ...under].flatMap(newOuterMasonry))
   return {
     groundPlan: ground && framed ? (ground === framed ? framed.plan : withGround(ground.plan, framed.plan)) : null,
     groundLevel: framed?.index ?? 0,

@@ -4,7 +4,6 @@ import { bearerSegs, designFloor } from '@/domain/frame/design/floor-framing'
 import { masonryWalls } from '@/domain/frame/design/frame-walls'
 import { hardwareRows } from '@/domain/frame/design/hardware-rows'
 import { storeyOf } from '@/domain/frame/design/storeys'
-import { isStandingWall } from '@/domain/frame/design/wall-geometry'
 import type { FrameMember, FrameStorey } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { roundTo } from '@/domain/shared/rounding'
@@ -34,7 +33,7 @@ interface LaidFloor {
   depth: number
   /** Widths of it that the walls under it carry, by `frameKey`. */
   widths: ReadonlyMap<string, number>
-  /** In words, what is wrong with it. */
+  /** In words, on which storey and what. */
   faults: string[]
   assumptions: string[]
 }
@@ -51,13 +50,15 @@ export function floorOnMasonry(pass: DesignPass): LaidFloor | null {
   const supports = { segs: [...below.supportSegs, ...bearerSegs(storey)], name: `the walls of ${below.name}`, below }
   const { depth, members } = designFloor(apart, { ...storey }, supports, 0, 'upper')
   const y = storey.baseY - pass.flooring - depth
-  const tooLong = apart.checks.filter(({ status }) => status === 'fail').map(({ span }) => `no joist spans ${span} mm`)
+  const tooLong = apart.checks
+    .filter(({ status }) => status === 'fail')
+    .map(({ span }) => `${storey.name} (none in stock spans ${Math.round(span)} mm)`)
   const isLoose = apart.bareFloors.length > 0
   return {
     members: members.map((member) => ({ ...member, y })),
     depth,
     widths: apart.flw,
-    faults: [...tooLong, ...(isLoose ? ['joists run past the last wall'] : [])],
+    faults: [...tooLong, ...(isLoose ? [`${storey.name} (some run past the last wall)`] : [])],
     assumptions: apart.assumptions,
   }
 }
@@ -84,34 +85,4 @@ export function listFloorOnMasonry(pass: DesignPass, design: HouseFrameDesign): 
     if (listed) Object.assign(listed, { qty: roundTo(listed.qty + row.qty, 1), basis: `${listed.basis}; ${row.basis}` })
     else design.hardware.push(row)
   }
-}
-
-// What is said of them
-
-export const MASONRY_OVER_FRAME =
-  'Storeys without stud walls are left out, so the frame under them and the footings are designed as if they were not there — the engineer designs these for them'
-
-/** Each matter with the storeys that it is about. */
-export function masonryStoreyGaps(pass: DesignPass): [text: string, storeys: string[]][] {
-  const framed = new Set(pass.storeys.map(({ index }) => index))
-  const lowest = Math.min(...framed)
-  const skipped = pass.plans.flatMap(({ level, walls }, index) =>
-    framed.has(index) || !walls.some(isStandingWall)
-      ? []
-      : [{ index, name: level.name || (index === 0 ? 'Ground' : `Level ${index}`) }],
-  )
-  const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
-  const under = skipped.filter(({ index }) => index < lowest)
-  const faults = under.length > 0 ? (floorOnMasonry(pass)?.faults ?? []) : []
-  return [
-    [MASONRY_OVER_FRAME, namesOf(skipped.filter(({ index }) => index > lowest))],
-    [
-      'The joists laid on storeys without stud walls do not reach from wall to wall — walls or bearers are added there, or the engineer sizes them',
-      faults,
-    ],
-    [
-      'Storeys without stud walls are not framed: their beams, posts and lintels are in no list, and no check covers the joists on them — the engineer designs these, and how the storey above is fixed to the masonry',
-      namesOf(under),
-    ],
-  ]
 }

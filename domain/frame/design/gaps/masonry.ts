@@ -1,0 +1,90 @@
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { nearestWall } from '@/domain/frame/design/floor-framing'
+import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
+import { floorOnMasonry } from '@/domain/frame/design/masonry-storeys'
+import { isStandingWall } from '@/domain/frame/design/wall-geometry'
+import { isOldWall } from '@/domain/plans/building-readers'
+import { add, scale } from '@/domain/plans/geometry'
+import { groupBy } from '@/domain/shared/lists'
+
+/** Where a frame meets walls that nobody frames: of blocks, or of the house that was there. */
+
+const MASONRY_OVER_FRAME =
+  'Storeys without stud walls are left out, so the frame under them and the footings are designed as if they were not there — the engineer designs these for them'
+const HEELS_PAST_WALLS =
+  'Trusses end outside of walls that stand back from those in line with them, so the studs, the lintels and the ties there are designed without the roof, and the footings without its uplift — the outer faces are drawn flush, or the engineer designs these walls for it'
+
+/** Of these the footings' engineer must know. */
+export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, HEELS_PAST_WALLS]
+
+/** Storeys that are skipped, but not empty sheets. */
+function skippedStoreys({ plans, storeys }: DesignPass): { index: number; name: string }[] {
+  const framed = new Set(storeys.map(({ index }) => index))
+  return plans.flatMap(({ level, walls }, index) =>
+    framed.has(index) || !walls.some(isStandingWall)
+      ? []
+      : [{ index, name: level.name || (index === 0 ? 'Ground' : `Level ${index}`) }],
+  )
+}
+
+const trusses = (count: number): string => `${count} truss${count === 1 ? '' : 'es'}`
+
+/** The walls beside which trusses stand, by how much and how many. */
+function wallsUnderHeels(pass: DesignPass): string[] {
+  const walls = groupBy(
+    heelsPastWalls(pass),
+    ({ storey, wallId }) => `${storey.prefix}${wallId.replace(/^beam:/, 'beam ')}`,
+  )
+  return [...walls]
+    .sort(([, one], [, other]) => other.length - one.length)
+    .map(([name, heels]) => {
+      const past = Math.round(Math.min(...heels.map((heel) => heel.past)))
+      return `${name} (${trusses(heels.length)}, ${past} mm past it)`
+    })
+}
+
+const UNDER_HEEL = 150
+
+/** Roofs that stand on old walls alone. */
+function roofsOverOldHouse({ placements, trussTypes, storeys }: DesignPass): string[] {
+  const spans = new Map(trussTypes.map(({ mark, span }) => [mark, span]))
+  const old = new Set(storeys.flatMap(({ plan }) => plan.walls.filter(isOldWall).map(({ id }) => id)))
+  if (old.size === 0) return []
+  return [...groupBy(placements, ({ block }) => block)].flatMap(([block, placed]) => {
+    const under = placed.flatMap(({ origin, dir, level, mark }) => {
+      const storey = storeys.find(({ index }) => index === level)
+      const heels = [origin, add(origin, scale(dir, spans.get(mark) ?? 0))]
+      return storey ? heels.flatMap((heel) => nearestWall(storey, heel, UNDER_HEEL) ?? []) : []
+    })
+    const isOverOld = under.length > 0 && under.every((wallId) => old.has(wallId))
+    return isOverOld ? [`${block} (${trusses(placed.length)})`] : []
+  })
+}
+
+export function masonryGaps(pass: DesignPass): { matter: string; members: string[] }[] {
+  const lowest = pass.storeys[0]?.index ?? 0
+  const skipped = skippedStoreys(pass)
+  const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
+  return [
+    { matter: MASONRY_OVER_FRAME, members: namesOf(skipped.filter(({ index }) => index > lowest)) },
+    {
+      matter: HEELS_PAST_WALLS,
+      members: wallsUnderHeels(pass),
+    },
+    {
+      matter:
+        'The joists over storeys without stud walls do not reach from wall to wall — a wall or a bearer is added there, or the engineer sizes them',
+      members: floorOnMasonry(pass)?.faults ?? [],
+    },
+    {
+      matter:
+        'Storeys without stud walls are not framed, so their beams, posts and lintels are in no list, and no check covers the joists on them — the engineer designs these, and how the storey above is fixed to the masonry',
+      members: namesOf(skipped.filter(({ index }) => index < lowest)),
+    },
+    {
+      matter:
+        'Trusses are laid out and listed over the old house too, where no new wall carries them — these roofs are taken out if the old one stays',
+      members: roofsOverOldHouse(pass),
+    },
+  ]
+}
