@@ -16,7 +16,7 @@ import { firstName, percentSplit, type StationWorker } from '@/domain/workshop/s
  * go it asks which jobs the time was on.
  */
 
-/** A job of which somebody scanned parts today. */
+/** A job of which somebody has scanned parts, and how many. */
 export interface ScannedJob {
   id: string
   name: string | null
@@ -27,8 +27,8 @@ export interface ScannedJob {
 export interface ClockedStation {
   locationId: () => string | null
   setLocation: (id: string) => void
-  /** In the order of their first scan. */
-  jobsToday: (workerId: string) => readonly ScannedJob[]
+  /** What they have scanned since that moment, in the order of the first scans. */
+  jobsSince: (workerId: string, moment: number) => readonly ScannedJob[]
   tell: (text: string, tone: 'ok' | 'bad' | 'neutral', ms: number) => void
   signOff: (workerId: string) => void
 }
@@ -148,7 +148,7 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
     const refusal = clockRefusal(failure)
     if (refusal?.error !== 'splits_required') return tellRefusal(failure)
 
-    const choices = await splitChoices(station.jobsToday(worker.id), refusal.last_split)
+    const choices = await splitChoices(station.jobsSince(worker.id, startOf(refusal.open_shift)), refusal.last_split)
     if (choices.length === 0) {
       return tell('No jobs to put the time on — clock off at the workshop QR', 'bad', 6_000)
     }
@@ -161,6 +161,15 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
     // Somebody else may have clocked them off while they chose.
     if (choice) await leave(choice.splits).catch(tellRefusal)
   }
+}
+
+/**
+ * When the open shift began, which may have been yesterday. Somebody who was clocked off elsewhere still has the scans of
+ * earlier shifts here. The minutes are whole ones, so the first may have begun a little before.
+ */
+function startOf(shift: { total_minutes?: number | null } | null | undefined): number {
+  const minutes = shift?.total_minutes
+  return minutes == null ? 0 : Date.now() - (minutes + 1) * 60_000
 }
 
 interface SplitChoice {

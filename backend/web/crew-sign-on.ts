@@ -120,6 +120,8 @@ export async function givePass({ backend }: SignedInCall, kind: PassKind, orgId:
 
 const HEADERS = { station: 'x-tarnel-station-pass', site: 'x-tarnel-site-pass' } as const
 
+export const hasPass = ({ request }: SignedInCall, kind: PassKind): boolean => request.headers.has(HEADERS[kind])
+
 /** Whose pass the request carries; null when it has none. One that has run out ends the request: the PIN is due again. */
 export async function passHolder(
   { backend, request }: SignedInCall,

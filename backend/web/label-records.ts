@@ -10,9 +10,11 @@ export interface LabelEntry {
   copy?: number
   round?: number
   note?: string | null
+  /** With a button, which a finger may hit twice. A camera waits before it reads the same label again. */
+  isTapped?: boolean
 }
 
-/** The camera of a station reads a label again after three seconds: the same record before that is a second tap. */
+/** The same record by the same person within this time is a second tap. */
 const SAME_TAP = "interval '3 seconds'"
 
 /**
@@ -26,7 +28,7 @@ export async function keepRecord(
   entry: LabelEntry,
   and?: (sql: Sql) => Promise<unknown>,
 ): Promise<boolean> {
-  const { action, copy = 0, round = 0, note } = entry
+  const { action, copy = 0, round = 0, note, isTapped = false } = entry
   return backend.asService(async (sql) => {
     // One after the other, so that the second of two taps sees the first.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [label.token])
@@ -34,9 +36,9 @@ export async function keepRecord(
       `insert into platform.label_records
          (token, unit_id, action, copy, round, note, recorded_by, crew_member_id, created_at)
        select $1, $2::uuid, $3, $4::int, $5::int, $6, $7::uuid, $8::uuid, $9::timestamptz
-       where not exists (
+       where not $10::boolean or not exists (
          select from platform.label_records
-         where token = $1 and action = $3 and copy = $4::int and round = $5::int and note is not distinct from $6
+         where token = $1 and action = $3 and note is not distinct from $6
            and recorded_by is not distinct from $7::uuid and crew_member_id is not distinct from $8::uuid
            and created_at > $9::timestamptz - ${SAME_TAP}
        ) on conflict do nothing returning id`,
@@ -50,6 +52,7 @@ export async function keepRecord(
         actor.profileId,
         actor.crewId,
         backend.now(),
+        isTapped,
       ],
     )
     if (rows.length > 0) await and?.(sql)

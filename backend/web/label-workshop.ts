@@ -1,4 +1,5 @@
 import { BadRequest, id, maybe } from '@/backend/web/bodies'
+import { hasPass } from '@/backend/web/crew-sign-on'
 import { checked } from '@/backend/web/firm-data'
 import { type Actor, demandActor, keepPhotos, type Label, labelOf, unitOf } from '@/backend/web/label-access'
 import { keepRecord } from '@/backend/web/label-records'
@@ -99,7 +100,7 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   if (label.unit_id && LOGGED_ON_SITE.includes(action)) {
     return refuse(409, 'Open the label to log this on site.')
   }
-  await keepRecord(call, label, actor, { action, note })
+  await keepRecord(call, label, actor, { action, note, isTapped: !hasPass(call, 'station') })
   if (!label.unit_id || action === 'issue') return { context }
   const stage = stageOfScan(action)
   if (stage) await noteWork(call, label, { stage })
@@ -250,7 +251,7 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
     action === 'dispatched'
       ? await advanceCrateUnitsOnDispatch(admin, { crateId, projectId, orgId: label.organisation_id })
       : null
-  const isKept = await keepRecord(call, label, actor, { action, note: receivedBy }, async (sql) => {
+  await keepRecord(call, label, actor, { action, note: receivedBy }, async (sql) => {
     const at = CRATE_TIMES[action]
     const { rows } = await sql.query(
       `update joinery_crates set ${at} = $2 where id = $1 and ${at} is null returning id`,
@@ -258,7 +259,6 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
     )
     if (rows.length === 0) throw done
   })
-  if (!isKept) throw done
   return { ok: true, not_advanced: units?.not_advanced ?? [] }
 })
 

@@ -28,25 +28,26 @@ export function scanToast(answer: StationScan, action: ScanAction): string {
 
 // The jobs that somebody scanned parts of ----------------------------------------------------------------------------
 
-/** By worker. The day is the one on which the jobs were scanned: a shift is shared out by no other day's scans. */
-export type Tallies = ReadonlyMap<string, { day: string; jobs: readonly ScannedJob[] }>
-
-export const jobsToday = (tallies: Tallies, workerId: string, today: string): readonly ScannedJob[] => {
-  const tally = tallies.get(workerId)
-  return tally?.day === today ? tally.jobs : []
+interface JobScan {
+  id: string
+  name: string | null
+  /** In milliseconds, as `Date.now()` has it. */
+  at: number
 }
 
-export function withScan(
-  tallies: Tallies,
-  workerId: string,
-  { id, name = null }: { id: string; name?: string | null },
-  today: string,
-): Tallies {
-  const before = jobsToday(tallies, workerId, today)
-  const count = (before.find((job) => job.id === id)?.count ?? 0) + 1
-  const jobs =
-    count > 1 ? before.map((job) => (job.id === id ? { id, name, count } : job)) : [...before, { id, name, count }]
-  return new Map(tallies).set(workerId, { day: today, jobs })
+/** By worker, until they leave the station. */
+export type Tallies = ReadonlyMap<string, readonly JobScan[]>
+
+export const withScan = (tallies: Tallies, workerId: string, scan: JobScan): Tallies =>
+  new Map(tallies).set(workerId, [...(tallies.get(workerId) ?? []), scan])
+
+/** In the order of the first scans, each by its latest name. */
+export function jobsSince(tallies: Tallies, workerId: string, moment: number): readonly ScannedJob[] {
+  const jobs = new Map<string, ScannedJob>()
+  for (const { id, name, at } of tallies.get(workerId) ?? []) {
+    if (at >= moment) jobs.set(id, { id, name, count: (jobs.get(id)?.count ?? 0) + 1 })
+  }
+  return [...jobs.values()]
 }
 
 // Who is signed on ---------------------------------------------------------------------------------------------------

@@ -1,10 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ClockedStation } from '@/client/station-clock'
 import { loadStation, type StationState, saveStation } from '@/client/station-store'
-import { localDay } from '@/domain/shared/days'
 import type { StationWorker } from '@/domain/workshop/station-rules'
 import type { ScanTone } from './scan-toast'
-import { isLeftIdle, jobsToday, type Tallies, withGoodPasses, withScan } from './station-model'
+import { isLeftIdle, jobsSince, type Tallies, withGoodPasses, withScan } from './station-model'
 
 /** A state that also gives its newest value to what began before it changed. */
 function useNewest<T>(initial: T | (() => T)) {
@@ -85,7 +84,7 @@ export function useStation() {
   const clocked: ClockedStation = {
     locationId: () => read()?.locationId ?? null,
     setLocation: (locationId) => change(() => ({ locationId })),
-    jobsToday: (id) => jobsToday(tallies.read(), id, localDay()),
+    jobsSince: (id, moment) => jobsSince(tallies.read(), id, moment),
     tell,
     signOff,
   }
@@ -114,8 +113,8 @@ export function useStation() {
     /** Their pass is no longer good: what they have scanned stays counted until they sign on again. */
     dropPass: remove,
     touch,
-    countScan: (workerId: string, job: { id: string; name?: string | null }) =>
-      tallies.set((now) => withScan(now, workerId, job, localDay())),
+    countScan: (workerId: string, { id, name = null }: { id: string; name?: string | null }) =>
+      tallies.set((now) => withScan(now, workerId, { id, name, at: Date.now() })),
   }
 }
 
