@@ -37,6 +37,23 @@ export function throwPlain(failure: unknown): never {
   throw isLostConnection(failure) ? new TypeError(NO_CONNECTION, { cause: failure }) : failure
 }
 
+/** For what is sent again under the same id (`client/save-id.ts`). */
+export const SAVED_ONLY_ONCE = 'It may have gone through. Try again to be sure: it is saved only once.'
+
+/** Failures of saves that nobody answered, or not in a way that the phone could read. */
+const unansweredSaves = new WeakSet<object>()
+
+/** Gives the failure back. If it may have been saved all the same, its sentence says so from then on. */
+export function asFailedSave(failure: unknown): unknown {
+  const isUnanswered =
+    isLostConnection(failure) ||
+    failure instanceof SyntaxError ||
+    (failure instanceof Error && failure.message === TOO_SLOW) ||
+    (failure instanceof ApiError && failure.status >= 500)
+  if (isUnanswered) unansweredSaves.add(failure as object)
+  return failure
+}
+
 /** A record's field, or undefined when the value is no record. */
 export const fieldOf = (value: unknown, name: string): unknown =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[name] : undefined
@@ -78,6 +95,11 @@ export const plainSentence = (message: string): string =>
 
 /** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
 export function errorMessage(failure: unknown): string {
+  const isUnansweredSave = typeof failure === 'object' && failure !== null && unansweredSaves.has(failure)
+  return isUnansweredSave ? `${reasonOf(failure)} ${SAVED_ONLY_ONCE}` : reasonOf(failure)
+}
+
+function reasonOf(failure: unknown): string {
   if (isLostConnection(failure)) return NO_CONNECTION
   if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS
   // A failed database call gives a plain record, and puts the name of the error before its message.

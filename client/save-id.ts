@@ -21,12 +21,15 @@ export interface SaveOptions {
   saveId?: string
 }
 
+const SAVED_BEFORE_CHANGE = 'saved_before_change'
+
 /** The thing was changed after it had been saved without the phone's knowing. Nothing was saved this time. */
-export const SAVED_BEFORE_CHANGE = 'saved_before_change'
+export const wasSavedBefore = (failure: unknown): boolean =>
+  failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE
 
 /** For the next try: the same id, unless the person has just been told that the first one was saved. */
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
-  failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE ? newSaveId() : saveId
+  wasSavedBefore(failure) ? newSaveId() : saveId
 
 const HEADER = 'Idempotency-Key'
 const QUERY_NAME = 'save_id'

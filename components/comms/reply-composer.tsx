@@ -35,7 +35,7 @@ export interface ReplyComposerProps {
 
 export function ReplyComposer(props: ReplyComposerProps) {
   const { conversationKey, channels, channel, onChannel, placeholder, onSend, onSent } = props
-  const form = useForm(formOf(conversationKey), NO_TEXT)
+  const form = useForm(formOf(conversationKey), NO_TEXT, onSent)
   const { text } = form.values
   const sending = form.isSending
   const hasText = text.trim() !== ''

@@ -13,10 +13,12 @@ export interface AddPersonFormProps {
   /** Closed, it shows nothing and keeps what was typed. */
   open: boolean
   onAdded: () => void
+  /** Shows who is there now. */
+  reload: () => Promise<unknown>
 }
 
-export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
-  const form = useForm(`person at ${company.id}`, NO_PERSON)
+export function AddPersonForm({ company, open, onAdded, reload }: AddPersonFormProps) {
+  const form = useForm(`person at ${company.id}`, NO_PERSON, reload)
   const { name, mobile, email, role } = form.values
   const change = (field: keyof typeof NO_PERSON) => (text: string) => form.change({ [field]: text })
 
@@ -31,6 +33,7 @@ export function AddPersonForm({ company, open, onAdded }: AddPersonFormProps) {
     try {
       await form.send((saveId) => contactsApi.addPerson(person, { saveId }))
       onAdded()
+      await reload()
     } catch (failure) {
       showAlert("Couldn't add them", errorMessage(failure))
     }

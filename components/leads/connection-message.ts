@@ -1,4 +1,4 @@
-import { errorMessage, isInDoubt, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
+import { asFailedSave, errorMessage, NO_CONNECTION, SAVED_ONLY_ONCE, TOO_SLOW } from '@/client/api-error'
 
 /** What the forms of leads say when a request failed. */
 
@@ -15,10 +15,9 @@ export function connectionMessage(failure: unknown): string {
 
 /** Of something that was saved: when no answer came it may be there all the same. `isKept` says where the words are. */
 export function savingMessage(failure: unknown, isKept = false): string {
-  const message = errorMessage(failure)
-  if (!isInDoubt(failure)) return message
-  const kept = isKept ? ', and everything you typed is still here' : ''
-  return isConnection(message)
-    ? `No connection. It may have gone through${kept}: try again when you have signal, it is saved only once.`
-    : `${message} It may have gone through${kept}: try again to be sure, it is saved only once.`
+  const message = errorMessage(asFailedSave(failure))
+  if (!message.endsWith(SAVED_ONLY_ONCE)) return message
+  const reason = message.slice(0, -SAVED_ONLY_ONCE.length).trim()
+  const kept = isKept ? 'Everything you typed is still here. ' : ''
+  return `${isConnection(reason) ? 'No connection.' : reason} ${kept}${SAVED_ONLY_ONCE}`
 }

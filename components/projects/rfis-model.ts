@@ -1,4 +1,3 @@
-import { errorMessage, isInDoubt } from '@/client/api-error'
 import type { PhotoFile } from '@/client/photos'
 import type { Rfi } from '@/client/rfis-api'
 import type { Option } from '@/components/ui/controls'
@@ -109,9 +108,3 @@ export function newRfi(form: RfiForm, today: string): NewRfi {
     impact_on_programme: form.programme,
   }
 }
-
-const IN_DOUBT = 'It may have gone through. Try again to be sure: it is saved only once.'
-
-/** For what is sent under an id of its own. */
-export const savingFailure = (failure: unknown): string =>
-  isInDoubt(failure) ? `${errorMessage(failure)}\n\n${IN_DOUBT}` : errorMessage(failure)

@@ -1,6 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
+import { asFailedSave } from '@/client/api-error'
 import { keptValue, onKeptChange } from '@/client/kept'
-import { newSaveId, saveIdAfter } from '@/client/save-id'
+import { newSaveId, saveIdAfter, wasSavedBefore } from '@/client/save-id'
 
 /** State that stays on the phone until it is cleared: see `client/kept.ts`. `initial` must stay the same record. */
 export function useKept<Value>(name: string, initial: Value) {
@@ -28,9 +29,12 @@ export const isFilledIn = (name: string): boolean =>
  *   await form.send((saveId) => rfisApi.raise(projectId, newRfi(form.values), { saveId }))
  *
  * It is there again after the screen was left, the app closed or the session ended, until `send` has ended well or `clear`
- * throws it away. `send` fails as the request does.
+ * throws it away. `send` fails as the request does, and `errorMessage` then says whether it may have gone through.
+ *
+ * Somebody may change what was saved without the phone's knowing, and save it again: they are told to look at what is
+ * there first. `showSaved` brings it into their sight, where the screen has a list of such things.
  */
-export function useForm<Values extends object>(name: string, empty: Values) {
+export function useForm<Values extends object>(name: string, empty: Values, showSaved?: () => Promise<unknown>) {
   const [first] = useState((): Filled<Values> => ({ saveId: newSaveId(), values: null }))
   const { value, read, set } = useKept(name, first)
   // It may be on its way since this screen was open the last time.
@@ -74,7 +78,8 @@ export function useForm<Values extends object>(name: string, empty: Values) {
         return answer
       } catch (failure) {
         if (isStillIt()) show({ ...read(), saveId: saveIdAfter(failure, saveId) })
-        throw failure
+        if (wasSavedBefore(failure)) await showSaved?.()
+        throw asFailedSave(failure)
       } finally {
         sending.set((now) => (now === saveId ? null : now), false)
       }

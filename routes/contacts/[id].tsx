@@ -60,7 +60,7 @@ export default function CompanyScreen() {
               <Marks {...company} />
               <QuickActions {...company} />
               <Details {...company} />
-              <People company={company} onAdded={loaded.reload} />
+              <People company={company} reload={loaded.reload} />
               <Button
                 compact
                 variant="ghost"
@@ -167,7 +167,7 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
   )
 }
 
-function People({ company, onAdded }: { company: ContactCompany; onAdded: () => void }) {
+function People({ company, reload }: { company: ContactCompany; reload: () => Promise<unknown> }) {
   const [adding, setAdding] = useState(false)
   return (
     <>
@@ -180,14 +180,7 @@ function People({ company, onAdded }: { company: ContactCompany; onAdded: () => 
       >
         people
       </SectionLabel>
-      <AddPersonForm
-        company={company}
-        open={adding}
-        onAdded={() => {
-          setAdding(false)
-          onAdded()
-        }}
-      />
+      <AddPersonForm company={company} open={adding} onAdded={() => setAdding(false)} reload={reload} />
       {company.people.length === 0 ? (
         <Text style={type.bodySmall}>No people recorded yet.</Text>
       ) : (

@@ -177,6 +177,32 @@ test('a variation is raised from site, and the client approves it', async () => 
   ])
 })
 
+test.each([
+  ['defects', 'Log a defect', 'Chipped benchtop edge at the till', 'Log it'],
+  ['rfis', 'Raise an RFI', 'Bulkhead height at the servery', 'Raise it'],
+  ['variations', 'Raise a variation', 'Extra GPOs to the island bench', 'Raise it'],
+])(
+  'what was changed after its answer was lost stands in the list that the refusal points at: %s',
+  async (place, add, field, save) => {
+    const { job, open } = await openJob(place)
+    await open()
+    fireEvent.click(await screen.findByRole('button', { name: add }))
+    // Something new doesn't stand under every filter.
+    fireEvent.click(await screen.findByRole('button', { name: /^(Verified & closed|Closed|Rejected)/ }))
+    write(field, 'Door rubs')
+    loseAnswer(new RegExp(`${job.id}/${place}$`))
+    press(save)
+    await screen.findByText(/It may have gone through\. Try again to be sure: it is saved only once\.$/)
+    press('OK')
+    write(field, 'Door rubs a lot')
+    press(save)
+    await screen.findByText(/^This was saved before, as it was until you changed it\. Look at it there/)
+    press('OK')
+    screen.getByText('Door rubs')
+    expect(written(field)).toBe('Door rubs a lot')
+  },
+)
+
 test('the site shows who is there; they are called and signed out', async () => {
   const { firm, job, open } = await openJob('site')
   const signedIn = (visitor_name: string, start_time: string) =>

@@ -93,7 +93,7 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   failNext(LABEL, 500, 'No room.')
   write('Something wrong with it?', 'Chipped')
   press('Report')
-  await screen.findByText('No room.')
+  await screen.findByText(/^No room\. It may have gone through\./)
   expect(screen.getByDisplayValue('Chipped')).toBeDefined()
 
   fireEvent.click(screen.getByRole('checkbox', { name: 'Two coats' }))

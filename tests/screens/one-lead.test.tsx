@@ -79,7 +79,7 @@ test('a lead whose answer got lost is added once, with its client and a follow-u
   write('Client', 'Ida Hartley')
   loseAnswer(/\/api\/crm\/leads$/)
   press('Add the lead')
-  await screen.findByText(/It may have gone through, and everything you typed is still here/)
+  await screen.findByText(/Everything you typed is still here\. It may have gone through/)
   press('Add the lead')
   await screen.findByText('Ida Hartley')
   screen.getByRole('heading', { name: 'Hartley kitchen' })

@@ -128,7 +128,7 @@ interface AddToTodayProps {
 /** A note, a delay, an instruction or photos. The first of them opens the day. */
 function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
   const busy = useBusy()
-  const form = useForm(`new in diary ${projectId}`, EMPTY)
+  const form = useForm(`new in diary ${projectId}`, EMPTY, diary.reload)
   const { kind: begun, ...filled } = form.values
   const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
   // What was filled in before is in sight when the person comes back.

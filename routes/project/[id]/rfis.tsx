@@ -9,15 +9,7 @@ import { photosToAdd } from '@/components/projects/added-photos'
 import { LedgerStat } from '@/components/projects/home-tiles'
 import { RaiseRfiForm } from '@/components/projects/raise-rfi-form'
 import { RfiRow } from '@/components/projects/rfi-row'
-import {
-  countOverdue,
-  EMPTY_RFI,
-  filterRfis,
-  newRfi,
-  type RfiFilter,
-  rfiPills,
-  savingFailure,
-} from '@/components/projects/rfis-model'
+import { countOverdue, EMPTY_RFI, filterRfis, newRfi, type RfiFilter, rfiPills } from '@/components/projects/rfis-model'
 import { UnsentList } from '@/components/projects/unsent'
 import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
 import { useBusy } from '@/components/projects/use-busy'
@@ -41,10 +33,13 @@ export default function RfisScreen() {
 function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const router = useRouter()
   const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
-  const busy = useBusy(savingFailure)
+  const busy = useBusy()
   const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
-  const form = useForm(`new rfi ${id}`, EMPTY_RFI)
+  const form = useForm(`new rfi ${id}`, EMPTY_RFI, () => {
+    setFilter('open')
+    return rfis.reload()
+  })
   const [wantsForm, setOpen] = useState<boolean | null>(null)
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty

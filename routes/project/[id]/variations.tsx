@@ -40,7 +40,10 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
   const busy = useBusy()
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const form = useForm(`new variation ${id}`, EMPTY_VARIATION)
+  const form = useForm(`new variation ${id}`, EMPTY_VARIATION, () => {
+    setFilter('all')
+    return variations.reload()
+  })
   const [wantsForm, setOpen] = useState<boolean | null>(null)
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty

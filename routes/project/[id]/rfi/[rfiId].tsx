@@ -9,7 +9,6 @@ import { photosToAdd } from '@/components/projects/added-photos'
 import { Answers, Drawings, Facts, Outcome, QuestionFiles, Variations } from '@/components/projects/rfi-details'
 import { AnswerForm, CloseForm, EMPTY_ANSWER, EMPTY_CLOSE } from '@/components/projects/rfi-forms'
 import { RfiState } from '@/components/projects/rfi-row'
-import { savingFailure } from '@/components/projects/rfis-model'
 import { UnsentList } from '@/components/projects/unsent'
 import { photosText, sendOrKeep } from '@/components/projects/unsent-work'
 import { useForm } from '@/components/projects/use-kept'
@@ -67,7 +66,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
       return changed
     } catch (failure) {
       const hasMoved = failure instanceof ApiError && failure.status === 409
-      showAlert(hasMoved ? 'It changed while you were looking' : "Couldn't save that", savingFailure(failure))
+      showAlert(hasMoved ? 'It changed while you were looking' : "Couldn't save that", errorMessage(failure))
       await loaded.reload()
       return null
     } finally {
