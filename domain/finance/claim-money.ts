@@ -1,3 +1,4 @@
+import { CAP_OF_CLIENT_CLAIM, CAP_OF_TOTALS, type RetentionTerms, retentionHeldOn } from '@/domain/finance/retention'
 import { standardRate } from '@/domain/finance/tax'
 import { AU_GST_RATE } from '@/domain/finance/tax-au'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
@@ -72,12 +73,8 @@ export function claimOwedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): 
 export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): boolean =>
   isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > HALF_CENT
 
-interface RetentionTerms {
-  retention_pct: Amount
-  /** Percent of the contract sum at which retention stops growing. Without a contract sum there is no cap. */
-  retention_cap_pct: Amount
-  contract_sum: Amount
-}
+/** As a job's settings hold them. */
+type StoredTerms = Record<keyof RetentionTerms, Amount>
 
 export interface ClaimTotals {
   this_claim: number
@@ -90,33 +87,28 @@ export interface ClaimTotals {
   total: number
 }
 
-function retentionOn(claimedToDate: number, terms: RetentionTerms): number {
-  const held = partOf(claimedToDate, numberOrZero(terms.retention_pct))
-  const contractSum = numberOrZero(terms.contract_sum)
-  if (contractSum <= 0) return cents(held)
-  return cents(Math.min(held, partOf(contractSum, numberOrZero(terms.retention_cap_pct))))
-}
-
-/**
- * Retention on a claim is the difference of two capped totals, never a percentage of the claim: it stops at the cap,
- * and a claim that takes work back gives retention back.
- */
+/** A claim that takes work back gives retention back. */
 export function computeClaimTotals(
-  input: RetentionTerms & {
+  input: StoredTerms & {
     lines: readonly { this_claim: Amount; claimed_to_date: Amount }[]
     tax?: TaxContextLike
   },
 ): ClaimTotals {
   const thisClaim = totalOf(input.lines, (line) => numberOrZero(line.this_claim))
   const claimedToDate = totalOf(input.lines, (line) => numberOrZero(line.claimed_to_date))
-  const heldToDate = retentionOn(claimedToDate, input)
-  const held = cents(heldToDate - retentionOn(cents(claimedToDate - thisClaim), input))
+  const terms = {
+    retention_pct: numberOrZero(input.retention_pct),
+    retention_cap_pct: numberOrNull(input.retention_cap_pct) ?? CAP_OF_TOTALS,
+    contract_sum: numberOrZero(input.contract_sum),
+  }
+  const heldToDate = retentionHeldOn(claimedToDate, terms)
+  const held = cents(heldToDate - retentionHeldOn(cents(claimedToDate - thisClaim), terms))
   const net = cents(thisClaim - held)
   const gst = cents(net * standardRate(input.tax))
   return {
     this_claim: thisClaim,
     claimed_to_date: claimedToDate,
-    retention_pct: numberOrZero(input.retention_pct),
+    retention_pct: terms.retention_pct,
     retention_held: held,
     retention_held_to_date: heldToDate,
     net_this_claim: net,
@@ -126,7 +118,7 @@ export function computeClaimTotals(
 }
 
 export function computeSimpleClaimTotals(
-  input: RetentionTerms & { subtotal: Amount; previously_claimed: Amount; tax?: TaxContextLike },
+  input: StoredTerms & { subtotal: Amount; previously_claimed: Amount; tax?: TaxContextLike },
 ): ClaimTotals {
   const { subtotal, previously_claimed, ...terms } = input
   const line = {
@@ -211,7 +203,7 @@ export interface ClaimMoney {
   retention_held_to_date: number
 }
 
-/** Terms as a job's settings hold them. Without a cap percentage the cap is 5 %; an explicit 0 is a cap of 0. */
+/** Terms as a job's settings hold them. An explicit cap of 0 is one. */
 export interface ClaimMoneyTerms {
   retention_pct?: Amount
   previously_claimed?: Amount
@@ -224,7 +216,7 @@ function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLi
     subtotal: workValue,
     previously_claimed: terms.previously_claimed,
     retention_pct: terms.retention_pct,
-    retention_cap_pct: numberOrNull(terms.retention_cap_pct) ?? 5,
+    retention_cap_pct: numberOrNull(terms.retention_cap_pct) ?? CAP_OF_CLIENT_CLAIM,
     contract_sum: terms.contract_sum,
     tax,
   })

@@ -1,4 +1,5 @@
 import { GST_RATE } from '@/domain/finance/claim-money'
+import { capOfSubcontract, retentionHeldOn } from '@/domain/finance/retention'
 import { financeSettings } from '@/domain/finance/stored-values'
 import { normaliseSupplierInvoice, type SupplierInvoice, SupplierInvoiceError } from '@/domain/finance/supplier-invoice'
 import type { TaxContextLike } from '@/domain/finance/tax-context'
@@ -145,14 +146,13 @@ export function assessSubcontractorClaim(input: ClaimAssessmentInput): ClaimAsse
   const previously = cents(readAmount('previously_certified', input.previously_certified ?? 0))
   const contract = cents(readAmount('contract_amount', input.contract_amount ?? 0))
   const retentionPct = readPercent('retention_pct', input.retention_pct ?? 0)
-  const capPct = readPercent('retention_cap_pct', input.retention_cap_pct ?? retentionPct)
+  const capPct = readPercent('retention_cap_pct', input.retention_cap_pct ?? capOfSubcontract(retentionPct))
   const deposit = readAmount('deposit_recovery', input.deposit_recovery ?? 0)
 
-  const cap = contract > 0 ? (capPct / 100) * contract : Number.POSITIVE_INFINITY
-  const heldOn = (certifiedToDate: number) => cents(Math.min((retentionPct / 100) * certifiedToDate, cap))
+  const terms = { retention_pct: retentionPct, retention_cap_pct: capPct, contract_sum: contract }
   const certifiedToDate = cents(previously + certified)
-  const heldToDate = heldOn(certifiedToDate)
-  const held = cents(Math.max(0, heldToDate - heldOn(previously)))
+  const heldToDate = retentionHeldOn(certifiedToDate, terms)
+  const held = cents(Math.max(0, heldToDate - retentionHeldOn(previously, terms)))
   const available = certified - held
   const recovered = cents(Math.min(deposit, Math.max(0, available)))
   const net = cents(available - recovered)

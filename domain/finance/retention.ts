@@ -1,0 +1,31 @@
+import { cents } from '@/domain/shared/rounding'
+
+/**
+ * Retention is held back on all work so far until it reaches its cap: by the client from the firm, and by the firm from
+ * its subcontractors. What one claim adds to it is the difference of two such totals, never a percentage of the claim.
+ */
+
+export interface RetentionTerms {
+  retention_pct: number
+  /** Percent of the contract sum at which retention stops growing. Without a contract sum there is no cap. */
+  retention_cap_pct: number
+  contract_sum: number
+}
+
+/** Ex tax, as is the work. */
+export function retentionHeldOn(
+  workToDate: number,
+  { retention_pct, retention_cap_pct, contract_sum }: RetentionTerms,
+): number {
+  const held = workToDate * (retention_pct / 100)
+  return cents(contract_sum > 0 ? Math.min(held, contract_sum * (retention_cap_pct / 100)) : held)
+}
+
+// The cap where none was agreed. It differs on purpose, as do the contracts.
+
+/** Of totals that a caller works out with terms of its own, which must say the cap. */
+export const CAP_OF_TOTALS = 0
+/** Of a claim that is written for the client. */
+export const CAP_OF_CLIENT_CLAIM = 5
+/** Of a subcontract: retention goes on until all of its work is done. */
+export const capOfSubcontract = (retentionPct: number): number => retentionPct
