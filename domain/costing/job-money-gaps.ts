@@ -1,4 +1,3 @@
-import type { JobMoney } from '@/domain/costing/job-money'
 import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
@@ -8,10 +7,9 @@ import { counted } from '@/domain/shared/texts'
  * with the figures that it touches.
  */
 
-export type JobMoneyFigure = keyof Pick<
-  JobMoney,
+/** The figures of the headline that something can be missing from. */
+export type JobMoneyFigure =
   'spent' | 'owed' | 'still_to_buy' | 'expected_final' | 'earned' | 'margin_to_date' | 'margin_at_completion'
->
 
 export interface JobMoneyGap {
   kind:
