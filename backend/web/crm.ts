@@ -17,7 +17,9 @@ import {
   loadWinEvidence,
   parseSkipPaperwork,
   pipelineOfLead,
+  STAGE_IS_REMOVED,
   setLeadNextStepDate,
+  UNKNOWN_STAGE,
   validateLeadStageChange,
 } from '@/domain/crm'
 import { isWon } from '@/domain/projects/project-statuses'
@@ -188,7 +190,7 @@ const addLead = forFirm('POST /api/crm/leads', async (call) => {
     assigned_to: context.userId,
   }
   // The people and the lead together, or neither.
-  const added = await backend.asService(async (sql) => {
+  const adding = backend.asService(async (sql) => {
     const people = await sql.query<{ id: string; main: boolean }>(
       `insert into public.contacts (organisation_id, name, phone, email)
        select $1, new_name, nullif(trim(new_phone), ''), nullif(trim(new_email), '')
@@ -215,6 +217,9 @@ const addLead = forFirm('POST /api/crm/leads', async (call) => {
       [rows[0]?.id, people.rows.map((person) => person.id), main?.id ?? null],
     )
     return rows[0]
+  })
+  const added = await adding.catch((failure) => {
+    throw failure.code === STAGE_IS_REMOVED ? new BadRequest(UNKNOWN_STAGE, 404) : failure
   })
   if (added && asked.follow_up_date) {
     await createLeadFollowUpTask(context.db, {

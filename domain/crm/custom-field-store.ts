@@ -18,6 +18,7 @@ import { livePipelines } from '@/domain/crm/pipeline-stages'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
+import { isTakenError } from '@/domain/shared/taken'
 import { textOf } from '@/domain/shared/texts'
 
 /** Changes of the fields that a firm gives its leads. */
@@ -88,8 +89,15 @@ export async function saveCustomField(
     () => db.from('crm_custom_fields').insert(made).select('id').maybeSingle(),
     () => db.from('crm_custom_fields').select('id').match({ organisation_id, key, label, field_type }).maybeSingle(),
   )
+  // Somebody has added one just now: the same field, or another that would have the same key.
+  if (isTakenError(error) && (await isKeyTaken(db, context, key))) return saveCustomField(db, context, input)
   if (!data) return refuseChange(error?.message || 'The field was not saved.')
   return { ...saved, field: { id: data.id, key, ...row } }
+}
+
+async function isKeyTaken(db: Database, { orgId }: Context, key: string): Promise<boolean> {
+  const fields = db.from('crm_custom_fields').select('id').eq('organisation_id', orgId).eq('key', key)
+  return Boolean((await fields.maybeSingle()).data)
 }
 
 function findField(setup: PipelineSetup, input: FieldInput): SetupRefusal | { ok: true; existing: CustomField | null } {

@@ -146,6 +146,7 @@ export {
   validateLeadStageChange,
 } from '@/domain/crm/lead-stage-plan'
 export { isLeadStage, LEAD_STAGES, type LeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
+export { STAGE_IS_REMOVED, UNKNOWN_STAGE } from '@/domain/crm/lead-target-stage'
 export {
   type LossOutcome,
   type LossOutcomeInput,
@@ -251,7 +252,9 @@ export {
   type AcceptQuoteInput,
   acceptQuoteVersion,
 } from '@/domain/crm/quotes/accept-quote'
-export type { AcceptContext, AcceptedProject, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+export type { QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+export type { AcceptContext } from '@/domain/crm/quotes/acceptance-steps'
+export type { AcceptedProject } from '@/domain/crm/quotes/accepted-job'
 export { type DeclineQuoteInput, declineQuoteVersion, type QuoteDeclined } from '@/domain/crm/quotes/decline-quote'
 export {
   acceptQuoteForSignedDocument,

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { deleteLead, leadDeleteRefusal } from '@/domain/crm/lead-delete'
 import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
+import { acceptQuoteVersion } from '@/domain/crm/quotes/accept-quote'
 import type { Database } from '@/domain/shared/context'
 import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
@@ -94,7 +95,7 @@ describe('whatever fails before the end, the lead stays with all that hangs on i
     'GET email_log',
     'GET sms_log',
     'PATCH documents',
-    'DELETE leads',
+    'POST rpc/delete_lead',
   ])('%s', async (request) => {
     const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
     const lead = await addLead({ linked_project_id: job.id })
@@ -127,11 +128,34 @@ test('a lead whose answer is lost takes all along, as nobody could delete it aga
 
 test('a follow-up that somebody adds just before the lead is deleted goes with it', async () => {
   const lead = await addLead()
-  const db = await overtakenClient(firm, 'DELETE leads', () =>
+  const db = await overtakenClient(firm, 'POST rpc/delete_lead', () =>
     createLeadFollowUpTask(firm.admin, { organisation_id: firm.id, lead_id: lead.id, title: 'Ring' }),
   )
   expect(await remove(lead.id, { db })).toMatchObject({ ok: true })
   expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
+})
+
+test.each([
+  ['accepts the quote', false],
+  ['accepts it, and the service stops before the lead is won', true],
+])('a lead stays with its job when the client %s just before it is deleted', async (_case, stops) => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+  const lead = await addLead({ linked_project_id: job.id })
+  const quote = await firm.add('lead_quote_versions', {
+    lead_id: lead.id,
+    status: 'submitted',
+    sent_at: '2026-03-01',
+    contract_value: 12_500,
+  })
+  const accept = async () =>
+    acceptQuoteVersion(
+      { ...firm.as('manager'), ...(stops && { db: await failingClient(firm, 'PATCH leads') }) },
+      { orgId: firm.id, versionId: quote.id, method: 'portal', acceptedByName: 'Robin Hale' },
+    )
+  const db = await overtakenClient(firm, 'POST rpc/delete_lead', accept)
+  expect(await remove(lead.id, { db })).toMatchObject({ status: 409, error: expect.stringContaining('won') })
+  const { data } = await firm.admin.from('lead_quote_versions').select('status')
+  expect(data).toEqual([{ status: 'accepted' }])
 })
 
 test('a lead is deleted only by its own firm, and not while its job is won', async () => {

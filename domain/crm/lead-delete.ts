@@ -1,8 +1,8 @@
 import { leadTaskSource, REENGAGE_TASK_TITLE } from '@/domain/crm/lead-follow-ups'
-import { isWonProjectStatus } from '@/domain/projects/won-statuses'
+import { isWonProjectStatus, WON_PROJECT_STATUSES } from '@/domain/projects/won-statuses'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
-import { isMissingSchemaError } from '@/domain/shared/missing-schema'
+import { callIfKnown, isMissingSchemaError } from '@/domain/shared/missing-schema'
 import { idBatches, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
@@ -99,9 +99,9 @@ export async function deleteLead(
     (await takeOffLead(admin, orgId, ofJobs)) ?? (jobId ? await takeOffLead(admin, orgId, ofLead, jobId) : null)
   if (failure) return refuse(500, failure.message)
 
-  const deleted = await removeLead(db, orgId, leadId)
+  const deleted = await deleteUnlessWon(db, orgId, leadId)
   if (deleted.error) return refuse(500, deleted.error.message)
-  if (deleted.data.length === 0) return refuse(404, NOT_HERE)
+  if (!deleted.data) return refuseWonNow(db, admin, orgId, leadId)
 
   if (!jobId) await removeFiles(admin, orgId, ofLead)
   await dismissTasks(admin, orgId, tasks.data)
@@ -130,6 +130,38 @@ export async function deleteLead(
     documents_moved: jobId ? ofLead.length : 0,
     documents_removed: jobId ? 0 : ofLead.length,
   }
+}
+
+/** All that makes the lead part of the win record may have come about since it was read. */
+async function deleteUnlessWon(
+  db: Database,
+  orgId: string,
+  leadId: string,
+): Promise<{ data: boolean; error: ReadError | null }> {
+  const answer = await callIfKnown(db, () =>
+    surely(
+      () => db.rpc('delete_lead', { p_org: orgId, p_lead: leadId, p_won: [...WON_PROJECT_STATUSES] }),
+      async () => {
+        const { data, error } = await db.from('leads').select('id').eq('organisation_id', orgId).eq('id', leadId)
+        return { data: data?.length === 0, error }
+      },
+    ),
+  )
+  if (answer) return { data: answer.data === true, error: answer.error }
+  const { data, error } = await removeLead(db, orgId, leadId)
+  return { data: Boolean(data?.length), error }
+}
+
+async function refuseWonNow(db: Database, admin: Database, orgId: string, leadId: string): Promise<Refusal> {
+  const columns = 'title, linked_project_id'
+  const found = await db.from('leads').select(columns).eq('organisation_id', orgId).eq('id', leadId).maybeSingle()
+  if (found.error) return refuse(500, found.error.message)
+  const lead = found.data
+  if (!lead) return refuse(404, NOT_HERE)
+  const { data: job } = await loadJob(admin, orgId, lead.linked_project_id)
+  // Where only its quote is accepted so far, it is about to be won.
+  const won = { title: lead.title, stage: 'won', project_status: job?.status, project_name: job?.name }
+  return refuse(409, leadDeleteRefusal(won) ?? NOT_HERE)
 }
 
 /**

@@ -183,6 +183,29 @@ describe('a named stage', () => {
     expect(await stored()).toMatchObject({ stage: 'lost', pipeline_stage_id: null })
   })
 
+  test('that is removed at the same moment takes no lead', async () => {
+    const { pipeline, talks, terms } = await addPipeline()
+    await change({ stage: 'enquiry', pipeline_id: pipeline.id })
+    const overtaken = (stageId: string) =>
+      overtakenClient(firm, 'PATCH leads', () =>
+        firm.admin.from('crm_pipeline_stages').update({ archived_at: '2026-03-10' }).eq('id', stageId),
+      )
+    // Whoever only wants the lead to be in negotiation gets the next stage that behaves like it.
+    const moved = { ...context, db: await overtaken(talks.id) }
+    expect(await applyLeadStageChange(moved, { lead_id: lead.id, new_stage: 'negotiation' })).toMatchObject({
+      ok: true,
+      stage_name: 'Terms',
+    })
+    await change({ stage: 'enquiry', pipeline_stage_id: null })
+    const refused = { ...context, db: await overtaken(terms.id) }
+    expect(await applyLeadStageChange(refused, { lead_id: lead.id, pipeline_stage_id: terms.id })).toEqual({
+      ok: false,
+      status: 404,
+      error: "That stage is not one of this business's (or it was removed).",
+    })
+    expect(await stored()).toMatchObject({ stage: 'enquiry', pipeline_stage_id: null })
+  })
+
   test('is found in an older database, also when that tells no code of what it lacks', async () => {
     const { terms } = await addPipeline()
     const input = { lead_id: lead.id, pipeline_stage_id: terms.id }
@@ -352,10 +375,12 @@ describe('what is on file', () => {
         document_id: paper.id,
         revision: kind,
       })
-      await firm.add('signature_requests', { document_id: paper.id, status: 'completed' })
+      await firm.add('signature_requests', { document_id: paper.id, status: 'sent' })
     }
-    const { evidence } = await loadWinEvidence(db, { orgId: firm.id, leadId: lead.id })
-    expect(evidence).toMatchObject({ basis: 'esign', headline: 'Quote contract is e-signed by the client.' })
+    const evidence = async () => (await loadWinEvidence(db, { orgId: firm.id, leadId: lead.id })).evidence
+    expect(await evidence()).toMatchObject({ allowed: false })
+    await firm.admin.from('signature_requests').update({ status: 'completed' }).eq('status', 'sent')
+    expect(await evidence()).toMatchObject({ basis: 'esign', headline: 'Quote contract is e-signed by the client.' })
   })
 
   test('is found in an older database too, also when that tells no code of what it lacks', async () => {

@@ -9,7 +9,7 @@ import {
   planLeadStageChange,
   type TargetStage,
 } from '@/domain/crm/lead-stage-plan'
-import { findTarget } from '@/domain/crm/lead-target-stage'
+import { findTarget, STAGE_IS_REMOVED } from '@/domain/crm/lead-target-stage'
 import { addToTimeline } from '@/domain/crm/lead-timeline'
 import { pipelineWinRules } from '@/domain/crm/pipeline-setup'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
@@ -150,6 +150,8 @@ export async function applyLeadStageChange(
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
   const written = await writeLead(db, lead, plan, onlyAmong)
+  // Somebody has removed the stage just now, and this finds another or says so.
+  if (written.error?.code === STAGE_IS_REMOVED) return applyLeadStageChange(context, input)
   if (written.error) return refuse(500, written.error.message)
   const [moved] = written.data
   if (!moved) {

@@ -12,8 +12,11 @@ const NEWER_COLUMNS = /phase|ends_relationship/
 
 type StageRow = TargetStage & { archived_at: string | null }
 
+/** The database's code when a lead is put on a stage that was removed since it was read. */
+export const STAGE_IS_REMOVED = '55000'
+
 const NO_OWN_STAGES = 'Stages of your own are not set up on this database yet.'
-const UNKNOWN_STAGE = "That stage is not one of this business's (or it was removed)."
+export const UNKNOWN_STAGE = "That stage is not one of this business's (or it was removed)."
 
 const lacksStageTable = (error: ReadError | null): boolean =>
   isMissingTableError(error) || (error?.message.includes('crm_pipeline_stages') ?? false)

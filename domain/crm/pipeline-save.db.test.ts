@@ -13,7 +13,7 @@ import { defaultPipeline, liveStages, type Pipeline, pipelineOfLead, stageOfLead
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { normaliseStages, type ProposedStage } from '@/domain/crm/stage-list'
 import type { Database } from '@/domain/shared/context'
-import { type BadLine, clientOnBadLine } from '@/tests/failing-client'
+import { type BadLine, clientOnBadLine, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -127,6 +127,25 @@ describe('with the first pipeline', () => {
     expect(pipelines[0]?.stages.filter(({ archived_at }) => archived_at)).toMatchObject([{ name: 'Estimating' }])
   })
 
+  test.each([
+    ['goes on to one like it', 'Second look', 'Second look'],
+    ['keeps it where there is none', null, 'Site visit'],
+  ])('a lead that comes to a stage while that is removed %s', async (_case, added, place) => {
+    const lead = await firm.add('leads', { stage: 'enquiry', pipeline_id: sales.id })
+    const overtaken = await overtakenClient(firm, 'PATCH crm_pipeline_stages', () =>
+      firm.admin
+        .from('leads')
+        .update({ stage: 'site_visit', pipeline_stage_id: idOf(sales, 'Site visit') })
+        .eq('id', lead.id),
+    )
+    const input = asInput(sales, 'Site visit')
+    if (added) input.stages.push(addStage('site_visit', added))
+    const kept = ['"Site visit" has 1 lead. Say which stage it goes to before removing it.']
+    expect(await savePipeline(overtaken, context, input)).toMatchObject(added ? { ok: true } : { errors: kept })
+    const { data } = await db.from('leads').select().single()
+    expect(data && stageOfLead(data, (await setup()).pipelines[0] as Pipeline)?.name).toBe(place)
+  })
+
   test('two stages go at once, and each one’s leads where they were sent', async () => {
     await firm.add('leads', { stage: 'enquiry' })
     await firm.add('leads', { stage: 'estimating' })
@@ -204,6 +223,36 @@ describe('with the first pipeline', () => {
       'A business can have up to 10 pipelines. Archive one first.',
     ])
     expect(await errors({ ...asInput(sales), name: 'Still ours' })).toEqual([])
+  })
+
+  test('two people at once: what the second one made is there too, or they read why not', async () => {
+    const field = { label: 'Block size', field_type: 'number' }
+    const both = <T>(save: () => Promise<T>, other = save) => Promise.all([save(), other()])
+    const saveField = (label: string) => () => saveCustomField(db, context, { ...field, label })
+    const twins = await both(saveField('Block size'))
+    expect(twins.map((saved) => !saved.ok && saved.errors).sort()).toEqual([
+      ['There is already a field called "Block size" there.'],
+      false,
+    ])
+    const alike = await both(saveField('Roof pitch'), saveField('Roof-pitch'))
+    expect(alike.map((saved) => saved.ok && saved.field.key).sort()).toEqual(['roof_pitch', 'roof_pitch_2'])
+
+    const savePipelineOf = (name: string) => () =>
+      savePipeline(db, context, { name, make_default: true, stages: pipelineTemplate('standard')?.stages })
+    const named = await both(savePipelineOf('Tenders'))
+    expect(named.map((saved) => !saved.ok && saved.errors).sort()).toEqual([
+      ['There is already a pipeline called "Tenders".'],
+      false,
+    ])
+    for (const saved of await both(savePipelineOf('Shops'), savePipelineOf('Homes'))) expect(saved.ok).toBe(true)
+    const { pipelines } = await setup()
+    const ids = pipelines.filter(({ is_default }) => !is_default).map(({ id }) => id)
+    expect(ids).toHaveLength(3)
+    const defaults = await both(
+      () => setDefaultPipeline(db, context, ids[0] ?? ''),
+      () => setDefaultPipeline(db, context, ids[1] ?? ''),
+    )
+    expect(defaults).toEqual([{ ok: true }, { ok: true }])
   })
 
   test('one pipeline is the default, and options are kept beside it', async () => {

@@ -8,7 +8,14 @@ import {
   refuseChange,
   type SetupRefusal,
 } from '@/domain/crm/pipeline-setup'
-import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
+import {
+  defaultPipeline,
+  livePipelines,
+  liveStages,
+  matchPipeline,
+  type Pipeline,
+  type PipelineStage,
+} from '@/domain/crm/pipeline-stages'
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
 import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
 import { leadsOnStages, moveLeadsOff, type StageLeads } from '@/domain/crm/stage-leads'
@@ -22,10 +29,12 @@ import {
 } from '@/domain/crm/stage-list'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { textOf, typedText } from '@/domain/shared/texts'
 
 /**
@@ -44,6 +53,9 @@ const UNREADABLE_OPTIONS = "The pipeline's options were not readable."
 const NOT_THEIRS = "That pipeline is not one of this business's."
 const NOT_THEIRS_OR_ARCHIVED = "That pipeline is not one of this business's (or it was archived)."
 const MAX_NAME = 60
+
+/** How often a write starts again when others change the same thing meanwhile. */
+const MOST_TRIES = 3
 
 const sameName = (one: string, other: string): boolean => one.trim().toLowerCase() === other.trim().toLowerCase()
 
@@ -93,7 +105,13 @@ export async function savePipeline(
   const pipelines = becomesDefault
     ? loaded.setup.pipelines.map((pipeline) => ({ ...pipeline, is_default: pipeline === existing }))
     : loaded.setup.pipelines
-  const plan = await planWithLeads(db, context.orgId, pipelines, existing, stages, input.stage_moves ?? {})
+  const proposal = { pipelines, existing, stages, moves: input.stage_moves ?? {} }
+  const current = existing ? liveStages(existing) : []
+  const strangers = stages.filter(({ id }) => id && !current.some((stage) => stage.id === id))
+  if (strangers.length > 0) {
+    return refuseChange(...strangers.map(({ name }) => `"${name}" refers to a stage that is not in this pipeline.`))
+  }
+  const plan = await planWithLeads(db, context.orgId, proposal, current)
   if (!plan.ok) return plan
   const summary: PipelineSaved = {
     ok: true,
@@ -109,7 +127,7 @@ export async function savePipeline(
 
   const written = await writePipeline(db, context, input, loaded.setup, existing, becomesDefault)
   if (!written.ok) return written
-  const failure = await writeStages(db, context, written.id, stages, plan)
+  const failure = await writeStages(db, context, written.id, proposal, plan)
   return failure ?? { ...summary, pipeline_id: written.id }
 }
 
@@ -123,6 +141,12 @@ function inputFaults(input: PipelineInput): string[] {
   return [...faults, ...(isRecord(input.settings) ? validatePipelineOptions(input.settings) : [UNREADABLE_OPTIONS])]
 }
 
+function refuseTwin(live: readonly Pipeline[], existing: Pipeline | null, input: PipelineInput): SetupRefusal | null {
+  const name = typedText(input.name)
+  const isTaken = live.some((other) => other.id !== existing?.id && sameName(other.name, name))
+  return isTaken ? refuseChange(`There is already a pipeline called "${name}".`) : null
+}
+
 /** Which pipeline is saved, and whether that makes it the default one. */
 function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
   const live = livePipelines(pipelines)
@@ -131,12 +155,18 @@ function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
   if (!existing && live.length >= MAX_PIPELINES) {
     return refuseChange(`A business can have up to ${MAX_PIPELINES} pipelines. Archive one first.`)
   }
-  const name = typedText(input.name)
-  if (live.some((other) => other.id !== existing?.id && sameName(other.name, name))) {
-    return refuseChange(`There is already a pipeline called "${name}".`)
-  }
+  const twin = refuseTwin(live, existing, input)
+  if (twin) return twin
   const becomesDefault = Boolean(input.make_default) || (!existing && live.length === 0)
   return { ok: true as const, existing, becomesDefault }
+}
+
+/** The pipeline as it shall be. */
+interface Proposal {
+  pipelines: readonly Pipeline[]
+  existing: Pipeline | null
+  stages: readonly StageToStore[]
+  moves: Readonly<Record<string, string>>
 }
 
 interface PlanWithLeads {
@@ -147,20 +177,13 @@ interface PlanWithLeads {
   leads: ReadonlyMap<string, StageLeads>
 }
 
+/** What becomes of the stages `current`, with the leads that stand on them now. */
 async function planWithLeads(
   db: Database,
   orgId: string,
-  pipelines: readonly Pipeline[],
-  existing: Pipeline | null,
-  stages: readonly StageToStore[],
-  moves: Readonly<Record<string, string>>,
+  { pipelines, existing, stages, moves }: Proposal,
+  current: readonly PipelineStage[],
 ): Promise<SetupRefusal | PlanWithLeads> {
-  const current = existing ? liveStages(existing) : []
-  const known = new Map(current.map((stage) => [stage.id, stage]))
-  const strangers = stages.filter(({ id }) => id && !known.has(id))
-  if (strangers.length > 0) {
-    return refuseChange(...strangers.map(({ name }) => `"${name}" refers to a stage that is not in this pipeline.`))
-  }
   const changed = current.filter(
     (stage) => !stages.some(({ id, behaves_like }) => id === stage.id && behaves_like === stage.behaves_like),
   )
@@ -200,7 +223,15 @@ async function writePipeline(
   { pipelines }: PipelineSetup,
   existing: Pipeline | null,
   becomesDefault: boolean,
+  tries = 1,
 ): Promise<SetupRefusal | { ok: true; id: string }> {
+  /** Somebody has taken the name just now, or made another pipeline the default. */
+  const startAgain = async (error: ReadError) => {
+    const now = await loadPipelineSetup(db, context.orgId)
+    const twin = refuseTwin(livePipelines(now.pipelines), existing, input)
+    if (twin || !becomesDefault || tries === MOST_TRIES) return twin ?? refuseChange(error.message)
+    return writePipeline(db, context, input, now, existing, becomesDefault, tries + 1)
+  }
   if (becomesDefault) await clearDefault(db, context, existing?.id ?? NO_ID)
   const row = {
     name: typedText(input.name),
@@ -214,6 +245,7 @@ async function writePipeline(
     const { error } = await surely(() =>
       db.from('crm_pipelines').update(row).eq('organisation_id', context.orgId).eq('id', existing.id),
     )
+    if (error && isTakenError(error)) return startAgain(error)
     return error ? refuseChange(error.message) : { ok: true, id: existing.id }
   }
   const made = {
@@ -227,6 +259,7 @@ async function writePipeline(
     () => db.from('crm_pipelines').insert(made).select('id').maybeSingle(),
     () => db.from('crm_pipelines').select('id').match(newRow(made)).maybeSingle(),
   )
+  if (error && isTakenError(error)) return startAgain(error)
   return data ? { ok: true, id: data.id } : refuseChange(error?.message || 'The pipeline was not saved.')
 }
 
@@ -241,35 +274,54 @@ async function writeStages(
   db: Database,
   context: Context,
   pipelineId: string,
-  stages: readonly StageToStore[],
-  { removed, leads }: PlanWithLeads,
+  proposal: Proposal,
+  plan: PlanWithLeads,
 ): Promise<SetupRefusal | null> {
   const idByName = new Map<string, string>()
-  for (const stage of stages) {
+  for (const stage of proposal.stages) {
     const saved = await writeStage(db, context, pipelineId, stage)
     if (!saved.ok) return saved
     idByName.set(stage.name.toLowerCase(), saved.id)
   }
-  for (const { stage, target } of removed) {
-    const targetId = target && idByName.get(target.name.toLowerCase())
-    if (targetId) {
-      const { behaves_like } = target
-      const unnamed = leads.get(stage.id)?.unnamed ?? []
-      const error = await moveLeadsOff(db, context.orgId, stage, unnamed, { id: targetId, behaves_like })
-      if (error) {
-        return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
-      }
-    }
-    const { error } = await surely(() =>
-      db
-        .from('crm_pipeline_stages')
-        .update({ archived_at: nowOf(context) })
-        .eq('organisation_id', context.orgId)
-        .eq('id', stage.id),
-    )
-    if (error) return refuseChange(error.message)
+  for (const { stage } of plan.removed) {
+    const failure = await removeStage(db, context, proposal, plan, stage, idByName)
+    if (failure) return failure
   }
   return null
+}
+
+/** The database's code for a stage that can't go, because leads stand on it. */
+const STAGE_HAS_LEADS = '55006'
+
+/** Its leads move first. Where somebody puts another one on it meanwhile, that is planned anew. */
+async function removeStage(
+  db: Database,
+  context: Context,
+  proposal: Proposal,
+  plan: PlanWithLeads,
+  stage: PipelineStage,
+  idByName: ReadonlyMap<string, string>,
+  tries = 1,
+): Promise<SetupRefusal | null> {
+  const target = plan.removed.find((removal) => removal.stage.id === stage.id)?.target
+  const targetId = target && idByName.get(target.name.toLowerCase())
+  if (targetId) {
+    const { behaves_like } = target
+    const unnamed = plan.leads.get(stage.id)?.unnamed ?? []
+    const error = await moveLeadsOff(db, context.orgId, stage, unnamed, { id: targetId, behaves_like })
+    if (error) return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
+  }
+  const { error } = await surely(() =>
+    db
+      .from('crm_pipeline_stages')
+      .update({ archived_at: nowOf(context) })
+      .eq('organisation_id', context.orgId)
+      .eq('id', stage.id),
+  )
+  if (!error) return null
+  if (error.code !== STAGE_HAS_LEADS || tries === MOST_TRIES) return refuseChange(error.message)
+  const now = await planWithLeads(db, context.orgId, proposal, [stage])
+  return now.ok ? removeStage(db, context, proposal, now, stage, idByName, tries + 1) : now
 }
 
 const SWITCHES = ['response_clock', 'counts_in_forecast', 'show_as_column', 'counts_in_hit_rate'] as const
@@ -368,16 +420,26 @@ export async function setDefaultPipeline(
     .maybeSingle()
   if (error) return reject(error.message)
   if (!data || data.archived_at) return reject(NOT_THEIRS)
-  await surely(() =>
-    db.from('crm_pipelines').update({ is_default: false }).eq('organisation_id', context.orgId).eq('is_default', true),
-  )
-  const { error: failure } = await surely(() =>
-    db
-      .from('crm_pipelines')
-      .update({ is_default: true, updated_at: nowOf(context) })
-      .eq('organisation_id', context.orgId)
-      .eq('id', pipelineId),
-  )
+  const makeDefault = async () => {
+    await surely(() =>
+      db
+        .from('crm_pipelines')
+        .update({ is_default: false })
+        .eq('organisation_id', context.orgId)
+        .eq('is_default', true),
+    )
+    const made = await surely(() =>
+      db
+        .from('crm_pipelines')
+        .update({ is_default: true, updated_at: nowOf(context) })
+        .eq('organisation_id', context.orgId)
+        .eq('id', pipelineId),
+    )
+    return made.error
+  }
+  let failure = await makeDefault()
+  // Somebody has made another one the default between the two writes.
+  for (let tries = 1; isTakenError(failure) && tries < MOST_TRIES; tries++) failure = await makeDefault()
   return failure ? reject(failure.message) : { ok: true }
 }
 

@@ -7339,6 +7339,14 @@ export interface Schema {
         Args: { p_version: unknown; p_from: string[]; p_known?: string[] | null }
         Returns: boolean
       }
+      award_job: {
+        Args: { p_org: string; p_project: string; p_read: unknown; p_award: unknown; p_change: unknown }
+        Returns: boolean
+      }
+      delete_lead: {
+        Args: { p_org: string; p_lead: string; p_won: string[] }
+        Returns: boolean
+      }
       is_admin: {
         Args: Record<PropertyKey, never>
         Returns: boolean

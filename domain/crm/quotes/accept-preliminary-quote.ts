@@ -1,15 +1,16 @@
 import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
 import { loadPipelineSetup } from '@/domain/crm/pipeline-setup'
 import { boardStages, isBuiltInId, type PipelineStage, pipelineOfLead, stageOfLead } from '@/domain/crm/pipeline-stages'
-import type { AcceptContext, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import type { QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
 import {
   type Acceptance,
-  type AcceptanceStep,
+  type AcceptanceReport,
+  type AcceptContext,
   brokeOff,
-  endAcceptance,
   hasMovedSince,
   isToDo,
-} from '@/domain/crm/quotes/acceptance-timeline'
+} from '@/domain/crm/quotes/acceptance-steps'
+import { endAcceptance } from '@/domain/crm/quotes/acceptance-timeline'
 import { emitOnce, money, QUOTE_METHOD_PHRASES } from '@/domain/crm/quotes/quote-versions'
 import { isOpenBehaviour, OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
@@ -28,15 +29,14 @@ export async function finishPreliminary(
   notes: string[],
 ): Promise<QuoteAccepted | null> {
   const { version, lead, price, name, method } = acceptance
-  const events: string[] = []
-  const failed = new Set<AcceptanceStep>()
+  const report: AcceptanceReport = { notes, events: [], failed: new Set() }
   let movedTo: string | null = null
   if (isToDo(acceptance, 'stage')) {
     try {
-      movedTo = await moveLeadOn(context, acceptance, { events, notes })
+      movedTo = await moveLeadOn(context, acceptance, report)
     } catch (failure) {
       notes.push(`The lead was not moved on: ${failureText(failure)}`)
-      failed.add('stage')
+      report.failed.add('stage')
     }
   }
   const quote = ['the preliminary quote', version.revision].filter(Boolean).join(' ')
@@ -52,9 +52,8 @@ export async function finishPreliminary(
       ],
       metadata: { quote_kind: 'preliminary' },
       payload: { kind: 'preliminary', project_id: null, project_status: null },
-      failed,
     },
-    { events, notes },
+    report,
   )
   if (!isOurs) return null
   return {
@@ -68,7 +67,7 @@ export async function finishPreliminary(
     project: null,
     superseded_ids: [],
     stamps_stored: acceptance.stampsStored,
-    events,
+    events: report.events,
     notes,
     kind: 'preliminary',
     stage_moved_to: movedTo,
@@ -79,7 +78,7 @@ export async function finishPreliminary(
 async function moveLeadOn(
   context: AcceptContext,
   acceptance: Acceptance,
-  { events, notes }: { events: string[]; notes: string[] },
+  { events, notes }: AcceptanceReport,
 ): Promise<string | null> {
   const { orgId, version, lead } = acceptance
   const place = await placeOfLead(context.db, acceptance)

@@ -1,26 +1,23 @@
 import { closeOpenLeadFollowUps, createLeadFollowUpTask, REENGAGE_TASK_TITLE } from '@/domain/crm/lead-follow-ups'
 import { placeOf } from '@/domain/crm/lead-stage-plan'
-import { findTarget } from '@/domain/crm/lead-target-stage'
+import { findTarget, STAGE_IS_REMOVED } from '@/domain/crm/lead-target-stage'
 import {
   type Acceptance,
-  type AcceptanceStep,
-  acceptanceKey,
-  brokeOff,
-  endAcceptance,
+  type AcceptanceReport,
+  type AcceptContext,
   hasMovedSince,
+  isLeftOver,
   isToDo,
-} from '@/domain/crm/quotes/acceptance-timeline'
+} from '@/domain/crm/quotes/acceptance-steps'
+import { acceptanceKey, endAcceptance } from '@/domain/crm/quotes/acceptance-timeline'
+import { type AcceptedProject, awardProject, jobAsItIs } from '@/domain/crm/quotes/accepted-job'
 import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION } from '@/domain/crm/quotes/quote-versions'
 import { paperworkSkippedLine, paperworkSkippedTask, SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
-import { recordContractSumChange } from '@/domain/projects/lifecycle/contract-sum'
-import { applyProjectStatusTransition, type TransitionContext } from '@/domain/projects/lifecycle/status-transition'
-import { loadWinGate, type WinGate } from '@/domain/projects/lifecycle/win-gate'
-import { isWonProjectStatus, WON_LANDING_STATUS } from '@/domain/projects/won-statuses'
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
-import { surely, whileEmpty } from '@/domain/shared/sure-writes'
-import type { Row, Tables } from '@/domain/shared/tables'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Tables } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
 /**
@@ -28,21 +25,6 @@ import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
  * won with the accepted price as contract sum, and the timeline tells it. Nothing here is refused or taken back. Each step
  * that fails is noted, and is done when the quote is accepted again.
  */
-
-export type AcceptContext = Pick<
-  TransitionContext,
-  'db' | 'now' | 'emit' | 'narrowApproved' | 'complianceMail' | 'askToIssue'
->
-
-/** The job of the lead. */
-export interface AcceptedProject {
-  id: string
-  /** Before the acceptance. */
-  prior_status: string | null
-  status: string | null
-  moved_to_won: boolean
-  contract_sum_set: boolean
-}
 
 export interface QuoteAccepted {
   ok: true
@@ -66,12 +48,6 @@ export interface QuoteAccepted {
   stage_moved_to?: string | null
 }
 
-/** What the steps report to. */
-interface Report {
-  notes: string[]
-  failed: Set<AcceptanceStep>
-}
-
 /** Null when another attempt has done it all. */
 export async function finishContract(
   context: AcceptContext,
@@ -81,8 +57,7 @@ export async function finishContract(
   const { db } = context
   const { version, lead, price, name, method, skipped, skipReason } = acceptance
   const entry = acceptance.unfinished?.entry
-  const events: string[] = []
-  const report: Report = { notes, failed: new Set() }
+  const report: AcceptanceReport = { notes, events: [], failed: new Set() }
 
   const supersededIds = isToDo(acceptance, 'versions') ? await supersedeOthers(db, acceptance, report) : []
   const win = isToDo(acceptance, 'lead') ? await winLead(db, acceptance, report) : null
@@ -117,9 +92,8 @@ export async function finishContract(
       },
       payload: { project_id: project?.id ?? null, project_status: project?.status ?? null },
       isRaised: () => isRaisedByTrigger(db, acceptance, notes),
-      failed: report.failed,
     },
-    { events, notes },
+    report,
   )
   if (!isOurs) return null
   return {
@@ -133,23 +107,19 @@ export async function finishContract(
     project,
     superseded_ids: supersededIds,
     stamps_stored: acceptance.stampsStored,
-    events,
+    events: report.events,
     notes,
     kind: 'contract',
     ...(skipped && { paperwork_skipped: true }),
   }
 }
 
-/** An earlier attempt got to its end, but for this step and perhaps others. */
-const isLeftOver = (acceptance: Acceptance, step: AcceptanceStep): boolean =>
-  acceptance.unfinished !== null && !brokeOff(acceptance) && isToDo(acceptance, step)
-
 // The lead
 
 async function supersedeOthers(
   db: Database,
   { version, method }: Acceptance,
-  { notes, failed }: Report,
+  { notes, failed }: AcceptanceReport,
 ): Promise<string[]> {
   const { data, error } = await surely(() =>
     db
@@ -169,7 +139,7 @@ async function supersedeOthers(
 /** "won" by this acceptance, or before it. */
 type Win = 'won' | 'won_before' | 'failed'
 
-async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: Report): Promise<Win> {
+async function winLead(db: Database, acceptance: Acceptance, report: AcceptanceReport): Promise<Win> {
   const { orgId, version, price } = acceptance
   const sale: Tables['leads']['Update'] = {
     ...(price !== null && { contract_value_actual: price }),
@@ -195,6 +165,7 @@ async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: 
           .select('id'),
       lead.stage === 'won' ? undefined : () => db.from('leads').select('id').eq('id', lead.id).eq('stage', 'won'),
     )
+    if (won.error?.code === STAGE_IS_REMOVED) return winLead(db, acceptance, report)
     if (won.error) throw new Error(won.error.message)
     if (lead.stage !== 'won' && won.data?.length !== 0) return 'won'
     if (Object.keys(sale).length > 0) {
@@ -203,13 +174,17 @@ async function winLead(db: Database, acceptance: Acceptance, { notes, failed }: 
     }
     return acceptance.unfinished && hasMovedSince(lead, version) ? 'won' : 'won_before'
   } catch (failure) {
-    notes.push(`Lead not updated: ${failureText(failure)}`)
-    failed.add('lead')
+    report.notes.push(`Lead not updated: ${failureText(failure)}`)
+    report.failed.add('lead')
     return 'failed'
   }
 }
 
-async function closeFollowUps(db: Database, acceptance: Acceptance, { notes, failed }: Report): Promise<void> {
+async function closeFollowUps(
+  db: Database,
+  acceptance: Acceptance,
+  { notes, failed }: AcceptanceReport,
+): Promise<void> {
   const { error } = await closeOpenLeadFollowUps(db, {
     lead_id: acceptance.lead.id,
     // An earlier attempt may have asked for the contract already.
@@ -221,7 +196,11 @@ async function closeFollowUps(db: Database, acceptance: Acceptance, { notes, fai
 }
 
 /** After the follow-ups are closed, or this one would be closed with them. */
-async function chasePaperwork(db: Database, acceptance: Acceptance, { notes, failed }: Report): Promise<void> {
+async function chasePaperwork(
+  db: Database,
+  acceptance: Acceptance,
+  { notes, failed }: AcceptanceReport,
+): Promise<void> {
   const { orgId, lead, skipped, userId } = acceptance
   const task = skipped && paperworkSkippedTask(skipped)
   if (!task || (acceptance.unfinished && (await isChased(db, acceptance)))) return
@@ -251,190 +230,6 @@ async function isChased(db: Database, { orgId, lead }: Acceptance): Promise<bool
     .limit(1)
   return Boolean(data?.length)
 }
-
-// The job
-
-type Job = Pick<Row<'projects'>, 'id' | 'organisation_id' | 'status' | 'contract_sum' | 'project_number' | 'name'>
-
-interface Award {
-  project: AcceptedProject | null
-  label: string
-  /** By this acceptance. */
-  isWon: boolean
-}
-
-const NO_JOB: Award = { project: null, label: '', isWon: false }
-
-async function awardProject(context: AcceptContext, acceptance: Acceptance, report: Report): Promise<Award> {
-  const { notes, failed } = report
-  const { linked_project_id: jobId } = acceptance.lead
-  if (!jobId) {
-    notes.push(
-      'This lead has no linked project, so only the lead was marked won. Convert the lead to a project (or link one) to award the job.',
-    )
-    return NO_JOB
-  }
-  const { data: job, error } = await loadJob(context.db, acceptance.orgId, jobId)
-  if (error) {
-    notes.push(notMoved(jobId, error.message))
-    failed.add('project')
-    return NO_JOB
-  }
-  if (!job) {
-    notes.push('The lead points at a project that is not in this organisation; only the lead was marked won.')
-    return NO_JOB
-  }
-  if (job.status === 'archived') {
-    const label = labelOf(job)
-    notes.push(`Project ${label} is archived, so it was left as it is. Restore it to award the job.`)
-    return { project: asRead(job), label, isWon: false }
-  }
-  return isWonProjectStatus(job.status)
-    ? keepWonJob(context, acceptance, job, report)
-    : winJob(context, acceptance, job, report)
-}
-
-const loadJob = (db: Database, orgId: string, jobId: string) =>
-  db
-    .from('projects')
-    .select('id, organisation_id, status, contract_sum, project_number, name')
-    .eq('id', jobId)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
-
-/** Awarded by an earlier attempt. */
-async function jobAsItIs(db: Database, { orgId, lead }: Acceptance): Promise<Award> {
-  const { data: job } = lead.linked_project_id ? await loadJob(db, orgId, lead.linked_project_id) : { data: null }
-  return job ? { project: asRead(job), label: labelOf(job), isWon: false } : NO_JOB
-}
-
-const labelOf = (job: Job): string => [job.project_number, job.name].filter(Boolean).join(' ') || job.id
-
-const asRead = ({ id, status }: Job): AcceptedProject => ({
-  id,
-  prior_status: status,
-  status,
-  moved_to_won: false,
-  contract_sum_set: false,
-})
-
-async function winJob(context: AcceptContext, acceptance: Acceptance, job: Job, report: Report): Promise<Award> {
-  const { db } = context
-  const { orgId, price } = acceptance
-  const label = labelOf(job)
-  const gate = await loadWinGate(db, { orgId, projectId: job.id })
-  const moved = await surely(
-    () => {
-      const update = db
-        .from('projects')
-        .update({ status: WON_LANDING_STATUS, ...(price !== null && { contract_sum: price }) })
-        .eq('id', job.id)
-        .eq('organisation_id', orgId)
-      return (job.status ? update.eq('status', job.status) : whileEmpty(update, 'status', job.status)).select('id')
-    },
-    () => db.from('projects').select('id').eq('id', job.id).eq('status', WON_LANDING_STATUS),
-  )
-  if (moved.error || moved.data.length === 0) {
-    const { data: now } = await loadJob(db, orgId, job.id)
-    // Somebody else has won it just now.
-    if (!moved.error && now && isWonProjectStatus(now.status)) return keepWonJob(context, acceptance, now, report)
-    report.notes.push(notMoved(label, moved.error?.message ?? 'no row updated'))
-    report.failed.add('project')
-    return { project: asRead(job), label, isWon: false }
-  }
-  if (price !== null) await recordSum(db, acceptance, job, '')
-  await setUpJob(context, acceptance, { prior: job.status, next: WON_LANDING_STATUS }, report)
-  if (gate.found && !gate.allowed) report.notes.push(pendingLinesNote(label, gate))
-  const project = { ...asRead(job), status: WON_LANDING_STATUS, moved_to_won: true, contract_sum_set: price !== null }
-  return { project, label, isWon: true }
-}
-
-async function keepWonJob(context: AcceptContext, acceptance: Acceptance, job: Job, report: Report): Promise<Award> {
-  const label = labelOf(job)
-  const isFilled = await fillContractSum(context.db, acceptance, job, report)
-  const award = { project: { ...asRead(job), contract_sum_set: isFilled }, label, isWon: false }
-  // An earlier attempt may have won the job and not set it up.
-  const isNew =
-    acceptance.unfinished !== null &&
-    job.status === WON_LANDING_STATUS &&
-    (await isWonSince(context.db, acceptance, job))
-  if (!isNew && !isLeftOver(acceptance, 'project')) return award
-  await setUpJob(context, acceptance, { prior: null, next: job.status ?? WON_LANDING_STATUS }, report)
-  return { ...award, isWon: isNew }
-}
-
-/** Whether the job was won after the quote was accepted; one without a time is being won, or was not set up. */
-async function isWonSince(db: Database, { orgId, version }: Acceptance, { id }: Job): Promise<boolean> {
-  const { data } = await db.from('projects').select('won_at').eq('id', id).eq('organisation_id', orgId).maybeSingle()
-  return !data?.won_at || Date.parse(data.won_at) >= Date.parse(version.accepted_at ?? '')
-}
-
-const notMoved = (label: string, message: string): string =>
-  `Project ${label} was not moved to pre-construction: ${message}. Set it by hand.`
-
-const pendingLinesNote = (label: string, gate: WinGate): string => {
-  const sections = gate.sections.length > 0 ? ` (${gate.sections.join(', ')})` : ''
-  return `Project ${label} was won with ${gate.pending_count} estimate line(s) still pending approval${sections}, worth ${money(gate.pending_value)}. The budget and the schedule of values were built from the approved lines only, and the estimate is now locked — that scope is not in the baseline. Raise it as a variation, or move the project back to a not-won status to fix the estimate.`
-}
-
-async function setUpJob(
-  { db, now, narrowApproved, complianceMail = null, askToIssue }: AcceptContext,
-  { orgId, lead }: Acceptance,
-  { prior, next }: { prior: string | null; next: string },
-  { notes, failed }: Report,
-): Promise<void> {
-  try {
-    await applyProjectStatusTransition(
-      { db, now, narrowApproved, complianceMail, askToIssue },
-      { projectId: lead.linked_project_id as string, organisationId: orgId, prior, next },
-    )
-  } catch (failure) {
-    notes.push(`Win side effects failed (budget seed / site gate): ${failureText(failure)}`)
-    failed.add('project')
-  }
-}
-
-/** A job that is won already keeps its sum; one without a sum takes the price. Whether it did. */
-async function fillContractSum(db: Database, acceptance: Acceptance, job: Job, { notes }: Report): Promise<boolean> {
-  const { price } = acceptance
-  if (price === null) return false
-  const sum = numberOrNull(job.contract_sum)
-  if (sum === null) {
-    const { data } = await surely(
-      () => {
-        const update = db.from('projects').update({ contract_sum: price }).eq('id', job.id)
-        const ours = update.eq('organisation_id', job.organisation_id)
-        return whileEmpty(ours, 'contract_sum', job.contract_sum).select('id')
-      },
-      () => db.from('projects').select('id').eq('id', job.id).eq('contract_sum', price),
-    )
-    if (!data?.length) return false
-    await recordSum(db, acceptance, job, ' after the job was won, filling a contract sum that was never set')
-    return true
-  }
-  if (sum !== price) {
-    notes.push(
-      `Project ${labelOf(job)} was already ${job.status}; its contract sum stays at ${money(sum)} (the accepted quote is ${money(price)} ex GST).`,
-    )
-  }
-  return false
-}
-
-const recordSum = (
-  db: Database,
-  { orgId, price, typedName, method, userId }: Acceptance,
-  job: Job,
-  circumstance: string,
-): Promise<boolean> =>
-  recordContractSumChange(db, {
-    organisation_id: orgId,
-    project_id: job.id,
-    from_amount: job.contract_sum,
-    to_amount: price,
-    kind: 'quote_accepted',
-    reason: `Quote accepted by ${typedName} (${method})${circumstance}`,
-    changed_by: userId,
-  })
 
 // The event
 

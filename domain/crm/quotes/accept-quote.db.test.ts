@@ -350,6 +350,54 @@ describe('at the same moment', () => {
     }
   })
 
+  test.each([
+    ['its price', { contract_value: 15_000 }],
+    ['its last day', { valid_until: '2026-03-09' }],
+    ['what it is', { kind: 'preliminary' }],
+  ])('the office changes %s: the client sees it before they accept', async (_case, values) => {
+    const lead = await addLead()
+    const quote = await addQuote(lead.id)
+    const overtaken = client(async (request, send) => {
+      if (request.startsWith('POST rpc/accept_quote')) {
+        await firm.admin.from('lead_quote_versions').update(values).eq('id', quote.id)
+      }
+      return send()
+    })
+    expect(await accept(quote.id, {}, overtaken)).toMatchObject({ ok: false, status: 409, code: 'conflict' })
+    const { lead: stored, project, versions } = await stateOf(lead)
+    expect([stored.stage, project?.status, versions[0]?.status]).toEqual(['negotiation', 'quoting', 'submitted'])
+  })
+
+  test('the office changes the price just after: the job is won at what the client accepted', async () => {
+    const lead = await addLead()
+    const quote = await addQuote(lead.id)
+    const changePrice = () =>
+      firm.admin.from('lead_quote_versions').update({ contract_value: 15_000 }).eq('id', quote.id)
+    const overtaken = client(async (request, send) => {
+      const answer = await send()
+      if (request.startsWith('POST rpc/accept_quote')) expect((await changePrice()).error).toBeTruthy()
+      return answer
+    })
+    await accept(quote.id, {}, overtaken)
+    const { project, versions } = await stateOf(lead)
+    expect([project?.contract_sum, versions[0]?.contract_value]).toEqual([12_500, 12_500])
+  })
+
+  test('the office links the job: it is won too', async () => {
+    const { linked_project_id } = await addLead()
+    const lead = await addLead({ linked_project_id: null })
+    const quote = await addQuote(lead.id)
+    const overtaken = client(async (request, send) => {
+      if (request.startsWith('POST rpc/accept_quote')) {
+        await firm.admin.from('leads').update({ linked_project_id }).eq('id', lead.id)
+      }
+      return send()
+    })
+    expect(await accept(quote.id, {}, overtaken)).toMatchObject({
+      project: { id: linked_project_id, status: 'pre-construction' },
+    })
+  })
+
   test('a tap while the first is still at work changes nothing', async () => {
     const lead = await addLead()
     const quote = await addQuote(lead.id)
@@ -431,6 +479,7 @@ describe('a retry finishes what a broken acceptance left undone', () => {
       budget: budget.data?.length,
       events: state.events.filter(({ lead_id: id }) => id === lead.id).length,
       entries: state.entries.length,
+      audit: state.audit.map(({ from_amount: from, to_amount: to, reason }) => [from, to, reason]),
       sentences: entry?.content?.split(/(?<=\.) /).sort(),
       left: state.versions.flatMap((version) => version.acceptance_left ?? []),
     }
@@ -464,6 +513,7 @@ describe('a retry finishes what a broken acceptance left undone', () => {
       budget: 1,
       events: 1,
       entries: 1,
+      audit: [[null, 12_500, 'Quote accepted by Robin Hale (office)']],
       left: [],
     })
 
@@ -487,8 +537,8 @@ describe('a retry finishes what a broken acceptance left undone', () => {
     ['POST rpc/accept_quote_version', 'quoting'],
     ['PATCH lead_quote_versions', 'quoting'],
     ['PATCH leads', 'quoting'],
-    ['PATCH projects', 'quoting'],
-    ['PATCH projects', 'in_progress'],
+    ['POST rpc/award_job', 'quoting'],
+    ['POST rpc/award_job', 'in_progress'],
     ['POST lead_activities', 'quoting'],
   ])('needs no retry when only the line was cut: %s, the job in %s', async (cut, status) => {
     const whole = await start({ status })

@@ -1,6 +1,11 @@
 import { finishPreliminary } from '@/domain/crm/quotes/accept-preliminary-quote'
-import { type AcceptContext, finishContract, type QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
-import { ACCEPTANCE_STEPS, type Acceptance, loadUnfinished } from '@/domain/crm/quotes/acceptance-timeline'
+import { finishContract, type QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import {
+  ACCEPTANCE_STEPS,
+  type Acceptance,
+  type AcceptContext,
+  loadUnfinished,
+} from '@/domain/crm/quotes/acceptance-steps'
 import {
   ACCEPTABLE_FROM,
   changedMeanwhile,
@@ -8,6 +13,7 @@ import {
   isMissingQuoteStampColumn,
   isQuoteExpired,
   type LeadQuoteVersion,
+  loadLead,
   loadVersionAndLead,
   NAME_MAX,
   notSentYet,
@@ -106,7 +112,8 @@ export async function acceptQuoteVersion(
   const acceptance: Acceptance = {
     orgId,
     version,
-    lead,
+    // The office may have linked its job just now.
+    lead: (await loadLead(db, orgId, version)) ?? lead,
     price: toNum(version.contract_value),
     method,
     name,
@@ -170,15 +177,18 @@ interface Written {
 
 async function writeAcceptance(
   db: Database,
-  { id, lead_id }: LeadQuoteVersion,
+  version: LeadQuoteVersion,
   stamps: Partial<LeadQuoteVersion>,
   { from, known }: { from: readonly string[]; known: string[] | null },
 ): Promise<Written> {
+  const { id, lead_id, kind, revision, contract_value, valid_until } = version
+  // As it was decided on: when the office has changed its price meanwhile, the client looks at it again.
+  const asRead = { id, lead_id, kind, revision, contract_value, valid_until }
   const answer = await callIfKnown(db, () =>
     surely(
       () =>
         db.rpc('accept_quote_version', {
-          p_version: { ...stamps, id, lead_id, acceptance_left: ACCEPTANCE_STEPS },
+          p_version: { ...asRead, ...stamps, acceptance_left: ACCEPTANCE_STEPS },
           p_from: [...from],
           p_known: known,
         }),

@@ -1,5 +1,6 @@
 import { acceptQuoteVersion } from '@/domain/crm/quotes/accept-quote'
-import type { AcceptContext, QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import type { QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
+import type { AcceptContext } from '@/domain/crm/quotes/acceptance-steps'
 import { declineQuoteVersion, type QuoteDeclined, REASON_MAX } from '@/domain/crm/quotes/decline-quote'
 import {
   clean,

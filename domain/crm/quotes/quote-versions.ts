@@ -88,14 +88,19 @@ export async function loadVersionAndLead(
   if (!versionId) return refuse(400, 'Which quote?', 'no_version')
   const { data: version } = await db.from('lead_quote_versions').select('*').eq('id', versionId).maybeSingle()
   if (!version || (leadId && leadId !== version.lead_id)) return notFound()
-  const { data: lead } = await db
-    .from('leads')
-    .select('id, organisation_id, title, stage, linked_project_id')
-    .eq('id', version.lead_id)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
+  const lead = await loadLead(db, orgId, version)
   if (!lead || (projectId && projectId !== lead.linked_project_id)) return notFound()
   return { ok: true, version, lead }
+}
+
+export async function loadLead(
+  db: Database,
+  orgId: string,
+  { lead_id: leadId }: LeadQuoteVersion,
+): Promise<QuoteLead | null> {
+  const columns = 'id, organisation_id, title, stage, linked_project_id'
+  const lead = db.from('leads').select(columns).eq('id', leadId).eq('organisation_id', orgId)
+  return (await lead.maybeSingle()).data
 }
 
 export async function statusOfVersion(db: Database, versionId: string): Promise<string | null> {

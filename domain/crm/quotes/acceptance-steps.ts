@@ -1,0 +1,102 @@
+import type { LeadQuoteVersion, QuoteDecisionMethod, QuoteLead } from '@/domain/crm/quotes/quote-versions'
+import type { WinEvidence } from '@/domain/crm/win-paperwork'
+import type { TransitionContext } from '@/domain/projects/lifecycle/status-transition'
+import type { Database } from '@/domain/shared/context'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Row } from '@/domain/shared/tables'
+import { idOfPlace } from '@/domain/shared/tokens'
+
+/**
+ * An accepted version names the steps that are still to follow (`acceptance_left`): all of them from the start, and at the
+ * end those that failed. Whoever accepts it again finishes them. When all are left, the acceptance broke off on its way, or
+ * is on its way right now: so every step can be done twice, and is there once all the same.
+ */
+
+export type AcceptContext = Pick<
+  TransitionContext,
+  'db' | 'now' | 'emit' | 'narrowApproved' | 'complianceMail' | 'askToIssue'
+>
+
+export const ACCEPTANCE_STEPS = ['versions', 'lead', 'follow_ups', 'paperwork', 'project', 'stage', 'event'] as const
+export type AcceptanceStep = (typeof ACCEPTANCE_STEPS)[number]
+
+/** A version that is accepted, and what must be known of it for all that follows. */
+export interface Acceptance {
+  orgId: string
+  version: LeadQuoteVersion
+  lead: QuoteLead
+  price: number | null
+  method: QuoteDecisionMethod
+  name: string
+  /** As somebody typed it. */
+  typedName: string
+  userId: string | null
+  signatureRequestId: string | null
+  today: string
+  /** Set when the job was won without its paperwork. */
+  skipped: WinEvidence | null
+  skipReason?: string | null
+  stampsStored: boolean
+  /** Null the first time. */
+  unfinished: Unfinished | null
+  /** Whether the version names the steps that are left: an older database has no place for them. */
+  isResumable: boolean
+}
+
+/** What an earlier attempt has left to do. */
+export interface Unfinished {
+  steps: ReadonlySet<AcceptanceStep>
+  /** What it has told on the lead's timeline. */
+  entry: Pick<Row<'lead_activities'>, 'id' | 'content' | 'metadata'> | null
+}
+
+/** What the steps report to. */
+export interface AcceptanceReport {
+  /** What did not happen, or happened differently. */
+  notes: string[]
+  /** The types of those that were raised. */
+  events: string[]
+  failed: Set<AcceptanceStep>
+}
+
+export const isToDo = ({ unfinished }: Pick<Acceptance, 'unfinished'>, step: AcceptanceStep): boolean =>
+  unfinished?.steps.has(step) ?? true
+
+/** The earlier attempt has left no word of what it did. No attempt fails at all steps, as no quote has all of them. */
+export const brokeOff = ({ unfinished }: Pick<Acceptance, 'unfinished'>): boolean =>
+  unfinished?.steps.size === ACCEPTANCE_STEPS.length
+
+/** An earlier attempt got to its end, but for this step and perhaps others. */
+export const isLeftOver = (acceptance: Pick<Acceptance, 'unfinished'>, step: AcceptanceStep): boolean =>
+  acceptance.unfinished !== null && !brokeOff(acceptance) && isToDo(acceptance, step)
+
+/** Whether the lead came into its stage after the quote was accepted. */
+export const hasMovedSince = (
+  lead: Pick<Row<'leads'>, 'stage_entered_at'>,
+  { accepted_at }: LeadQuoteVersion,
+): boolean => Date.parse(lead.stage_entered_at ?? '') >= Date.parse(accepted_at ?? '')
+
+/** The acceptance has one entry on the lead's timeline, and of two attempts at once only one can take its id. */
+export const entryIdOf = ({ id }: LeadQuoteVersion): string => idOfPlace(id, 0)
+
+/** Null when an accepted version has nothing left to do. */
+export async function loadUnfinished(db: Database, version: LeadQuoteVersion): Promise<Unfinished | null> {
+  const steps = ACCEPTANCE_STEPS.filter((step) => version.acceptance_left?.includes(step))
+  if (steps.length === 0) return null
+  const { data: entry } = await db
+    .from('lead_activities')
+    .select('id, content, metadata')
+    .eq('id', entryIdOf(version))
+    .maybeSingle()
+  return { steps: new Set(steps), entry }
+}
+
+export async function keepUnfinished(
+  db: Database,
+  { id }: LeadQuoteVersion,
+  steps: ReadonlySet<AcceptanceStep>,
+): Promise<void> {
+  const acceptance_left = steps.size > 0 ? [...steps] : null
+  const { error } = await surely(() => db.from('lead_quote_versions').update({ acceptance_left }).eq('id', id))
+  if (error) console.error(`[crm] what is left of acceptance ${id}: ${error.message}`)
+}

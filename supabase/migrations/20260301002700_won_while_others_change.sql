@@ -1,0 +1,122 @@
+-- A client accepts a quote while the office changes it, deletes its lead or wins its job: what is decided on
+-- something that was read a moment ago is written only while that still stands.
+
+-- Accepts a version, with its stamps, and says whether it did: the version must still be in one of the statuses
+-- `p_from`, and as the caller read it, as far as `p_version` tells that. `p_known` are the accepted versions that the
+-- caller has taken into account; null for a preliminary quote, which stands beside any other.
+--
+-- Refusal, by SQLSTATE: 55000 another contract quote of the lead has been accepted meanwhile.
+create or replace function accept_quote_version(p_version jsonb, p_from text[], p_known uuid[] default null)
+returns boolean language plpgsql set search_path = '' as $$
+declare
+  stored public.lead_quote_versions;
+  accepted public.lead_quote_versions;
+begin
+  -- Whoever accepts another version of the lead, merges the lead or deletes it, waits, or is seen here. The new time
+  -- tells them that the lead is not as they read it.
+  update public.leads set updated_at = clock_timestamp() where id = (p_version ->> 'lead_id')::uuid;
+  if p_known is not null and exists (
+    select from public.lead_quote_versions
+    where lead_id = (p_version ->> 'lead_id')::uuid and id <> (p_version ->> 'id')::uuid and id <> all (p_known)
+      and status = 'accepted' and coalesce(kind, '') !~* '^\s*preliminary\s*$'
+  ) then
+    raise 'another version is accepted' using errcode = '55000';
+  end if;
+
+  select * into stored from public.lead_quote_versions
+  where id = (p_version ->> 'id')::uuid and lead_id = (p_version ->> 'lead_id')::uuid and status = any (p_from)
+  for no key update;
+  if not found then
+    return false;
+  end if;
+  accepted := jsonb_populate_record(stored, p_version);
+  -- The price comes back as the caller's machine holds it, which may have fewer digits.
+  if (accepted.kind, accepted.revision, accepted.valid_until, accepted.contract_value::float8)
+    is distinct from (stored.kind, stored.revision, stored.valid_until, stored.contract_value::float8)
+  then
+    return false;
+  end if;
+
+  update public.lead_quote_versions set
+    status = 'accepted',
+    accepted_at = accepted.accepted_at,
+    accepted_by_name = accepted.accepted_by_name,
+    accepted_by_user_id = accepted.accepted_by_user_id,
+    accepted_method = accepted.accepted_method,
+    accepted_signature_request_id = accepted.accepted_signature_request_id,
+    acceptance_left = accepted.acceptance_left
+  where id = stored.id;
+  return true;
+end
+$$;
+
+-- Until the lead and its job are won at it, the price stays as the client accepted it.
+--
+-- Refusal, by SQLSTATE: 55000 the quote is being accepted.
+create function private.keep_accepted_price() returns trigger language plpgsql set search_path = '' as $$
+begin
+  raise 'the quote is being accepted' using errcode = '55000';
+end
+$$;
+create trigger keep_accepted_price before update of contract_value on lead_quote_versions
+  for each row when (
+    old.status = 'accepted' and old.acceptance_left && '{lead, project}'
+    and new.contract_value is distinct from old.contract_value
+  )
+  execute function private.keep_accepted_price();
+
+-- Deletes a lead and says whether it did: one that is won, or whose quote was accepted just now, stays, and so does
+-- the sales record of a job in one of the statuses `p_won`.
+create function delete_lead(p_org uuid, p_lead uuid, p_won text[]) returns boolean
+language plpgsql set search_path = '' as $$
+declare
+  job uuid;
+begin
+  select linked_project_id into job from public.leads
+  where id = p_lead and organisation_id = p_org and stage <> 'won' for update;
+  if not found
+    or exists (select from public.projects where id = job and status = any (p_won))
+    -- Accepted, and the lead is still to be won for it.
+    or exists (
+      select from public.lead_quote_versions
+      where lead_id = p_lead and status = 'accepted' and 'lead' = any (acceptance_left)
+        and coalesce(kind, '') !~* '^\s*preliminary\s*$'
+    )
+  then
+    return false;
+  end if;
+  delete from public.leads where id = p_lead;
+  return found;
+end
+$$;
+
+-- Gives a job the status and the contract sum of `p_award`, each where it is given, and keeps on record who set the
+-- sum: both or nothing. False when the job is no longer as `p_read` says. `p_change` has the kind of the change, its
+-- reason and who made it.
+create function award_job(p_org uuid, p_project uuid, p_read jsonb, p_award jsonb, p_change jsonb) returns boolean
+language plpgsql set search_path = '' as $$
+declare
+  stored public.projects;
+  awarded public.projects;
+begin
+  select * into stored from public.projects where id = p_project and organisation_id = p_org for no key update;
+  if not found or not to_jsonb(stored) @> p_read then
+    return false;
+  end if;
+  awarded := jsonb_populate_record(stored, p_award);
+  update public.projects set status = awarded.status, contract_sum = awarded.contract_sum where id = stored.id;
+  if not found then
+    return false;
+  end if;
+  -- No sum is not a sum of 0.
+  if round(awarded.contract_sum, 2) is distinct from round(stored.contract_sum, 2) then
+    insert into public.project_contract_sum_changes
+      (organisation_id, project_id, from_amount, to_amount, kind, reason, changed_by)
+    values (
+      p_org, stored.id, round(stored.contract_sum, 2), round(awarded.contract_sum, 2),
+      p_change ->> 'kind', p_change ->> 'reason', (p_change ->> 'changed_by')::uuid
+    );
+  end if;
+  return true;
+end
+$$;
