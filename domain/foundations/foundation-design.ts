@@ -2,6 +2,7 @@ import { type FootingSelection, type FoundationQuantity, selectFooting } from '@
 import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/foundations/foundation-handoff'
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
+import { besideOldHouse, slabOutline } from '@/domain/foundations/slab-outline'
 import { halfFloorsIn } from '@/domain/frame/design/design-gaps'
 import { type FoundationLoads, foundationLoads } from '@/domain/frame/foundation-loads'
 import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/frame-settings'
@@ -184,6 +185,11 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...ground.issues.filter(({ severity }) => severity === 'warn').map(({ text }) => text),
     ],
     // the sheets print these, and no warnings
-    assumptions: [...loads.assumptions, ...modules.assumptions, ...halfFloorsIn(house.warnings ?? [])],
+    assumptions: [
+      ...loads.assumptions,
+      ...modules.assumptions,
+      ...(footing.route === 'points' ? [] : besideOldHouse(groundPlan, slabOutline(groundPlan, loads))),
+      ...halfFloorsIn(house.warnings ?? []),
+    ],
   }
 }

@@ -13,7 +13,7 @@ import { extractFaces } from '@/domain/plans/room-faces'
 
 export interface SlabOutline {
   edges: Pick<FoundationWallLoad, 'a' | 'b' | 'lengthM' | 'external'>[]
-  /** Null without an old house: then the slab is all that the outer walls enclose. */
+  /** Null without old walls: then the slab is all that the outer walls enclose. */
   isNew: ((point: PlanPoint) => boolean) | null
 }
 
@@ -21,10 +21,9 @@ export interface SlabOutline {
 const BESIDE = 150
 const THINNEST = 90
 
-/** What the walls of the old house enclose, as long as one of them stays. */
+/** What the walls of an old house enclose, as long as one of them stays. */
 function oldFloors(plan: FloorPlan): PlanPoint[][] {
   const staying = new Set(plan.walls.filter(isOldWall).map(({ id }) => id))
-  if (staying.size === 0) return []
   const walls = plan.walls.filter((wall) => staying.has(wall.id) || isToGo(wall))
   return extractFaces({ ...plan, walls })
     .boundaries.filter(({ edges }) => edges.some(({ wall }) => staying.has(wall)))
@@ -32,9 +31,9 @@ function oldFloors(plan: FloorPlan): PlanPoint[][] {
 }
 
 export function slabOutline(plan: FloorPlan | null, { walls }: Pick<FoundationLoads, 'walls'>): SlabOutline {
-  const old = plan ? oldFloors(plan) : []
-  if (!plan || old.length === 0) return { edges: walls.filter(({ external }) => external), isNew: null }
+  if (!plan?.walls.some(isOldWall)) return { edges: walls.filter(({ external }) => external), isNew: null }
 
+  const old = oldFloors(plan)
   const nodes = nodeMap(plan)
   const lines = plan.walls.flatMap((wall) => {
     const [a, b] = [nodes.get(wall.a), nodes.get(wall.b)]
@@ -79,4 +78,33 @@ export function internalBeams(
       add(from, scale(dir, end)),
     ])
   })
+}
+
+/** Old walls that reach this far both ways are more than the one that a new room is built against. */
+const LEAST_HOUSE = 1000
+
+/** What a first price of the slab takes for granted beside an old house. */
+export function besideOldHouse(plan: FloorPlan | null, { edges }: SlabOutline): string[] {
+  const old = plan?.walls.filter(isOldWall) ?? []
+  if (!plan || old.length === 0) return []
+  if (edges.length === 0) {
+    return [
+      'No new slab is counted, as the frame stands in or on the old house — the engineer confirms that its slab and footings carry the frame.',
+    ]
+  }
+  if (oldFloors(plan).length > 0) {
+    return [
+      'Concrete is counted for the new floor alone: the old house keeps its slab and footings, also where its walls come down — the engineer confirms that they carry what the frame adds.',
+    ]
+  }
+  const nodes = nodeMap(plan)
+  const ends = old.flatMap(({ a, b }) => [nodes.get(a) ?? [], nodes.get(b) ?? []])
+  const reach = ([0, 1] as const).map((axis) => {
+    const places = ends.flatMap((end) => end[axis] ?? [])
+    return Math.max(...places) - Math.min(...places)
+  })
+  if (Math.min(...reach) < LEAST_HOUSE) return []
+  return [
+    'The old walls on the plan do not close round a floor, so concrete may be counted where the old house has its slab — draw its walls all round, also those that come down.',
+  ]
 }

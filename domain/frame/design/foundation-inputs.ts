@@ -2,7 +2,7 @@ import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { nearestWall } from '@/domain/frame/design/floor-framing'
 import { floorArea } from '@/domain/frame/design/frame-quantities'
 import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
-import { floorOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
+import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FrameStorey } from '@/domain/frame/frame-records'
@@ -76,7 +76,9 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
     const on = (key && carried.get(key)) || UNLOADED
     if (key) carried.set(key, { ...on, roof: Math.max(on.roof, width) })
   }
-  for (const [key, width] of floorOnMasonry(pass)?.widths ?? []) carried.set(key, { ...UNLOADED, floor: width })
+  for (const { widths } of floorsOnMasonry(pass)) {
+    for (const [key, floor] of widths) carried.set(key, { ...UNLOADED, floor })
+  }
   const down = [...under, ...(framed ? [framed] : [])].reverse()
   for (const [at, lower] of down.entries()) {
     const upper = down[at - 1]

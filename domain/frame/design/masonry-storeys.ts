@@ -29,20 +29,17 @@ export function storeysUnder(pass: DesignPass): FrameStorey[] {
 }
 
 interface LaidFloor {
+  storey: FrameStorey
   members: FrameMember[]
   depth: number
   /** Widths of it that the walls under it carry, by `frameKey`. */
   widths: ReadonlyMap<string, number>
-  /** In words, on which storey and what. */
+  /** In words. */
   faults: string[]
   assumptions: string[]
 }
 
-/** Null where no masonry is under the frame, or its lowest floor stands on bearers and is laid already. */
-export function floorOnMasonry(pass: DesignPass): LaidFloor | null {
-  const [storey] = pass.storeys
-  const below = storeysUnder(pass).at(-1)
-  if (!storey || !below || pass.floors.some(({ level }) => level === storey.index)) return null
+function layFloor(pass: DesignPass, storey: FrameStorey, below: FrameStorey): LaidFloor {
   const apart: DesignPass = {
     ...pass,
     ...{ flw: new Map(), checks: [], bareFloors: [], warnings: [], assumptions: [] },
@@ -50,31 +47,46 @@ export function floorOnMasonry(pass: DesignPass): LaidFloor | null {
   const supports = { segs: [...below.supportSegs, ...bearerSegs(storey)], name: `the walls of ${below.name}`, below }
   const { depth, members } = designFloor(apart, { ...storey }, supports, 0, 'upper')
   const y = storey.baseY - pass.flooring - depth
-  const tooLong = apart.checks
-    .filter(({ status }) => status === 'fail')
-    .map(({ span }) => `${storey.name} (none in stock spans ${Math.round(span)} mm)`)
-  const isLoose = apart.bareFloors.length > 0
   return {
+    storey,
     members: members.map((member) => ({ ...member, y })),
     depth,
     widths: apart.flw,
-    faults: [...tooLong, ...(isLoose ? [`${storey.name} (some run past the last wall)`] : [])],
-    assumptions: apart.assumptions,
+    faults: [
+      ...apart.checks
+        .filter(({ status }) => status === 'fail')
+        .map(({ span }) => `${storey.name} (none in stock spans ${Math.round(span)} mm)`),
+      ...(apart.bareFloors.length > 0 ? [`${storey.name} (none past the last wall)`] : []),
+    ],
+    assumptions: members.length > 0 ? apart.assumptions : [],
   }
 }
 
-/** Puts that floor on the drawings and among what is bought. */
-export function listFloorOnMasonry(pass: DesignPass, design: HouseFrameDesign): void {
-  const floor = floorOnMasonry(pass)
-  if (!floor) return
-  const { members, depth, assumptions } = floor
+/** From the lowest up; the last is the frame's own, unless that stands on bearers and is laid already. */
+export function floorsOnMasonry(pass: DesignPass): LaidFloor[] {
+  const under = storeysUnder(pass)
+  const [framed] = pass.storeys
+  return [...under, ...(framed ? [framed] : [])].flatMap((storey, at, stack) => {
+    const below = stack[at - 1]
+    const isLaid = pass.floors.some(({ level }) => level === storey.index)
+    return below && !isLaid ? [layFloor(pass, storey, below)] : []
+  })
+}
+
+/** Puts these floors on the drawings and among what is bought. */
+export function listFloorsOnMasonry(pass: DesignPass, design: HouseFrameDesign): void {
+  const floors = floorsOnMasonry(pass)
+  const members = floors.flatMap((floor) => floor.members)
+  if (members.length === 0) return
   const nothingElse = { panels: [], trussTypes: [], ceiling: [], beams: [], posts: [] }
   const noSteel = { panels: new Map(), trusses: new Map() }
   design.floors.push(...members)
   design.cuts = [...design.cuts, ...cutPieces({ ...pass, ...nothingElse, floors: members }, noSteel, [])]
-  design.assumptions.push(...assumptions)
-  const [lowest] = design.levels
-  if (lowest) lowest.floorDepth = depth + pass.flooring
+  for (const { storey, depth, assumptions } of floors) {
+    design.assumptions.push(...assumptions)
+    const level = design.levels.find(({ index }) => index === storey.index)
+    if (level) level.floorDepth = depth + pass.flooring
+  }
 
   const flooring = hardwareRows({
     ...{ tieDown: { ...design.tieDown, trussTies: [], anchors: [], holdDowns: [] }, bracing: { elements: [] } },

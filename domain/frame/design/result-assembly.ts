@@ -16,7 +16,7 @@ import { foundationInputs } from '@/domain/frame/design/foundation-inputs'
 import { frameQuantities, frameWeights } from '@/domain/frame/design/frame-quantities'
 import { hardwareRows } from '@/domain/frame/design/hardware-rows'
 import { livableHousing } from '@/domain/frame/design/livable-housing'
-import { listFloorOnMasonry } from '@/domain/frame/design/masonry-storeys'
+import { listFloorsOnMasonry } from '@/domain/frame/design/masonry-storeys'
 import { memberWeights, steelMembers } from '@/domain/frame/design/member-weights'
 import { planFramingChecks } from '@/domain/frame/design/plan-framing-checks'
 import { roofPlaneBracing } from '@/domain/frame/design/roof-bracing'
@@ -144,6 +144,6 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
   assumptions.push(...design.connections.assumptions)
   design.hardware.push(...connectionHardwareRows(design.connections))
   addGrabRails(pass, design.hardware)
-  listFloorOnMasonry(pass, design)
+  listFloorsOnMasonry(pass, design)
   return design
 }

@@ -62,14 +62,19 @@ function storeyPlans(design: HouseFrameDesign, meta: SheetMeta): SheetGroup[] {
   const { levels, floors } = design
   const storeys = levels.length > 0 ? levels : [{ index: 0, name: 'Ground' }]
   const isOne = storeys.length === 1
-  return storeys.flatMap(({ index, name }) => [
-    ...(floors.some(({ level }) => level === index)
-      ? [single(`floor:${index}`, `Floor framing ${name}`, (no) => floorPlanSvg(design, meta, no, index))]
-      : []),
+  const floorPlan = (index: number, name: string | number) =>
+    single(`floor:${index}`, `Floor framing ${name}`, (no) => floorPlanSvg(design, meta, no, index))
+  // storeys of masonry under the frame have joists too
+  const unframed = new Set(
+    floors.map(({ level }) => level).filter((level) => !storeys.some(({ index }) => index === level)),
+  )
+  const plans = storeys.flatMap(({ index, name }) => [
+    ...(floors.some(({ level }) => level === index) ? [floorPlan(index, name)] : []),
     single(isOne ? 'plan' : `plan:${index}`, isOne ? 'Frame layout plan' : `Frame layout ${name}`, (no) =>
       framePlanSvg(design, meta, no, index),
     ),
   ])
+  return [...[...unframed].map((index) => floorPlan(index, index)), ...plans]
 }
 
 function panelElevations({ panels, bracing, tieDown, spec }: HouseFrameDesign, meta: SheetMeta): SheetGroup[] {

@@ -1,8 +1,10 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { nearestWall } from '@/domain/frame/design/floor-framing'
 import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
-import { floorOnMasonry } from '@/domain/frame/design/masonry-storeys'
+import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
+import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
 import { isStandingWall } from '@/domain/frame/design/wall-geometry'
+import { frameKey } from '@/domain/frame/frame-key'
 import { isOldWall } from '@/domain/plans/building-readers'
 import { add, scale } from '@/domain/plans/geometry'
 import { groupBy } from '@/domain/shared/lists'
@@ -11,11 +13,13 @@ import { groupBy } from '@/domain/shared/lists'
 
 const MASONRY_OVER_FRAME =
   'Storeys without stud walls are left out, so the frame under them and the footings are designed as if they were not there — the engineer designs these for them'
+const WALLS_ON_JOISTS =
+  'Walls of frames stand on no wall of the masonry storey under them, so the joists there are too weak and the loads on the footings lack what these walls carry — walls or beams are added under them, or the engineer designs the floor for them'
 const HEELS_PAST_WALLS =
   'Trusses end outside of walls that stand back from those in line with them, so the studs, the lintels and the ties there are designed without the roof, and the footings without its uplift — the outer faces are drawn flush, or the engineer designs these walls for it'
 
 /** Of these the footings' engineer must know. */
-export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, HEELS_PAST_WALLS]
+export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, WALLS_ON_JOISTS, HEELS_PAST_WALLS]
 
 /** Storeys that are skipped, but not empty sheets. */
 function skippedStoreys({ plans, storeys }: DesignPass): { index: number; name: string }[] {
@@ -43,6 +47,18 @@ function wallsUnderHeels(pass: DesignPass): string[] {
     })
 }
 
+/** Of the frame's lowest storey those with roof or floor on them: joists carry a partition. */
+function wallsOnJoists(pass: DesignPass): string[] {
+  const [storey] = pass.storeys
+  const below = storeysUnder(pass).at(-1)
+  if (!storey || !below) return []
+  const walls = wallsOf(below)
+  return wallsOf(storey)
+    .filter(({ wallId }) => [pass.rlw, pass.flw].some((widths) => widths.get(frameKey(storey.index, wallId))))
+    .filter(({ seg }) => !walls.some((lower) => standsOn(seg, lower.seg)))
+    .map(({ wallId }) => `${storey.prefix}${wallId}`)
+}
+
 const UNDER_HEEL = 150
 
 /** Roofs that stand on old walls alone. */
@@ -67,6 +83,7 @@ export function masonryGaps(pass: DesignPass): { matter: string; members: string
   const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
   return [
     { matter: MASONRY_OVER_FRAME, members: namesOf(skipped.filter(({ index }) => index > lowest)) },
+    { matter: WALLS_ON_JOISTS, members: wallsOnJoists(pass) },
     {
       matter: HEELS_PAST_WALLS,
       members: wallsUnderHeels(pass),
@@ -74,7 +91,7 @@ export function masonryGaps(pass: DesignPass): { matter: string; members: string
     {
       matter:
         'The joists over storeys without stud walls do not reach from wall to wall — a wall or a bearer is added there, or the engineer sizes them',
-      members: floorOnMasonry(pass)?.faults ?? [],
+      members: floorsOnMasonry(pass).flatMap(({ faults }) => faults),
     },
     {
       matter:
