@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type PriceDeparture, recordPriceOverride } from '@/domain/orders/price-overrides'
 import type { Database } from '@/domain/shared/context'
+import { clientOnBadLine } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 describe('the record', async () => {
@@ -43,6 +44,20 @@ describe('the record', async () => {
       reason: 'Rebate agreed',
       overridden_by: firm.people.manager,
     })
+  })
+
+  test.each([true, false])('is written once on a bad line, whether it arrives or not: %s', async (arrives) => {
+    const { order, input } = await issueOf('manager')
+    for (const work_order_id of [order.id, null]) {
+      const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
+      const id = await recordPriceOverride(db, firm.id, { ...input, work_order_id })
+      const { data } = await firm.admin
+        .from('work_order_price_overrides')
+        .select('id')
+        .eq('project_id', input.project_id)
+        .filter('work_order_id', work_order_id ? 'eq' : 'is', work_order_id)
+      expect(data).toEqual([{ id }])
+    }
   })
 
   test('of a new order is written each time', async () => {

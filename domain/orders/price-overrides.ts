@@ -1,7 +1,9 @@
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
+import { surely } from '@/domain/shared/sure-writes'
 import { cutText, textOf } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * An order or an award may go out at another price than the one agreed, when a person who may do so says why. Look for a
@@ -110,24 +112,25 @@ async function findRecorded(db: Database, orgId: string, input: PriceOverrideRec
 export async function recordPriceOverride(db: Database, orgId: string, input: PriceOverrideRecord): Promise<string> {
   const recorded = await findRecorded(db, orgId, input)
   if (recorded) return recorded
-  const { data, error } = await db
-    .from('work_order_price_overrides')
-    .insert({
-      organisation_id: orgId,
-      project_id: input.project_id,
-      stage: input.stage,
-      work_order_send_id: input.work_order_send_id || null,
-      work_order_id: input.work_order_id || null,
-      company_id: input.company_id || null,
-      section: input.section || null,
-      basis: input.departure.basis,
-      reference_amount: input.departure.reference,
-      amount: input.departure.amount,
-      reason: input.reason,
-      overridden_by: input.actorUserId,
-    })
-    .select('id')
-    .single()
+  const record = {
+    id: newId(),
+    organisation_id: orgId,
+    project_id: input.project_id,
+    stage: input.stage,
+    work_order_send_id: input.work_order_send_id || null,
+    work_order_id: input.work_order_id || null,
+    company_id: input.company_id || null,
+    section: input.section || null,
+    basis: input.departure.basis,
+    reference_amount: input.departure.reference,
+    amount: input.departure.amount,
+    reason: input.reason,
+    overridden_by: input.actorUserId,
+  }
+  const { data, error } = await surely(
+    () => db.from('work_order_price_overrides').insert(record).select('id').single(),
+    () => db.from('work_order_price_overrides').select('id').eq('id', record.id).maybeSingle(),
+  )
   if (data) return data.id
   const message = error?.message || 'insert failed'
   throw new PriceOverrideError(
