@@ -1,12 +1,14 @@
 import type { Sql } from '@/backend/services'
 import { tokenHash } from '@/backend/token'
 import { BadRequest } from '@/backend/web/bodies'
+import { loadPerson } from '@/backend/web/caller'
 import type { SignedInCall } from '@/backend/web/route'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { counted } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
 
 /**
- * Crew have no account: at a station of the workshop, and on site, a PIN of four digits says who they are, for one record
+ * Crew need no account: at a station of the workshop, and on site, a PIN of four digits says who they are, for one record
  * or for the pass that it is exchanged for. There are only ten thousand PINs, so whoever guesses is slowed down, and then
  * locked out; a right one in between doesn't start the count anew, or anybody with a PIN could guess for ever.
  */
@@ -17,40 +19,82 @@ export interface CrewMember {
 }
 
 /** Within so many minutes so many PINs may be wrong. */
-const LIMITS = [
-  { minutes: 5, most: 5 },
+interface Limit {
+  minutes: number
+  most: number
+}
+
+const A_FEW_MINUTES = 5
+const LIMITS: readonly Limit[] = [
+  { minutes: A_FEW_MINUTES, most: 5 },
   { minutes: 12 * 60, most: 30 },
 ]
-const LONGEST_MINUTES = Math.max(...LIMITS.map(({ minutes }) => minutes))
+/** For all strangers together. */
+const STRANGER_LIMITS: readonly Limit[] = [
+  { minutes: A_FEW_MINUTES, most: 5 },
+  { minutes: 24 * 60, most: 20 },
+]
+const LONGEST_MINUTES = Math.max(...[...LIMITS, ...STRANGER_LIMITS].map(({ minutes }) => minutes))
 
-const PIN_REFUSALS = {
-  unknown_pin: { status: 403, sentence: 'PIN not recognised. Check it and try again.' },
-  too_many_attempts: { status: 429, sentence: 'Too many wrong PINs. Wait a few minutes, then try again.' },
-  inactive_crew: { status: 403, sentence: 'This worker is no longer active.' },
-  shared_pin: { status: 409, sentence: 'Two people have this PIN. Ask the office for a new one.' },
-}
-export type PinFault = keyof typeof PIN_REFUSALS
-
-export function pinRefusal(fault: PinFault): Refusal {
-  const { status, sentence } = PIN_REFUSALS[fault]
-  return refuse(status, sentence, fault)
+export interface PinFault {
+  word: 'unknown_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
+  /** Until the next PIN is looked at. */
+  minutes: number
 }
 
-const minutesBefore = (now: Date, minutes: number) => new Date(now.getTime() - minutes * 60_000)
+const fault = (word: PinFault['word'], minutes = 0): PinFault => ({ word, minutes })
 
-/** Whose PIN it is. `places`: the account and, on one, the label where it was typed. */
+export const isPinFault = (found: CrewMember | PinFault): found is PinFault => 'word' in found
+
+/** Whether it is over as soon as a phone says that is "a few minutes". */
+export const isSoonOver = ({ minutes }: PinFault): boolean => minutes <= A_FEW_MINUTES
+
+export function pinRefusal({ word, minutes }: PinFault): Refusal {
+  switch (word) {
+    case 'unknown_pin':
+      return refuse(403, 'PIN not recognised. Check it and try again.', word)
+    case 'inactive_crew':
+      return refuse(403, 'This worker is no longer active.', word)
+    case 'shared_pin':
+      return refuse(409, 'Two people have this PIN. Ask the office for a new one.', word)
+    case 'too_many_attempts': {
+      const wait = minutes < 60 ? counted(minutes, 'minute') : counted(Math.ceil(minutes / 60), 'hour')
+      return refuse(429, `Too many wrong PINs. Try again in ${wait}.`, word)
+    }
+  }
+}
+
+/**
+ * Where wrong PINs are counted. Anybody can make accounts, so those of strangers count together, for the whole firm. They
+ * keep neither its own people off, nor crew on a phone where a PIN of theirs was right before: what is guessed there counts
+ * as that crew member's, on however many accounts.
+ */
+async function counterOf(sql: Sql, orgId: string, userId: string, isMember: boolean) {
+  if (isMember) return { place: userId, limits: LIMITS }
+  const { rows } = await sql.query<{ crew_member_id: string }>(
+    `select known.crew_member_id from platform.crew_accounts known
+     join crew_members crew on crew.id = known.crew_member_id and crew.is_active
+     where known.organisation_id = $1 and known.user_id = $2`,
+    [orgId, userId],
+  )
+  const crewId = rows[0]?.crew_member_id
+  return crewId ? { place: `crew ${crewId}`, limits: LIMITS } : { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
+}
+
+/** Whose PIN it is. */
 export async function crewByPin(
   { backend, session }: SignedInCall,
   orgId: string,
   pin: string,
-  label?: string,
 ): Promise<CrewMember | PinFault> {
-  const places = [session.userId, ...(label ? [label] : [])]
+  const isMember = (await loadPerson(backend, session.userId))?.orgId === orgId
   const now = backend.now()
   return backend.asService(async (sql) => {
     // One after the other, so that nobody gets more tries by asking many times at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [orgId])
-    if (await hasTriedTooOften(sql, places, now)) return 'too_many_attempts'
+    const { place, limits } = await counterOf(sql, orgId, session.userId, isMember)
+    const wait = await minutesToWait(sql, place, limits, now)
+    if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
       `select id, coalesce(name, 'Crew') as name, coalesce(is_active, false) as is_active from crew_members
        where organisation_id = $1 and pin = extensions.crypt($2, pin) order by is_active desc nulls last, id`,
@@ -58,29 +102,35 @@ export async function crewByPin(
     )
     const [found, other] = rows
     if (!found) {
-      await sql.query('insert into platform.wrong_pins select place, $2 from unnest($1::text[]) as place', [
-        places,
-        now,
-      ])
-      return 'unknown_pin'
+      await sql.query('insert into platform.wrong_pins values ($1, $2)', [place, now])
+      return fault('unknown_pin')
     }
-    if (!found.is_active) return 'inactive_crew'
-    return other?.is_active ? 'shared_pin' : { id: found.id, name: found.name }
+    if (!found.is_active) return fault('inactive_crew')
+    if (other?.is_active) return fault('shared_pin')
+    if (!isMember) {
+      await sql.query(
+        `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id) values ($1, $2, $3)
+         on conflict (organisation_id, user_id) do update set crew_member_id = excluded.crew_member_id`,
+        [orgId, session.userId, found.id],
+      )
+    }
+    return { id: found.id, name: found.name }
   })
 }
 
-async function hasTriedTooOften(sql: Sql, places: readonly string[], now: Date): Promise<boolean> {
-  await sql.query('delete from platform.wrong_pins where at < $1', [minutesBefore(now, LONGEST_MINUTES)])
-  const { rows } = await sql.query<{ place: string; at: Date }>(
-    'select typed_at_place as place, at from platform.wrong_pins where typed_at_place = any($1)',
-    [places],
+/** Until fewer than the most are left within each limit; 0 when there are. */
+async function minutesToWait(sql: Sql, place: string, limits: readonly Limit[], now: Date): Promise<number> {
+  const minutesAgo = (at: Date) => (now.getTime() - at.getTime()) / 60_000
+  await sql.query('delete from platform.wrong_pins where at < $1', [new Date(now.getTime() - LONGEST_MINUTES * 60_000)])
+  const { rows } = await sql.query<{ at: Date }>(
+    'select at from platform.wrong_pins where typed_at_place = $1 order by at desc',
+    [place],
   )
-  return places.some((place) =>
-    LIMITS.some(({ minutes, most }) => {
-      const since = minutesBefore(now, minutes)
-      return rows.filter((row) => row.place === place && row.at > since).length >= most
-    }),
-  )
+  const waits = limits.map(({ minutes, most }) => {
+    const oldest = rows[most - 1]
+    return oldest ? Math.ceil(minutes - minutesAgo(oldest.at)) : 0
+  })
+  return Math.max(0, ...waits)
 }
 
 /** A PIN that nobody else of the firm has: at a station it alone says who somebody is. */

@@ -1,6 +1,6 @@
 import { BadRequest } from '@/backend/web/bodies'
 import { loadPerson } from '@/backend/web/caller'
-import { type CrewMember, crewByPin, passHolder, pinRefusal } from '@/backend/web/crew-sign-on'
+import { type CrewMember, crewByPin, isPinFault, passHolder, pinRefusal } from '@/backend/web/crew-sign-on'
 import { permissionsOf } from '@/backend/web/permissions'
 import type { SignedInCall } from '@/backend/web/route'
 import { storeDocuments } from '@/backend/web/stored-documents'
@@ -82,8 +82,8 @@ async function crewAt(
     throw new BadRequest('This label belongs to another business.', 403, 'other_firm')
   }
   if (holder || !pin) return holder
-  const found = await crewByPin(call, label.organisation_id, pin, label.token)
-  if (typeof found !== 'string') return found
+  const found = await crewByPin(call, label.organisation_id, pin)
+  if (!isPinFault(found)) return found
   const { error, status, code } = pinRefusal(found)
   throw new BadRequest(error, status, code)
 }

@@ -85,6 +85,26 @@ test('whoever has no workshop access records with a PIN, and guessing one is slo
   await cut('4815')
 })
 
+test('strangers share their tries at the PINs of a firm, and keep its crew off no label', async () => {
+  await addUnit()
+  await addCrew('Hannah Weiss', '4815')
+  const cut = (pin: string) => labelsApi.scan(UNIT, 'cut', { proof: { pin } })
+  signIn('client')
+  await cut('4815')
+  signIn('outsider')
+  for (let guess = 0; guess < 20; guess++) {
+    await expect(cut(`00${guess + 10}`)).rejects.toMatchObject({ code: 'unknown_pin' })
+    if (guess % 5 < 4) continue
+    await expect(cut('4815')).rejects.toMatchObject({ code: 'too_many_attempts' })
+    await query("update platform.wrong_pins set at = at - interval '6 minutes'")
+  }
+  await expect(cut('4815')).rejects.toThrow('Too many wrong PINs. Try again in 24 hours.')
+  for (const person of ['client', 'crew'] as const) {
+    signIn(person)
+    await cut('4815')
+  }
+})
+
 test('parts begin a stage, the label of the unit ends it, and a unit that failed goes back', async () => {
   const { project, unit } = await addUnit()
   const { machining, qa } = await addStages(unit.id)

@@ -32,6 +32,12 @@ test('a worker signs on at a station, and is asked for the PIN again once the pa
   )
   expect(await workshopApi.stations()).toMatchObject([{ name: 'Panel saw', operation: 'cutting', is_active: true }])
   await expect(workshopApi.signOn('0000')).rejects.toMatchObject({ message: 'unknown_pin' })
+  await query("insert into platform.wrong_pins select $1, '2026-03-09T23:00:00Z' from generate_series(1, 30)", [
+    firm.people.owner,
+  ])
+  // The phone says "a few minutes" for the word that it knows.
+  await expect(workshopApi.signOn('4815')).rejects.toThrow('Too many wrong PINs. Try again in 11 hours.')
+  await query('delete from platform.wrong_pins')
   const { crew, pass } = await workshopApi.signOn('4815')
   expect(crew.name).toBe('Hannah Weiss')
 

@@ -1,4 +1,4 @@
-import { crewByPin, givePass, type PinFault, pinRefusal } from '@/backend/web/crew-sign-on'
+import { crewByPin, givePass, isPinFault, isSoonOver, type PinFault, pinRefusal } from '@/backend/web/crew-sign-on'
 import { demand } from '@/backend/web/permissions'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { forFirm, type Route } from '@/backend/web/route'
@@ -68,17 +68,17 @@ const stations = forFirm('GET /api/joinery/stations', async (call) => {
   return rows
 })
 
-/** The phone knows these words, and has sentences of its own for them. */
-const KNOWN_WORDS: readonly PinFault[] = ['unknown_pin', 'too_many_attempts', 'inactive_crew']
+/** The phone knows these words, and has sentences of its own for them: too many attempts are over in "a few minutes". */
+const KNOWN_WORDS: readonly PinFault['word'][] = ['unknown_pin', 'too_many_attempts', 'inactive_crew']
 
 const signOn = forFirm('POST /api/workshop/station/sign-on', async (call) => {
   demand(call, 'workshop.view')
   const { orgId } = call.context
   const { pin } = await call.json({ pin: text() })
   const crew = await crewByPin(call, orgId, pin)
-  if (typeof crew !== 'string') return { crew, ...(await givePass(call, 'station', orgId, crew.id)) }
+  if (!isPinFault(crew)) return { crew, ...(await givePass(call, 'station', orgId, crew.id)) }
   const refusal = pinRefusal(crew)
-  return KNOWN_WORDS.includes(crew) ? refuse(refusal.status, crew, crew) : refusal
+  return KNOWN_WORDS.includes(crew.word) && isSoonOver(crew) ? refuse(refusal.status, crew.word, crew.word) : refusal
 })
 
 export const routes: Route[] = [units, stations, signOn, clock]

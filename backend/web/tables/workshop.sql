@@ -36,7 +36,15 @@ create table if not exists platform.crew_passes (
   expires_at timestamptz not null
 );
 
--- PINs that were nobody's, by the account and by the label on which they were typed.
+-- Accounts of no member of the firm on which a PIN of its crew was right, with whose it was last.
+create table if not exists platform.crew_accounts (
+  organisation_id uuid not null references public.organisations on delete cascade,
+  user_id uuid not null references auth.users on delete cascade,
+  crew_member_id uuid not null references public.crew_members on delete cascade,
+  primary key (organisation_id, user_id)
+);
+
+-- PINs that were nobody's, by who is counted for them: an account, a crew member, or all strangers of a firm.
 create table if not exists platform.wrong_pins (
   typed_at_place text not null,
   at timestamptz not null
