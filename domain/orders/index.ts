@@ -64,13 +64,8 @@ export {
   type VariationLine,
   variationLinesForChange,
 } from '@/domain/orders/estimate-variation-lines'
-export {
-  type IssueContext,
-  type IssueInput,
-  type IssueResult,
-  issueWorkOrderOrTender,
-  type RecipientResult,
-} from '@/domain/orders/issue-order'
+export { type IssueResult, issueWorkOrderOrTender, type RecipientResult } from '@/domain/orders/issue-order'
+export type { IssueContext, IssueInput } from '@/domain/orders/issue-package'
 export { companyByEmail, type IssueRecipient, resolvePartner } from '@/domain/orders/issue-partner'
 export {
   listWorkOrderVariations,

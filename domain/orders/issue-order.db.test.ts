@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { type IssueContext, type IssueInput, issueWorkOrderOrTender } from '@/domain/orders/issue-order'
+import { issueWorkOrderOrTender } from '@/domain/orders/issue-order'
+import type { IssueContext, IssueInput } from '@/domain/orders/issue-package'
 import { companyByEmail } from '@/domain/orders/issue-partner'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
@@ -327,6 +328,15 @@ describe('a tender', () => {
     const recipients = [{ email: 'jo@acme.test' }, { email: ' JO@acme.test' }, { id: acme.id }, { email: 'al@x.test' }]
     expect(await invite({ recipients, section: null })).toMatchObject({ sent: 2, total: 2 })
     expect(outbox.sent.map(({ to }) => to)).toEqual(['jo@acme.test', 'al@x.test'])
+  })
+
+  test('whose due date is no day is recorded without it, and with all else', async () => {
+    expect(await invite({ due_date: 'Friday', notes: 'Ring first', estimate_item_ids: ['a'] })).toMatchObject({
+      sent: 1,
+    })
+    expect(await rowsOf('work_order_sends')).toMatchObject([
+      { status: 'sent', due_date: null, invite_note: 'Ring first', estimate_item_ids: ['a'] },
+    ])
   })
 
   test('that is held goes to nobody yet', async () => {

@@ -1,4 +1,5 @@
-import { type IssueContext, type IssueResult, issueWorkOrderOrTender } from '@/domain/orders/issue-order'
+import { type IssueResult, issueWorkOrderOrTender } from '@/domain/orders/issue-order'
+import type { IssueContext } from '@/domain/orders/issue-package'
 import type { IssueRecipient } from '@/domain/orders/issue-partner'
 import { isLiveSendStatus } from '@/domain/orders/send-statuses'
 import { currentRevision } from '@/domain/orders/tender-revisions'
