@@ -3,7 +3,8 @@ import { lineBoxes, type WriteLabel, withLabels } from '@/domain/drawing/plan-la
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { designGapsIn } from '@/domain/frame/design/design-gaps'
-import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/frame-records'
+import { isMasonryBoundaryWall, wallGeoms } from '@/domain/frame/design/wall-geometry'
+import type { FrameMember, FramePanel, PlanPoint, PlanSegment } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import {
   emptySheet,
@@ -35,6 +36,13 @@ const endOf = ({ origin, dir, length }: FramePanel): PlanPoint => [
   origin[0] + dir[0] * length,
   origin[1] + dir[1] * length,
 ]
+
+/** Joists also bear on walls that are no panels: of blocks, or of the house that was there. */
+function masonryOn(level: number, { foundationInputs }: HouseFrameDesign): PlanSegment[] {
+  const { groundPlan = null, groundLevel = 0, masonryUnder } = foundationInputs ?? {}
+  if (!groundPlan || level !== (masonryUnder?.level ?? groundLevel)) return []
+  return wallGeoms(groundPlan, groundPlan.walls.filter(isMasonryBoundaryWall))
+}
 
 function bearerLabel(bearer: FrameMember, { toSheet }: PlanView, write: WriteLabel): string {
   const [a, b] = [toSheet(bearer.a), toSheet(bearer.b)]
@@ -95,8 +103,12 @@ function gapNotes(gaps: readonly string[]): string[] {
 export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingNo: string, level: number): string {
   const { floors, panels, structure, levels, warnings } = design
   const members = floors.filter((member) => member.level === level)
-  const wallsBelow = panels.filter((panel) => (panel.level ?? 0) === level - 1)
-  const drawn = [...members.flatMap(({ a, b }) => [a, b]), ...wallsBelow.flatMap((wall) => [wall.origin, endOf(wall)])]
+  const panelsBelow = panels.filter((panel) => (panel.level ?? 0) === level - 1)
+  const wallsBelow = [
+    ...panelsBelow.map((panel): PlanSegment => ({ a: panel.origin, b: endOf(panel) })),
+    ...masonryOn(level - 1, design),
+  ]
+  const drawn = [...members, ...wallsBelow].flatMap(({ a, b }) => [a, b])
   if (drawn.length === 0) return emptySheet('NO FLOOR FRAMING')
 
   const view = planView(drawn, BORDER)
@@ -111,13 +123,13 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
   const taken = [
     ...beams.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
     ...members.filter(isTrimmer).flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
-    ...wallsBelow.flatMap((wall) => lineBoxes(view.toSheet(wall.origin), view.toSheet(endOf(wall)))),
+    ...wallsBelow.flatMap(({ a, b }) => lineBoxes(view.toSheet(a), view.toSheet(b))),
     ...posts.map((post) => postBox(post, view)),
   ]
   return close([
     ...sheetOpen(),
     planHeading(`FLOOR FRAMING — ${storeyHeading(design, level)}, OVER THE WALLS BELOW`),
-    ...wallsBelow.map((wall) => ln(...view.toSheet(wall.origin), ...view.toSheet(endOf(wall)), W.cut, DIM)),
+    ...wallsBelow.map(({ a, b }) => ln(...view.toSheet(a), ...view.toSheet(b), W.cut, DIM)),
     ...bearers.map((bearer) => line(bearer, W.cut, '3 1')),
     ...posts.filter(({ planRole }) => planRole === 'subfloor').map((post) => postSquare(post, view)),
     ...transfers.map((beam) => line(beam, 1.6 * W.cut, '4 1 1 1')),
