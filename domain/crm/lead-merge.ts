@@ -7,6 +7,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { saysTaken } from '@/domain/shared/taken'
 
 /**
  * Folds a duplicate into the lead that stays. With the duplicate the database deletes whatever still hangs on it, its
@@ -64,9 +65,6 @@ export interface LeadsMerged {
 }
 
 export type MergeRefusal = Refusal & { repointed?: Record<string, number> }
-
-/** The lead that stays has the same already. Some servers in front of the database pass on no code. */
-const isClash = ({ code, message }: ReadError): boolean => code === '23505' || /duplicate key/i.test(message)
 
 const isNotThere = (error: ReadError): boolean =>
   isMissingSchemaError(error) || (/relation|table|column/i.test(error.message) && saysMissing(error))
@@ -187,7 +185,7 @@ async function moveRows(admin: Database, table: MovedTable, keepId: string, merg
     .select('id')
   if (!error) return { moved: count ?? data?.length ?? 0, error: null }
   if (isNotThere(error)) return { moved: 0, error: null }
-  return isClash(error) ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
+  return saysTaken(error) ? moveOneByOne(admin, table, keepId, mergeId) : { moved: 0, error }
 }
 
 /**
@@ -222,7 +220,7 @@ async function moveOneByOne(admin: Database, table: MovedTable, keepId: string, 
   for (const { id } of rows.data) {
     const { error } = await rowsOf(admin, table).update({ lead_id: keepId }).eq('id', id)
     if (!error) moved++
-    else if (!isClash(error)) return { moved, error }
+    else if (!saysTaken(error)) return { moved, error }
   }
   return { moved, error: null }
 }

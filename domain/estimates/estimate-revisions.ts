@@ -12,6 +12,7 @@ import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 import { isId, newId } from '@/domain/shared/tokens'
 
@@ -23,7 +24,6 @@ import { isId, newId } from '@/domain/shared/tokens'
 
 const LONGEST_LABEL = 200
 const MOST_TRIES = 4
-const NUMBER_TAKEN = '23505'
 
 /** "v03": how people call revision 3. */
 export const revisionTag = (number: number): string => `v${String(number).padStart(2, '0')}`
@@ -115,13 +115,13 @@ export async function takeEstimateRevision(
       }
       return { ok: true, revision }
     }
-    if (request.id && error?.code === NUMBER_TAKEN && error.message?.includes('_pkey')) {
+    if (request.id && isTakenError(error) && error?.message?.includes('_pkey')) {
       await putBackContractBasis(db, formerBasis)
       return refuse(409, 'Somebody else has saved this revision at the same moment.', 'taken')
     }
     failure = error ? error.message || 'unknown error' : 'insert returned no row'
     if ('source' in newerColumns && isMissingColumnError(error)) newerColumns = {}
-    else if (error?.code !== NUMBER_TAKEN) break
+    else if (!isTakenError(error)) break
   }
   await putBackContractBasis(db, formerBasis)
   return refuse(500, `Could not save the revision: ${failure}`, 'write_failed')

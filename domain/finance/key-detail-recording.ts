@@ -8,6 +8,7 @@ import type { Database } from '@/domain/shared/context'
 import { isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
@@ -179,7 +180,7 @@ async function writeEvent(db: Database, input: KeyDetailRecordingInput, batchId:
     },
   }
   const { error } = await attempt(() => db.from('domain_events').insert(event))
-  if (error && error.code !== '23505' && !isTableMissing(error)) {
+  if (error && !isTakenError(error) && !isTableMissing(error)) {
     console.warn(`[key-details] ${EVENT_TYPE} not stored: ${error.message}`)
   }
 }

@@ -17,6 +17,7 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 
 /**
@@ -48,7 +49,6 @@ interface Step {
 }
 
 const MOST_STEPS = 6
-const UNIQUE_VIOLATION = '23505'
 const FOREIGN_KEY_VIOLATION = '23503'
 
 const skipped = (reason: string): CompletionCost => ({ action: 'skipped', amount: 0, already_posted: 0, reason })
@@ -133,7 +133,7 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
   let { data, error } = await insert({ ...entry, ...gst })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
   // Somebody else has just posted it, and looks again now: they see what we saw.
-  if (error?.code === UNIQUE_VIOLATION) return { action: 'none', amount: target, again: false }
+  if (isTakenError(error)) return { action: 'none', amount: target, again: false }
   if (error || !data) return failed(`completion cost insert failed: ${error?.message ?? 'no row'}`)
   await refreshActual(context, [order.budget_line_id])
   return { action: 'posted', amount: target, cost_entry_id: data.id, again: true }

@@ -19,12 +19,12 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { asText, cutText, oneLine, textOf } from '@/domain/shared/texts'
 
 /** A variation is proposed, then approved, rejected or withdrawn. An approved one reaches the order at once. */
 
 const MOST_INSERTS = 4
-const UNIQUE_VIOLATION = '23505'
 
 const invalid = (message: string) => new WorkOrderError('invalid', message)
 const dollars = (amount: number): string => `$${formatNumber(amount, 2)}`
@@ -135,7 +135,7 @@ async function insertVariation(
     // An order gives each number once. What somebody else gave it to reads otherwise.
     () => db.from('work_order_variations').select('*').match(own),
   )
-  if (error?.code === UNIQUE_VIOLATION) return null
+  if (isTakenError(error)) return null
   if (isMissingTableError(error)) throw variationsTableMissing()
   if (row.requested_via && isMissingColumnError(error)) {
     throw new WorkOrderError(

@@ -11,6 +11,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutText, textOf } from '@/domain/shared/texts'
 
 /**
@@ -54,7 +55,6 @@ export interface RecordedDelivery {
 const MOST_OF_DOCKET = 120
 const MOST_OF_NOTES = 2000
 const RECEIPT_KEY = /^[\w-]{8,64}$/
-const UNIQUE_VIOLATION = '23505'
 const ORDER_HAS_CHANGED = '55000'
 /** Quantities have 3 decimals. */
 const NO_QUANTITY = 0.000001
@@ -161,7 +161,7 @@ async function writeDelivery(
   let { data, error } = typeof db.rpc === 'function' ? await bookAtOnce() : NOT_ASKED
   if (isMissingFunctionError(error) || (!data && !error)) ({ data, error } = await bookByTables(db, order, receipt))
   if (error?.code === ORDER_HAS_CHANGED) throw changedMeanwhile()
-  if (key && error?.code === UNIQUE_VIOLATION) return null
+  if (key && isTakenError(error)) return null
   if (error) throw failed(error)
   return data as Delivery
 }

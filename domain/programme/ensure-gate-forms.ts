@@ -3,10 +3,10 @@ import { addLibraryForm } from '@/domain/programme/form-templates'
 import type { Database } from '@/domain/shared/context'
 import { raiseOrRecordEvent } from '@/domain/shared/events'
 import { isMissingSchemaError } from '@/domain/shared/missing-schema'
-import type { ReadError } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { saysTaken } from '@/domain/shared/taken'
 
 const SITE_START = 'site_start'
 /** The one to bring a database up to: by then the columns of the job are there too. */
@@ -28,9 +28,6 @@ export interface EnsuredGateForms {
   /** What the database doesn't have yet. */
   skipped?: string
 }
-
-const isDuplicate = ({ code, message }: ReadError) =>
-  code === '23505' || /duplicate key|unique constraint/i.test(message)
 
 /** Others act on new templates. The template is there whether or not they hear of it. */
 async function reportTemplate(
@@ -135,6 +132,6 @@ export async function ensureGateForms(db: Database, input: EnsureGateFormsInput)
     () => db.from('site_gate_forms').select('id').eq('organisation_id', orgId).eq('template_id', rule.template_id),
   )
   // Another site that started at the same moment was first.
-  if (error && !isDuplicate(error)) throw new Error(error.message)
+  if (error && !saysTaken(error)) throw new Error(error.message)
   return { enabled, seeded: !error }
 }

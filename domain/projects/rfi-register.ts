@@ -12,6 +12,7 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { newId } from '@/domain/shared/tokens'
 
 /** A job's RFIs in the database: what stands there, a new question, and what becomes of it. */
@@ -117,7 +118,6 @@ export interface NewRfi {
   drawing_ids?: readonly string[] | null
 }
 
-const UNIQUE_VIOLATION = '23505'
 /** Each clash means that somebody else has raised one meanwhile. */
 const MOST_TRIES = 20
 
@@ -176,7 +176,7 @@ export async function raiseRfi(
       .select('id, rfi_number')
       .single()
     if (!error) return data
-    if (error.code !== UNIQUE_VIOLATION || tries === MOST_TRIES) throw new Error(error.message)
+    if (!isTakenError(error) || tries === MOST_TRIES) throw new Error(error.message)
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
+import { isTakenError } from '@/domain/shared/taken'
 
 /** Something that happened and that other areas may act on. */
 export interface DomainEvent {
@@ -38,7 +39,7 @@ export async function recordEvent(db: Database, event: DomainEvent, now = new Da
     idempotency_key: event.idempotencyKey ?? null,
     occurred_at: now.toISOString(),
   })
-  if (error && error.code !== '23505') throw new Error(error.message)
+  if (error && !isTakenError(error)) throw new Error(error.message)
 }
 
 /** Raises an event of an area that stores its own where nobody else takes them. Best effort, as above. */

@@ -3,6 +3,7 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE, planTaskPatch, type TaskActivityLine } from '@/domain/tasks/change-task'
@@ -62,8 +63,6 @@ export interface TaskUpsertResult {
   /** What the learner wants to ask the person about the new owner. */
   assignmentAsk?: unknown
 }
-
-const UNIQUE_VIOLATION = '23505'
 
 /** What a dismissed task may still have from before. */
 const UNTOUCHED = {
@@ -216,7 +215,7 @@ async function applyChange(
         .maybeSingle(),
     ),
   )
-  if (error) return refuse(error.code === UNIQUE_VIOLATION ? 409 : 500, error.message)
+  if (error) return refuse(isTakenError(error) ? 409 : 500, error.message)
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)
@@ -251,7 +250,7 @@ async function createSuccessor(
   const { db } = context
   const successor = successorTaskRow(task, next)
   let { data, error } = await insertTask(db, successor)
-  if (error?.code === UNIQUE_VIOLATION) {
+  if (isTakenError(error)) {
     const { data: there, error: unread } = await db
       .from('project_tasks')
       .select('status')
@@ -265,7 +264,7 @@ async function createSuccessor(
       updated_at: (context.now?.() ?? new Date()).toISOString(),
     })
     data = reopened.data
-    error = reopened.error?.code === UNIQUE_VIOLATION ? null : reopened.error
+    error = isTakenError(reopened.error) ? null : reopened.error
   }
   if (error) return refuse(500, `Saved, but the next occurrence was not created: ${error.message}`)
   if (!data) return null
@@ -340,7 +339,7 @@ async function create(
 
   const { data: task, error } = await writeTolerantly(row, (values) => insertTask(db, values))
   if (error) {
-    const other = source && error.code === UNIQUE_VIOLATION ? await findOpenBySource(context, orgId, source) : null
+    const other = source && isTakenError(error) ? await findOpenBySource(context, orgId, source) : null
     if (other) return applyChange(context, input, other)
     if (mail && saysMissingColumn(error)) {
       return refuse(

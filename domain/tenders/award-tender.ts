@@ -16,6 +16,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
 import { surely } from '@/domain/shared/sure-writes'
+import { isTakenError } from '@/domain/shared/taken'
 import { counted } from '@/domain/shared/texts'
 import { askForRaised, type Commitment, raiseTenderCommitment } from '@/domain/tenders/award-commitments'
 import {
@@ -186,8 +187,6 @@ async function recordAwardedPrice(
 
 // One award for a package ---------------------------------------------------------------------------------------------
 
-const UNIQUE_VIOLATION = '23505'
-
 type Rival = Pick<AwardableSend, 'id' | 'recipient_name' | 'recipient_email'>
 
 async function findRival({ db, orgId }: AwardContext, send: AwardableSend): Promise<Rival | null> {
@@ -225,7 +224,7 @@ async function takePackage(context: AwardContext, read: AwardableSend): Promise<
     const awarded_at = stampOf(context.now?.())
     const { moved, error } = await moveSendStatus(context, send, 'accepted', { awarded_at })
     if (moved) return
-    if (error && error.code !== UNIQUE_VIOLATION) throw notMarked(error.message)
+    if (error && !isTakenError(error)) throw notMarked(error.message)
     send = await loadTenderSend(context, send.project_id, send.id)
     if (send.status === 'accepted') throw takenBy(send)
   }

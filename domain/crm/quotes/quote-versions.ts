@@ -8,6 +8,7 @@ import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { asText, cutText, oneLine } from '@/domain/shared/texts'
 
 /**
@@ -159,8 +160,6 @@ export const emitOnce =
     await safeEmit(context, event, events, notes)
   }
 
-const UNIQUE_VIOLATION = '23505'
-
 /** An entry whose id is there already is the same entry. */
 export async function logLeadActivity(
   db: Database,
@@ -169,7 +168,7 @@ export async function logLeadActivity(
 ): Promise<'logged' | 'there' | 'failed'> {
   try {
     const { error } = await addToTimeline(db, row)
-    if (error?.code === UNIQUE_VIOLATION) return 'there'
+    if (isTakenError(error)) return 'there'
     if (error) throw new Error(error.message)
     return 'logged'
   } catch (failure) {

@@ -14,6 +14,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { counted, cutText } from '@/domain/shared/texts'
 import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
 
@@ -212,8 +213,7 @@ async function insertUnit(publishing: Publishing, jobId: string, values: UnitVal
     )
   }
   const first = await insert()
-  const isTagTaken = first.error?.code === '23505'
-  return isTagTaken ? insert() : first
+  return isTakenError(first.error) ? insert() : first
 }
 
 /** The frame has lost its unit, or never knew of it. */

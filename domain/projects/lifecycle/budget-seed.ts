@@ -11,6 +11,7 @@ import { numberedCollator } from '@/domain/shared/locale'
 import { pagedById, withShapes } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { idOfPlace } from '@/domain/shared/tokens'
 
 /**
@@ -57,8 +58,6 @@ export interface BudgetSeed {
   narrowApproved?: ((lines: readonly SeedLine[]) => readonly SeedLine[]) | null
 }
 
-const UNIQUE_VIOLATION = '23505'
-
 /** How many lines the budget got: none when it has some already. Throws when it can't be made. */
 export async function seedBudget(db: Database, { orgId, projectId, now, narrowApproved }: BudgetSeed): Promise<number> {
   if (await hasBudget(db, projectId)) return 0
@@ -86,7 +85,7 @@ export async function seedBudget(db: Database, { orgId, projectId, now, narrowAp
   const { error } = await surely(() => db.from('budget_lines').insert(budget))
   if (!error) return budget.length
   // Somebody else has won the job at the same moment, and made its budget.
-  if (error.code === UNIQUE_VIOLATION && (await hasBudget(db, projectId))) return 0
+  if (isTakenError(error) && (await hasBudget(db, projectId))) return 0
   throw new Error(`The budget could not be made from the estimate: ${error.message}`)
 }
 
