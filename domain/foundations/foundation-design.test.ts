@@ -6,7 +6,7 @@ import type { GroundRecord } from '@/domain/foundations/ground'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
 import type { EngineerFootingDesign } from '@/domain/frame/frame-settings'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import type { PlanLevel } from '@/domain/plans/plan-record'
+import type { FloorPlan, PlanLevel, PlanWall } from '@/domain/plans/plan-record'
 import { moduleHouse, steelHouse, timberHouse } from '@/tests/frames'
 import { linePlan } from '@/tests/plans'
 
@@ -136,6 +136,63 @@ describe('what is handed on', () => {
     const storeys = [0, 1].map((storey) => ({ ...plan, level: { ...plan.level, storey, ffl: storey * 3000 } }))
     const { assumptions } = designFoundation(designHouseFrame(storeys, { material: 'timber' }))
     expect(assumptions.at(-1)).toMatch(/designed for the floor on one side only.*: G\.middle/)
+  })
+})
+
+describe('a frame beside and on other walls', () => {
+  const block: Partial<PlanWall> = { t: 190, structure: { construction: 'block' } }
+  const old: Partial<PlanWall> = { type: 'existing', t: 230 }
+  const rect = (x0: number, y0: number, x1: number, y1: number, name = '') => ({
+    ...{ [`${name}n`]: [x0, y0, x1, y0], [`${name}e`]: [x1, y0, x1, y1] },
+    ...{ [`${name}s`]: [x1, y1, x0, y1], [`${name}w`]: [x0, y1, x0, y0] },
+  })
+  /** Walls whose names begin with "b" are of blocks, with "o" of the old house, with "x" of it too but come down. */
+  function plan(lines: Record<string, number[]>, storey = 0): FloorPlan {
+    const drawn = linePlan(lines as Parameters<typeof linePlan>[0], {
+      level: { name: '', ffl: storey * 2900, ceilingH: 2700, storey },
+      site: storey === 0 ? { ground: { ...REPORT, siteClass: 'S' } } : undefined,
+    })
+    const kinds: Record<string, Partial<PlanWall>> = { b: block, o: old, x: { ...old, phase: 'demolish' } }
+    return { ...drawn, walls: drawn.walls.map((wall) => ({ ...wall, ...kinds[wall.id.charAt(0)] })) }
+  }
+  const extension = { a: [9000, 1000, 14_000, 1000], c: [14_000, 1000, 14_000, 6000], d: [14_000, 6000, 9000, 6000] }
+
+  const house = (w: number, d: number) => rect(0, 0, w, d)
+  const garage = { b1: [13_000, 0, 20_000, 0], b2: [20_000, 0, 20_000, 8000], b3: [20_000, 8000, 13_000, 8000] }
+  const oldHouse = { on: [0, 0, 9000, 0], os: [9000, 7000, 0, 7000], ow: [0, 7000, 0, 0] }
+  const opened = { oe: [9000, 0, 9000, 1000], x: [9000, 1000, 9000, 6000], of: [9000, 6000, 9000, 7000] }
+
+  test.each<[string, FloorPlan[], storeys: string, depth: number, concrete: string]>([
+    [
+      'on a storey of blocks',
+      [plan(rect(0, 0, 10_000, 8000, 'b')), plan(house(10_000, 8000), 1)],
+      ...(['2 / 10000 × 8000 mm', 450, '80 m² × 100 + 54 m of beam'] as const),
+    ],
+    [
+      'with a block garage',
+      [plan({ ...house(13_000, 8000), ...garage })],
+      ...(['1 / 20000 × 8000 mm', 450, '159.2 m² × 100 + 100 m of beam'] as const),
+    ],
+    [
+      'beside an old house',
+      [plan({ ...rect(0, 0, 9000, 7000, 'o'), ...extension })],
+      ...(['1 / 5000 × 5000 mm', 300, '25 m² × 100 + 20 m of beam'] as const),
+    ],
+    [
+      'beside one whose wall comes down',
+      [plan({ ...oldHouse, ...opened, ...extension })],
+      ...(['1 / 5000 × 5000 mm', 300, '25 m² × 100 + 20 m of beam'] as const),
+    ],
+  ])('%s', (what, plans, storeys, depth, concrete) => {
+    const design = designFoundation(designHouseFrame(plans, { material: 'timber' }))
+    expect([told(design, 'Storeys / footprint'), design.ground.siteClass]).toEqual([storeys, 'S'])
+    expect([design.footing.raft?.D, design.quantities[0]?.basis]).toEqual([depth, expect.stringContaining(concrete)])
+    expect(design.footing.reasons).toEqual(
+      what === 'with a block garage' ? [expect.stringContaining('The slab is 20 m long')] : [],
+    )
+    expect(design.assumptions.some((text) => text.startsWith('Concrete is counted for the new floor alone'))).toBe(
+      what.startsWith('beside'),
+    )
   })
 })
 
