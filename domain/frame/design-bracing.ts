@@ -144,6 +144,10 @@ function placer(input: BracingInput): (wind: Wind) => Place {
 
 // What is asked for, and what is there already
 
+/** Those that run with the wind, and so resist it. */
+export const panelsAlong = (wind: Wind, panels: readonly FramePanel[]): FramePanel[] =>
+  panels.filter(({ dir }) => Math.abs(dir[wind === 'x' ? 0 : 1]) > 0.95)
+
 /** The types to try, weakest first. Sheets brace a steel frame only when its own settings name them. */
 function typesToTry({ material, spec }: BracingInput, types: ReadonlyMap<string, BracingType>): BracingType[] {
   const known = (keys: readonly string[]) => keys.flatMap((key) => types.get(key) ?? [])
@@ -155,7 +159,8 @@ function typesToTry({ material, spec }: BracingInput, types: ReadonlyMap<string,
   return allowed.length > 0 ? allowed : defaults
 }
 
-function spacingLimit(input: BracingInput, wind: Wind): LineSpacing {
+/** How far braced lines may stand apart. */
+export function spacingLimit(input: BracingInput, wind: Wind): LineSpacing {
   const { panels, spec, windClass, quKPa = DEFAULT_QU, roofPitchDeg = DEFAULT_PITCH, lowerStorey = false } = input
   if (spec?.maxLineSpacing) return { mm: spec.maxLineSpacing, basis: 'entered' }
   if (!windClass) return WIDEST_LINE_SPACING
@@ -168,7 +173,8 @@ function spacingLimit(input: BracingInput, wind: Wind): LineSpacing {
 const PLASTERBOARD_KNM = [0, 0.45, 0.75] // on no face, on one, on both
 const SHORTEST_PLASTERBOARD = 450
 
-function plasterboardKN(panels: readonly FramePanel[], memberT: BracingInput['memberT']): number {
+/** What the linings of panels resist. */
+export function plasterboardKN(panels: readonly FramePanel[], memberT: BracingInput['memberT']): number {
   const ofPanel = (panel: FramePanel): number => {
     const { a, b } = panel.wallType.linings
     const faces = [a, b].filter((layers) => layers.some(({ material }) => material.includes('plasterboard')))
@@ -325,9 +331,9 @@ function braceAgainst(
   { types, order, place }: Pick<Direction, 'types' | 'order' | 'place'>,
 ): { elements: BracingElement[]; direction: BracingDirection; warnings: string[] } {
   const { level, panels, memberT, area, pressure, spec } = input
-  const [along, across] = wind === 'x' ? ([0, 1] as const) : ([1, 0] as const)
+  const across = wind === 'x' ? 1 : 0
   const limit = spacingLimit(input, wind)
-  const parallel = panels.filter(({ dir }) => Math.abs(dir[along]) > 0.95)
+  const parallel = panelsAlong(wind, panels)
   const lineOf = ({ origin }: FramePanel) => Math.round(origin[across] / LINE_GRID) * LINE_GRID + 0
 
   const demand = pressure[wind] * area[wind]

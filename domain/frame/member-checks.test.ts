@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { checkBeam } from '@/domain/frame/beam-check'
 import { DEFAULT_LIMITS, roofLiveKPa } from '@/domain/frame/design-loads'
 import type { SpanRuleRow } from '@/domain/frame/frame-settings'
-import { GIRDER_OVER_OPENING, memberCheckGaps } from '@/domain/frame/member-check-gaps'
 import { type MemberCheckRequest, runCheck } from '@/domain/frame/run-check'
 import { checkStud, studResult } from '@/domain/frame/stud-check'
 import { k12 } from '@/domain/frame/timber-factors'
@@ -189,23 +188,4 @@ test('a failing stud names the first closer or larger one that passes', () => {
     suggestion: 'MGP10 90×35 at 300 passes the same check',
   })
   expect(checkStud(request).suggestion).toContain('add a wind post')
-})
-
-test('what the checks leave out is said with the members that it concerns', () => {
-  const lintel = runCheck({
-    ...JOIST,
-    id: 'lintel:w1:1',
-    application: 'lintel',
-    subject: 'Lintel — w1 opening 1 (900 clear)',
-  })
-  const underGirder = { ...lintel, detail: `${lintel.detail}${GIRDER_OVER_OPENING}` }
-  const stud = { ...lintel, id: 'stud:0/w1', application: 'stud' as const, subject: 'Studs — w1 (internal)' }
-  expect(memberCheckGaps([lintel, stud], new Map())).toEqual([])
-  expect(memberCheckGaps([underGirder, stud], new Map([['0/w1', 1800]]))).toEqual([
-    expect.stringMatching(/^Lintels under a girder truss .*: w1 opening 1\.$/),
-    expect.stringMatching(/^Studs below a floor .*: w1\.$/),
-  ])
-  expect(memberCheckGaps([{ ...underGirder, basis: 'table' }], new Map())).toEqual([
-    expect.stringMatching(/^Span tables decided lintels/),
-  ])
 })

@@ -1,4 +1,5 @@
 import type { ConnectionContext } from '@/domain/frame/connection-context'
+import type { DesignLoads } from '@/domain/frame/design-loads'
 import type { TrussType } from '@/domain/frame/frame-records'
 import { r1, r2 } from '@/domain/frame/member-capacity'
 import { solveTruss, type TrussSolution } from '@/domain/frame/truss-solver'
@@ -19,31 +20,51 @@ export interface TrussForces {
 const FALLBACK = 'mgp10-90x35'
 
 /** Of a truss member; one that nobody knows counts as a light pine chord. */
-export const trussSection = ({ sectionOf }: ConnectionContext, key: string): FrameSection =>
+export const trussSection = ({ sectionOf }: Pick<ConnectionContext, 'sectionOf'>, key: string): FrameSection =>
   sectionOf(key) ?? (sectionByKey(FALLBACK) as FrameSection)
 
-function solveBoth(context: ConnectionContext, type: TrussType): [gravity: TrussSolution, uplift: TrussSolution] {
-  const { design, loads, roofG, material, trussSpacing } = context
+/** What the trusses of one roof have in common. */
+export interface TrussCase {
+  loads: Pick<DesignLoads, 'roofQ' | 'ceilingG'>
+  /** Of the roof's cladding, in kPa. */
+  roofG: number
+  /** Of the wind on the roof, in kPa. */
+  upliftGross: number
+  material: 'timber' | 'steel'
+  trussSpacing: number
+  sectionOf: (key: string) => FrameSection
+}
+
+/** A truss under its full weight, and with the wind lifting it. */
+export function solveBoth(
+  type: TrussType,
+  { loads, roofG, upliftGross, material, trussSpacing, sectionOf }: TrussCase,
+): [gravity: TrussSolution, uplift: TrussSolution] {
   const { roofQ, ceilingG } = loads
   const restraint = { top: trussSpacing, bottom: material === 'steel' ? 600 : 450 }
   const solved = (topKPa: number, bottomKPa: number) => {
     // A girder was given its load under the whole roof; here it gets the share of it that this case leaves.
     const girderN = type.girder ? (type.girder.loadKN * 1000 * (topKPa + bottomKPa)) / Math.max(0.1, roofG + roofQ) : 0
-    const sectionOf = (key: string) => trussSection(context, key)
     return solveTruss(type, trussSpacing, topKPa, bottomKPa, girderN, 1, restraint, sectionOf)
   }
   // The ceiling hangs on the bottom chord, and the roof's weight has it already.
   const topG = roofG - ceilingG
-  return [
-    solved(1.2 * topG + 1.5 * roofQ, 1.2 * ceilingG),
-    solved(0.9 * topG - design.wind.upliftGross, 0.9 * ceilingG),
-  ]
+  return [solved(1.2 * topG + 1.5 * roofQ, 1.2 * ceilingG), solved(0.9 * topG - upliftGross, 0.9 * ceilingG)]
 }
 
 /** Both cases, or why there are none. */
 function solvedOrWhy(context: ConnectionContext, type: TrussType): ReturnType<typeof solveBoth> | string {
+  const { loads, roofG, design, material, trussSpacing } = context
+  const sectionOf = (key: string) => trussSection(context, key)
   try {
-    const cases = solveBoth(context, type)
+    const cases = solveBoth(type, {
+      loads,
+      roofG,
+      upliftGross: design.wind.upliftGross,
+      material,
+      trussSpacing,
+      sectionOf,
+    })
     return cases.some(({ ok }) => ok === false) ? 'it is a mechanism' : cases
   } catch (failure) {
     return failure instanceof Error ? failure.message : String(failure)

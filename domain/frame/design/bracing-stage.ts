@@ -1,103 +1,23 @@
 import { bracingTypeTable } from '@/domain/frame/bracing-types'
 import { type DesignPass, lookup } from '@/domain/frame/design/design-pass'
-import { roofSurface, uvRect } from '@/domain/frame/design/roof-surface'
 import { boundsOf } from '@/domain/frame/design/storeys'
-import { designBracing } from '@/domain/frame/design-bracing'
+import { areaOver, type Outline, outlines, pressureFor, pushOver, type Wind } from '@/domain/frame/design/wind-outline'
+import {
+  type BracingInput,
+  designBracing,
+  panelsAlong,
+  plasterboardKN,
+  spacingLimit,
+} from '@/domain/frame/design-bracing'
 import type { FrameCheck } from '@/domain/frame/frame-check'
-import type { FramePanel, FrameStorey, PlanPoint, PlanRect, RoofBlock } from '@/domain/frame/frame-records'
+import type { FramePanel, FrameStorey } from '@/domain/frame/frame-records'
 import type { BracingDirection, BracingElement, WallBracing } from '@/domain/frame/house-frame-design'
-import { type RackingRequest, rackingPressure } from '@/domain/frame/racking-pressure'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialDef } from '@/domain/joinery/materials'
-import { sum } from '@/domain/shared/numbers'
 
-/**
- * Braces each storey against the wind, along both axes. What the wind pushes on is the outline of the building over half
- * the storey's height, as one sees it when looking along the wind. It is measured on a grid of points, and each storey
- * sees the roofs and the storeys from its own up. Lengths and levels in mm.
- */
+/** Braces each storey against the wind, along both axes. */
 
-type Wind = BracingDirection['wind']
-
-const GRID = 200
-/** Past the eaves. */
-const MARGIN = 200
 const USUAL_THICKNESS = 45
-
-// What the wind meets
-
-/** Of one storey: the highest level in each row of points along x, and in each along y. */
-interface Outline {
-  x: number[]
-  y: number[]
-}
-
-const gridFrom = (low: number, high: number): number[] =>
-  Array.from({ length: Math.floor((high - low) / GRID) + 1 }, (_, step) => low + step * GRID)
-
-function outlines({ storeys, roofBlocks, chord, roof }: DesignPass, box: PlanRect): Map<FrameStorey, Outline> {
-  const margin = (roof?.overhang ?? 0) + MARGIN
-  const xs = gridFrom(box.x0 - margin, box.x1 + margin)
-  const ys = gridFrom(box.y0 - margin, box.y1 + margin)
-  const lift = (chord?.depth ?? 0) / 2
-  const nothing = (points: readonly number[]) => points.map(() => Number.NEGATIVE_INFINITY)
-  const seen = new Map(storeys.map((storey) => [storey, { x: nothing(ys), y: nothing(xs) }]))
-  const topDown = [...seen].reverse()
-  for (const [column, x] of xs.entries()) {
-    for (const [row, y] of ys.entries()) {
-      const point: PlanPoint = [x, y]
-      let highest = roofSurface(roofBlocks, point, lift) ?? Number.NEGATIVE_INFINITY
-      for (const [{ fp }, outline] of topDown) {
-        if (fp.plateLevel > highest && fp.inside(point)) highest = fp.plateLevel
-        outline.x[row] = Math.max(outline.x[row] ?? highest, highest)
-        outline.y[column] = Math.max(outline.y[column] ?? highest, highest)
-      }
-    }
-  }
-  return seen
-}
-
-/** In m², over a level. */
-const areaOver = (level: number, heights: readonly number[]): number =>
-  sum(heights.map((height) => Math.max(0, height - level) * GRID)) / 1_000_000
-
-// How hard it pushes
-
-const acrossRidge = (block: RoofBlock): number => {
-  const { v0, v1 } = uvRect(block, block.rect)
-  return v1 - v0
-}
-
-/** The largest block decides for all storeys. */
-function mainBlock(blocks: readonly RoofBlock[]): RoofBlock | null {
-  const areaOf = (block: RoofBlock) => (block.ownU[1] - block.ownU[0]) * acrossRidge(block)
-  return blocks.reduce<RoofBlock | null>(
-    (largest, block) => (!largest || areaOf(block) > areaOf(largest) ? block : largest),
-    null,
-  )
-}
-
-function faceTowards(wind: Wind, { kind, ridge }: RoofBlock): RackingRequest['face'] {
-  if (kind === 'skillion' || (wind === 'x') === (ridge === 'y')) return 'long-side'
-  return kind === 'hip' ? 'hip-end' : 'gable-end'
-}
-
-function pressureFor(
-  wind: Wind,
-  { wind: site, roofBlocks }: DesignPass,
-  lowerStorey: boolean,
-  wallHeightMm: number,
-): { kPa: number; basis: string } {
-  if (site.racking.source === 'table') return { kPa: site.racking[wind], basis: 'entered AS 1684.2 table value' }
-  const block = mainBlock(roofBlocks)
-  const request = { quKPa: site.qu, wallHeightMm }
-  if (!block) return rackingPressure({ ...request, face: 'flat', widthMm: 0, pitchDeg: 0 })
-  const { pitchDeg } = block
-  return rackingPressure({
-    ...request,
-    ...{ face: faceTowards(wind, block), widthMm: acrossRidge(block), pitchDeg, lowerStorey },
-  })
-}
 
 // The storeys
 
@@ -150,7 +70,7 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
   const lowerStorey = storey !== storeys.at(-1)
   const [x, y] = [pressureFor('x', pass, lowerStorey, tallest), pressureFor('y', pass, lowerStorey, tallest)]
   const sectionOf = ({ params }: FramePanel) => sectionByKey(params.member, spec.sections)
-  const found = designBracing({
+  const input: BracingInput = {
     ...{ level: index, panels, material: spec.material, spec: spec.bracing, lowerStorey, counter: pass },
     memberT: (panel) =>
       sectionOf(panel)?.breadth ?? resolveMaterialDef(panel.params.member).section?.d ?? USUAL_THICKNESS,
@@ -160,10 +80,20 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
     byWall: chosenBracing(pass, storey),
     ...{ windClass: wind.windClass, quKPa: wind.qu },
     roofPitchDeg: Math.max(0, ...roofBlocks.map(({ pitchDeg }) => pitchDeg)),
-  })
+  }
+  const found = designBracing(input)
   bracing.elements.push(...found.elements)
   bracing.directions.push(...found.directions)
   bracing.warnings.push(...found.warnings)
+  for (const direction of ['x', 'y'] as const) {
+    pass.bracingDuties.push({
+      level: index,
+      wind: direction,
+      push: pushOver(middle, outline[direction], direction, pass, lowerStorey, tallest),
+      plasterboardKN: plasterboardKN(panelsAlong(direction, panels), input.memberT),
+      widestGap: spacingLimit(input, direction).mm,
+    })
+  }
   return { x: x.basis, y: y.basis }
 }
 

@@ -11,6 +11,7 @@ import type { FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/frame-r
 import type { FrameSpec } from '@/domain/frame/house-frame-design'
 import { FRAMETEC_SFS_CC75_250 } from '@/domain/joinery/roll-formers'
 import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
+import { linePlan } from '@/tests/plans'
 
 type Line = [x0: number, y0: number, x1: number, y1: number]
 
@@ -195,10 +196,10 @@ describe('what the design leaves out is said, with the members', () => {
       for (const key of ['0/beam:B1', '0/beam:B2']) pass.flw.set(key, 1500)
     })
     expect(gaps).toEqual([
-      'Walls and: bearer B2',
-      'Bearers are: beam:0:B1, beam:0:B2',
       'The ends: beam:0:B2',
       'No connection: beam:0:B1, beam:0:B2',
+      'Walls and: bearer B2',
+      'Bearers are: beam:0:B1, beam:0:B2',
       'Beams longer: beam:0:B2',
       'Posts under: post',
     ])
@@ -263,11 +264,11 @@ describe('what the design leaves out is said, with the members', () => {
       pass.panels = lower.walls.panels
     })
     expect(gaps).toEqual([
+      'Studs are: L0.A',
       'Posts that: beam:0:V',
+      'No connection: beam:0:V, beam:0:T',
       'Beams are: beam:0:V',
       'Loads end: L1.Post P',
-      'No connection: beam:0:V, beam:0:T',
-      'Studs are: L0.A',
     ])
   })
 
@@ -285,11 +286,12 @@ describe('what the design leaves out is said, with the members', () => {
     const room = planOf({ A: [0, 0, 5400, 0], B: [5400, 0, 5400, 4000], C: [5400, 4000, 0, 4000], D: [0, 4000, 0, 0] })
     const roof = { kind: 'skillion-truss' as const, pitchDeg: 5, ridge: 'x' as const }
     const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, site: { windClass: 'N4' } }) // biome-ignore format: a row
-    expect(designGapsIn(warnings)).toEqual([
+    expect(designGapsIn(warnings).slice(2)).toEqual([
       expect.stringMatching(
         /^For the engineer: Anchors of bottom plates .* these jambs down: A \(10\.1 kN on 7 kN\)\.$/,
       ),
       'For the engineer: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
+      expect.stringMatching(/^For the engineer: Studs .* beside the opening: A opening 1 \(178%\)\.$/),
     ])
   })
 
@@ -341,12 +343,90 @@ describe('what the design leaves out is said, with the members', () => {
       pass.checks = ['0/A', '1/A'].map((key) => ({ ...stud, id: `stud:${key}`, status: 'fail' }))
     })
     expect(gaps).toEqual([
-      'Girder trusses: L2.A',
-      'Beams are: beam:0:B',
-      'Floors have: First floor (3 joist lines)',
       'Ties through: L1.A',
       'No studs: L0.A',
       'Studs set: L1.A (100 set)',
+      'Girder trusses: L2.A',
+      'Beams are: beam:0:B',
+      'Floors have: First floor (3 joist lines)',
     ])
+  })
+})
+
+describe('what is used up without a check is named, the worst first', () => {
+  const box = (width: number, depth: number, more: Partial<FloorPlan> = {}): FloorPlan =>
+    linePlan(
+      { N: [0, 0, width, 0], E: [width, 0, width, depth], S: [width, depth, 0, depth], W: [0, depth, 0, 0] },
+      { level: { name: 'Ground', ffl: 0, ceilingH: 2400 }, ...more },
+    )
+  const doors = (wall: string, w: number, ...offsets: number[]) =>
+    offsets.map((offset) => ({ id: `${wall}${offset}`, wall, offset, w, h: 2100, sill: 0, kind: 'door' as const }))
+  const withWing = linePlan(
+    {
+      N: [0, 0, 20000, 0],
+      E: [20000, 0, 20000, 10000],
+      S: [20000, 10000, 10000, 10000],
+      I: [10000, 10000, 10000, 18000],
+      G: [10000, 18000, 0, 18000],
+      W: [0, 18000, 0, 0],
+    },
+    { level: { name: 'Ground', ffl: 0, ceilingH: 2400 } },
+  )
+  const withStair = [0, 1].map((storey) => {
+    const structure = { voids: [{ id: 'v', kind: 'stair' as const, rect: { x0: 3000, x1: 7200, y0: 2500, y1: 3500 } }] }
+    const level = { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey }
+    const plan = box(10000, 4000, { level })
+    return storey ? { ...plan, structure } : plan
+  })
+  test.each<[string, FloorPlan | FloorPlan[], Partial<FrameSpec>, string]>([
+    ['a girder between two studs', withWing, {}, 'Girder trusses stand on walls … TG1 on W-2 at 2000 (27.5 kN)'],
+    [
+      'a front without bracing',
+      box(9000, 7000, { openings: doors('N', 2600, 1200, 5200) }),
+      {},
+      'No bracing stands in these … N-1 (7000 from the nearest), N-2 (7000 from the nearest)',
+    ],
+    [
+      'the upright sides of a skillion',
+      box(14000, 7000),
+      { site: { windClass: 'N3' }, roof: { kind: 'skillion-truss', pitchDeg: 10 } },
+      'Bracing is designed for the … Ground along y (50.3 kN on 37.4 kN)',
+    ],
+    [
+      'plates between anchors',
+      box(9000, 7000),
+      { site: { windClass: 'N3' } },
+      'Bottom plates bend between their … N-2 (127%), S-2 (127%), N-1 (127%), S-1 (127%)',
+    ],
+    [
+      'studs beside a garage door',
+      box(9000, 7000, { openings: doors('E', 4800, 1000) }),
+      { site: { windClass: 'N3' } },
+      'Studs are checked at their … E-1 opening 1 (220%)',
+    ],
+    [
+      'a header beside a stair',
+      withStair,
+      {},
+      'Joists are checked, but not … First header (stair v) (267%), First trimmer joist (stair v) (111%)',
+    ],
+    [
+      'trusses that the firm rolls',
+      box(12000, 9000),
+      { material: 'steel', site: { windClass: 'C2' } },
+      'No truss plant designs the … T1 (146%)',
+    ],
+  ])('%s', (_, plans, spec, expected) => {
+    const { warnings } = designHouseFrame(plans, { material: 'timber', site: { windClass: 'N2' }, ...spec })
+    const short = designGapsIn(warnings).map((gap) =>
+      gap.replace(/^For the engineer: ((?:\S+ ){4}\S+).*?: (.*)\.$/, '$1 … $2'),
+    )
+    expect(short).toContain(expected)
+  })
+
+  test('nothing, in a plain house', () => {
+    const rooms = box(10000, 7000, { openings: doors('N', 900, 1500) })
+    const { warnings } = designHouseFrame(rooms, { material: 'timber', site: { windClass: 'N2' } })
+    expect(designGapsIn(warnings)).toEqual([])
   })
 })

@@ -16,6 +16,7 @@ import type {
 import type { SpanRuleRow } from '@/domain/frame/frame-settings'
 import type {
   BracingDesign,
+  BracingDirection,
   FoundationInputs,
   FrameSpec,
   HouseFrameDesign,
@@ -34,6 +35,24 @@ export interface JoistUpsize {
   /** Its place on the storey's ladder. */
   step: number
   why: string
+}
+
+/** The push of the wind on a storey. */
+export interface WindPush {
+  kN: number
+  /** Where it acts, across the wind. */
+  at: number
+}
+
+/** What the bracing of a storey has to do along one axis, beside what it is designed for. */
+export interface BracingDuty {
+  level: number
+  wind: BracingDirection['wind']
+  push: WindPush
+  /** What the linings would resist, were all of it counted. */
+  plasterboardKN: number
+  /** How far braced lines may stand apart, in mm. */
+  widestGap: number
 }
 
 /** What a wall weighs, by elevation and by its run. A masonry veneer stands on a support of its own. */
@@ -119,6 +138,7 @@ export interface DesignPass {
   lintelUpsizes: Map<string, string>
   studUpsizes: Map<string, { member: string; spacing: number }>
   bracing: BracingDesign
+  bracingDuties: BracingDuty[]
   /** The next bracing element's number: one count for all storeys. */
   nextBracing: number
   tieDown: TieDownDesign | null

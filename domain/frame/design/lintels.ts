@@ -5,7 +5,6 @@ import { roofLiveKPa } from '@/domain/frame/design-loads'
 import type { FrameCheck } from '@/domain/frame/frame-check'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FramePanel, FrameStorey } from '@/domain/frame/frame-records'
-import { GIRDER_OVER_OPENING } from '@/domain/frame/member-check-gaps'
 import { runCheck } from '@/domain/frame/run-check'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -23,13 +22,19 @@ import { fixed } from '@/domain/shared/rounding'
 /** A girder this far past the side of an opening still bears over it. */
 const BESIDE_OPENING = 50
 const MEMBER_BREADTH = 45
+const GIRDER_OVER_OPENING = " A girder bears over this opening — the lintel wants the engineer's design."
 
 /** What the wall framer puts in by itself. */
 const usualLintel = ({ spec }: DesignPass, member: string, width: number): string =>
   spec.material === 'steel' ? member : autoLintel(member, width)
 
-/** Of the girder trusses that bear over an opening. */
-function girderLoad({ girders }: DesignPass, key: string, { origin, dir }: FramePanel, { x, w }: FrameOpening): number {
+/** Of the girder trusses that bear over an opening. `key` is the wall's `frameKey`. */
+export function girderLoad(
+  { girders }: DesignPass,
+  key: string,
+  { origin, dir }: FramePanel,
+  { x, w }: FrameOpening,
+): number {
   const over = girders.filter((girder) => {
     const along = dot(sub(girder.p, origin), dir)
     return girder.key === key && along > x - BESIDE_OPENING && along < x + w + BESIDE_OPENING

@@ -112,6 +112,7 @@ export function startPass(
     lintelUpsizes: new Map(),
     studUpsizes: new Map(),
     bracing: { elements: [], directions: [], warnings: [] },
+    bracingDuties: [],
     nextBracing: 1,
     tieDown: null,
     anchorTo: 'slab',

@@ -79,6 +79,28 @@ function loadOf(pass: DesignPass, key: string, external: boolean, G: number): St
   }
 }
 
+/** What a wall asks of its studs, whatever they are: how long they are, between which noggins, and what loads them. */
+export interface StudDuty {
+  length: number
+  lay: number
+  load: StudLoad
+  /** What stands on the wall, in words. */
+  above: string
+}
+
+export function studDuty(pass: DesignPass, storey: FrameStorey, panel: FramePanel, section: FrameSection): StudDuty {
+  const key = frameKey(storey.index, panel.wallId)
+  const { plates } = panel.params
+  const length = panel.height - ((plates?.top ?? 1) + (plates?.bottom ?? 1)) * section.breadth
+  const above = weightAbove(pass, storey, key)
+  return {
+    length,
+    lay: length / (noggins(panel) + 1),
+    load: loadOf(pass, key, panel.external, above.G),
+    above: above.note,
+  }
+}
+
 /** Of one wall, by all its panels. */
 export function chooseStuds(
   pass: DesignPass,
@@ -97,11 +119,7 @@ export function chooseStuds(
   const key = frameKey(storey.index, wallId)
   const own = Object.hasOwn(storey.byWall, wallId) ? storey.byWall[wallId] : undefined
   const isPinned = !!own?.member || !!own?.spacing
-  const { plates } = panel.params
-  const length = panel.height - ((plates?.top ?? 1) + (plates?.bottom ?? 1)) * section.breadth
-  const lay = length / (noggins(panel) + 1)
-  const above = weightAbove(pass, storey, key)
-  const load = loadOf(pass, key, panel.external, above.G)
+  const { length, lay, load, above } = studDuty(pass, storey, panel, section)
   const spacing = panel.params.spacing ?? (spec.material === 'steel' ? 600 : 450)
 
   const options = optionsFor(pass, catalogue, section, spacing)
@@ -125,6 +143,6 @@ export function chooseStuds(
     limits,
   )
   const upsized = chosen === current ? '' : `Upsized from ${current.label}. `
-  pass.checks.push({ ...check, detail: `${isPinned ? 'Pinned by you. ' : ''}${upsized}${check.detail}${above.note}` })
+  pass.checks.push({ ...check, detail: `${isPinned ? 'Pinned by you. ' : ''}${upsized}${check.detail}${above}` })
   pass.choices.walls[key] = { ...studs, auto: !isPinned }
 }

@@ -1,92 +1,73 @@
 import { isUnder } from '@/domain/frame/connection-context'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
-import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { type PointLoad, spanMoment } from '@/domain/frame/design/gaps/moments'
+import { fullStuds } from '@/domain/frame/design/gaps/panel-studs'
+import { roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
+import type { FramePanel } from '@/domain/frame/frame-records'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/member-capacity'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
-import { add, dot, scale, sub } from '@/domain/plans/geometry'
-import { sum } from '@/domain/shared/numbers'
+import { dot, sub } from '@/domain/plans/geometry'
 
 /**
  * Trusses and joists also stand between two studs, where only the top plate carries them. No check sizes it, so here is
  * a rough one, by which the engineer learns of the plates that are too weak. Lengths in mm, forces in N.
  */
 
-interface PointLoad {
-  x: number
-  P: number
-}
-
-/** How long the load of a roof or a floor lasts, as a factor on the strength of timber. */
+/** How long a load lasts, as a factor on the strength of timber: that of a roof or a floor, and a gust. */
 const IMPOSED = 0.8
+const GUST = 1
 
 /** How much of a panel's top plates its loads use, in the worst of the bays between studs; 1 is all. Lintels are checked. */
 export function topPlateUse(
   { parts, params }: Pick<FramePanel, 'parts' | 'params'>,
   loads: readonly PointLoad[],
   sections?: readonly FrameSection[],
+  k1 = IMPOSED,
 ): number {
   const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
   const [plate] = plates
   if (!plate) return 0
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)
-  const holds = plates.length * weakMoment(caps(section, IMPOSED, plate.w, plate.w), section)
-  const studs = parts
-    .filter(({ role, label }) => role === 'stud' && !/^(Jack stud|Cripple)/.test(label))
-    .map(({ pos, w }) => pos[0] + w / 2)
-    .sort((one, other) => one - other)
+  const holds = plates.length * weakMoment(caps(section, k1, plate.w, plate.w), section)
+  const studs = fullStuds({ parts }).map(({ x }) => x)
   const bays = studs.slice(1).map((to, index) => ({ from: studs[index] ?? to, to }))
   const uses = bays.map(({ from, to }) => {
     if (params.openings?.some(({ x, w }) => x + w / 2 > from && x + w / 2 < to)) return 0
-    const L = to - from
     const own = loads.filter(({ x }) => x > from && x < to).map(({ x, P }) => ({ x: x - from, P }))
-    const moments = own.map(({ x: at }) =>
-      sum(own.map(({ x, P }) => (P * Math.min(x, at) * (L - Math.max(x, at))) / L)),
-    )
-    return Math.max(0, ...moments) / holds
+    return spanMoment(to - from, own) / holds
   })
   return Math.max(0, ...uses)
 }
 
-interface Bearing {
-  /** The storey of the walls that it stands on. */
-  level: number
-  at: PlanPoint
-  P: number
-}
-
-/** Girders have packs of studs under them, and a gable's truss the wall along it. */
-function trussHeels({ placements, trussTypes, loads, roof }: DesignPass): Bearing[] {
-  const types = new Map(trussTypes.map((type) => [type.mark, type]))
-  const kPa = 1.2 * loads.roofG[roof?.cladding ?? 'sheet'] + 1.5 * loads.roofQ
-  return placements.flatMap(({ mark, role, gable, level, origin, dir, bearing }) => {
-    const type = types.get(mark)
-    if (!type || !roof || gable || role === 'girder' || role === 'truncated-girder' || role === 'saddle') return []
-    const P = (kPa * roof.spacing * (type.span / 2 + Math.max(type.tailL, type.tailR))) / 1000
-    return [
-      ...(bearing.start === 'wall' ? [{ level, at: origin, P }] : []),
-      ...(bearing.end === 'wall' ? [{ level, at: add(origin, scale(dir, type.span)), P }] : []),
-    ]
-  })
-}
-
-function joistEnds({ floors, loads, floorSpacing }: DesignPass): Bearing[] {
+/** What the ends of joists bring to each panel of the storey below. */
+function floorOnPanels({ panels, floors, loads, floorSpacing }: DesignPass): Map<FramePanel, PointLoad[]> {
   const kPa = 1.2 * loads.floorG + 1.5 * loads.floorQ
-  return floors
-    .filter(({ role }) => role === 'floor-joist')
-    .flatMap(({ level, a, b, length }) =>
-      [a, b].map((at) => ({ level: level - 1, at, P: (kPa * floorSpacing * length) / 2000 })),
-    )
+  const onPanels = new Map<FramePanel, PointLoad[]>()
+  for (const { role, level, a, b, length } of floors) {
+    if (role !== 'floor-joist') continue
+    for (const end of [a, b]) {
+      const panel = panels.find((candidate) => isUnder(candidate, level, end))
+      if (!panel) continue
+      const load = { x: dot(sub(end, panel.origin), panel.dir), P: (kPa * floorSpacing * length) / 2000 }
+      onPanels.set(panel, [...(onPanels.get(panel) ?? []), load])
+    }
+  }
+  return onPanels
 }
 
-/** Panels whose top plates are too weak for what stands between their studs. */
-export function bentPlates(pass: DesignPass): string[] {
-  const onPanel = new Map<FramePanel, PointLoad[]>()
-  for (const { level, at, P } of [...trussHeels(pass), ...joistEnds(pass)]) {
-    const panel = pass.panels.find((candidate) => isUnder(candidate, level + 1, at))
-    if (!panel) continue
-    onPanel.set(panel, [...(onPanel.get(panel) ?? []), { x: dot(sub(at, panel.origin), panel.dir), P }])
-  }
-  return pass.panels
-    .filter((panel) => topPlateUse(panel, onPanel.get(panel) ?? [], pass.spec.sections) > 1)
-    .map(({ label }) => label)
+/** How much of its top plates each panel uses, when the roof and the floor press on them and when the wind lifts the roof. */
+export function bentPlates(pass: DesignPass): MemberUse[] {
+  const { loads, roof, tieDown, spec } = pass
+  const trusses = roofOnPanels(pass, 1.2 * loads.roofG[roof?.cladding ?? 'sheet'] + 1.5 * loads.roofQ)
+  const joists = floorOnPanels(pass)
+  const lifted = roofOnPanels(pass, tieDown?.netUpliftKPa ?? 0)
+  return pass.panels.map((panel) => {
+    const pressing = [...(trusses.get(panel) ?? []), ...(joists.get(panel) ?? [])]
+    const use = Math.max(
+      topPlateUse(panel, pressing, spec.sections),
+      topPlateUse(panel, lifted.get(panel) ?? [], spec.sections, GUST),
+    )
+    return { name: panel.label, use }
+  })
 }

@@ -1,4 +1,7 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
+import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
 import { frameKey } from '@/domain/frame/frame-key'
 import { caps } from '@/domain/frame/member-capacity'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
@@ -12,32 +15,34 @@ const GUST = 1
  * Lintels and beams that the wind would break by lifting the roof on them. Their checks know only what presses on them,
  * and in a strong wind the roof pulls two or three times as hard. Steel counts by a rough index of its strength.
  */
-export function liftedBeams(pass: DesignPass): string[] {
-  const { spec, loads, checks, panels, beams, rlw, flw, wallsAbove, tieDown } = pass
+export function liftedBeams(pass: DesignPass): MemberUse[] {
+  const { spec, loads, checks, beams, rlw, flw, wallsAbove, tieDown } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return []
-  /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
-  const isWeak = (key: string, span: number, roof: number, floor: number, walls = 0): boolean => {
+  const shareUsed = (key: string, span: number, moment: number): number => {
     const section = sectionByKey(key, spec.sections)
-    const line = (upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)
-    return section !== null && (line * span ** 2) / 8 > caps(section, GUST, span, span).Mx
+    return section === null ? 0 : moment / caps(section, GUST, span, span).Mx
   }
-  const lintels = new Map(
-    checks.filter(({ application }) => application === 'lintel').map((check) => [check.id, check]),
-  )
+  /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
+  const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
+    (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8
+  const byId = new Map(checks.map((check) => [check.id, check]))
+  const heels = roofOnPanels(pass, upliftKPa)
   return [
-    ...panels.flatMap(({ label, level = 0, wallId, openingIds }) => {
+    ...[...panelsUnderRoof(pass)].flatMap((panel) => {
+      const { label, level = 0, wallId, params } = panel
       const key = frameKey(level, wallId)
       const widths = [rlw.get(key) ?? 0, flw.get(key) ?? 0, wallsAbove.get(key) ?? 0] as const
-      return openingIds.flatMap((_, index) => {
-        const check = lintels.get(`lintel:${label}:${index + 1}`)
-        return check && isWeak(check.section, check.span, ...widths) ? [`${label} opening ${index + 1}`] : []
+      return (params.openings ?? []).flatMap((opening, index) => {
+        const lintel = byId.get(`lintel:${label}:${index + 1}`)
+        if (!lintel) return []
+        const moment = Math.max(evenMoment(lintel.span, ...widths), momentOver(opening, heels.get(panel)))
+        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel.section, lintel.span, moment) }]
       })
     }),
-    ...beams
-      .filter(({ section, span, length, loadWidth }) =>
-        isWeak(section, span ?? length, loadWidth?.roof ?? 0, loadWidth?.floor ?? 0),
-      )
-      .map(({ label }) => label),
+    ...beams.map(({ label, section, length, span = length, loadWidth }) => ({
+      name: label,
+      use: shareUsed(section, span, evenMoment(span, loadWidth?.roof ?? 0, loadWidth?.floor ?? 0)),
+    })),
   ]
 }

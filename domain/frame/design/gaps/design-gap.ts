@@ -1,0 +1,48 @@
+import { percent } from '@/domain/frame/beam-check'
+
+/**
+ * Something that a design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so
+ * these stay; but an engineer signs the design, and has to know which members it does not cover.
+ */
+export interface DesignGap {
+  /** What is left out, and what to do about it: a sentence without its end. It has no colon. */
+  matter: string
+  /** The walls or members that it is about, the worst first. Without any there is no gap. */
+  members: readonly string[]
+}
+
+const FOR_THE_ENGINEER = 'For the engineer: '
+
+export const gapSentence = ({ matter, members }: DesignGap): string =>
+  `${FOR_THE_ENGINEER}${matter}: ${members.join(', ')}.`
+
+/** A design holds its gaps among its other warnings, as texts. This tells which they are, and what each is about. */
+export function gapsAmong(warnings: readonly string[]): { matter: string; sentence: string }[] {
+  return warnings
+    .filter((warning) => warning.startsWith(FOR_THE_ENGINEER))
+    .map((sentence) => {
+      const [matter = ''] = sentence.slice(FOR_THE_ENGINEER.length).split(': ', 1)
+      return { matter, sentence }
+    })
+}
+
+/** How much of a member is used, by a rough calculation: above 1 it is more than the member has. */
+export interface MemberUse {
+  name: string
+  use: number
+  /** Said of it in place of the percentage: "27.5 kN on 14.9 kN". */
+  figures?: string
+}
+
+/** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144%)". */
+export function usedUp(uses: readonly MemberUse[]): string[] {
+  const worst = new Map<string, MemberUse>()
+  for (const member of uses) {
+    const known = worst.get(member.name)
+    if (!known || member.use > known.use) worst.set(member.name, member)
+  }
+  return [...worst.values()]
+    .filter(({ use }) => Math.round(use * 100) > 100)
+    .sort((one, other) => (one.use === other.use ? 0 : other.use - one.use))
+    .map(({ name, use, figures }) => `${name} (${figures ?? percent(use)})`)
+}

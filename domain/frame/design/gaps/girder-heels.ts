@@ -1,0 +1,49 @@
+import { isUnder } from '@/domain/frame/connection-context'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { fullStuds, studHolds } from '@/domain/frame/design/gaps/panel-studs'
+import { heelsOnWalls } from '@/domain/frame/design/gaps/truss-heels'
+import type { FramePanel } from '@/domain/frame/frame-records'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { dot, sub } from '@/domain/plans/geometry'
+import { fixed } from '@/domain/shared/rounding'
+
+/**
+ * A girder truss carries others, and brings their load to two points. Studs stand at their usual spacing all the same: it
+ * may meet one of them, or the top plate between two.
+ */
+
+/** How long the load of a roof lasts, as a factor on the strength of timber. */
+const IMPOSED = 0.8
+
+/** How much it uses of what is under it: of the studs that it stands on, else of the top plate. `P` in N. */
+export function heelUse(panel: FramePanel, x: number, P: number, sections?: readonly FrameSection[]): number {
+  // Lintels are checked with their girders.
+  if (panel.params.openings?.some((opening) => x > opening.x && x < opening.x + opening.w)) return 0
+  const under = fullStuds(panel).filter((stud) => Math.abs(stud.x - x) <= 1.5 * stud.w)
+  if (under.length === 0) return topPlateUse(panel, [{ x, P }], sections)
+  const holds = studHolds(panel, IMPOSED, sections)
+  return holds === null ? 0 : P / 1000 / (under.length * holds)
+}
+
+export function weakUnderGirders(pass: DesignPass): MemberUse[] {
+  const { panels, loads, roof, spec } = pass
+  if (!roof) return []
+  const roofG = loads.roofG[roof.cladding]
+  const kPa = 1.2 * roofG + 1.5 * loads.roofQ
+  return heelsOnWalls(pass).flatMap(({ truss, type: { girder, span, tailL, tailR }, at }) => {
+    const panel = girder && panels.find((candidate) => isUnder(candidate, truss.level + 1, at))
+    if (!panel) return []
+    const carried = (girder.loadKN * 1000 * kPa) / (roofG + loads.roofQ) / 2
+    const own = (kPa * roof.spacing * (span / 2 + Math.max(tailL, tailR))) / 1000
+    const x = dot(sub(at, panel.origin), panel.dir)
+    return [
+      {
+        name: `${truss.mark} on ${panel.label} at ${Math.round(x)}`,
+        use: heelUse(panel, x, carried + own, spec.sections),
+        figures: `${fixed((carried + own) / 1000, 1)} kN`,
+      },
+    ]
+  })
+}

@@ -1,0 +1,74 @@
+import { isUnder, planPointOn } from '@/domain/frame/connection-context'
+import { connectorTable } from '@/domain/frame/connectors'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
+import { liftedPlates } from '@/domain/frame/design/gaps/lifted-plates'
+import { panelsUnderRoof } from '@/domain/frame/design/gaps/truss-heels'
+import { heaviestPull } from '@/domain/frame/plate-anchors'
+import { roundTo } from '@/domain/shared/rounding'
+
+/** What the wind lifts with the roof, harder than it is held. */
+
+/** Walls of the middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
+function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
+  const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
+  const lowest = storeys[0]?.index
+  const walls = bracing.elements.flatMap(({ panel: label, level, x0, x1, holdDownKN }) => {
+    const panel = byLabel.get(label)
+    if (!panel || !(holdDownKN > 0) || level - 1 === lowest) return []
+    return [x0, x1].flatMap((x) =>
+      panels.filter((below) => isUnder(below, level, planPointOn(panel, x))).map((below) => below.label),
+    )
+  })
+  return [...new Set(walls)]
+}
+
+/** How hard the roof lifts the worst anchor of each panel that carries it. */
+function liftedAnchors(pass: DesignPass): MemberUse[] {
+  const connectors = connectorTable(pass.spec.tieDown?.connectors)
+  const rows = new Map(pass.tieDown?.anchors.map((row) => [row.panel, row]))
+  return [...panelsUnderRoof(pass)].flatMap((panel) => {
+    const row = rows.get(panel.label)
+    if (!row) return []
+    const holds = connectors.get(row.connector)?.capacityKN ?? 0
+    const pull = roundTo(heaviestPull(panel, row), 1)
+    const figures = pull === Number.POSITIVE_INFINITY ? 'no room for one' : `${pull} kN on ${holds} kN`
+    return [{ name: panel.label, use: pull / holds, figures }]
+  })
+}
+
+/** Their low end is the heel that the connections show. */
+const trussesOnTwoWalls = ({ placements }: DesignPass): string[] => [
+  ...new Set(
+    placements.filter(({ role, bearing }) => role === 'mono' && bearing.end === 'wall').map(({ mark }) => mark),
+  ),
+]
+
+export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
+  {
+    matter:
+      'Anchors of bottom plates are spaced for an even uplift, but those beside openings also take the uplift over these, more than they hold — the engineer ties these jambs down',
+    members: usedUp(liftedAnchors(pass)),
+  },
+  {
+    matter:
+      'Bottom plates bend between their anchors when the wind lifts the roof, and these are too weak for it — an anchor goes beside each stud, or the engineer sizes the plates',
+    members: usedUp(liftedPlates(pass)),
+  },
+  {
+    matter:
+      'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof, and these look too weak for that — the engineer sizes them',
+    members: usedUp(liftedBeams(pass)),
+  },
+  {
+    matter:
+      'Ties through a floor hold the pull of the storey on it alone, not that of the storeys above — the engineer sizes those under these walls for all of them',
+    members: tiesUnderTies(pass),
+  },
+  {
+    matter:
+      'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
+    members: trussesOnTwoWalls(pass),
+  },
+]

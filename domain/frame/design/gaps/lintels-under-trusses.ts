@@ -1,0 +1,37 @@
+import { checkBeam } from '@/domain/frame/beam-check'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { type PointLoad, spanMoment } from '@/domain/frame/design/gaps/moments'
+import { roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
+
+/** How much those of a panel's trusses that stand over an opening bend its lintel, in N·mm. */
+export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointLoad[] = []): number {
+  const over = heels.filter(({ x }) => x > start && x < start + w)
+  return spanMoment(
+    w,
+    over.map(({ x, P }) => ({ x: x - start, P })),
+  )
+}
+
+/**
+ * Lintels are checked for an even load. Over a small opening stands one truss, or none: in the middle it bends the lintel
+ * twice as much as its load would if it were spread.
+ */
+export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
+  const { spec, loads, roof, limits } = pass
+  if (!roof) return []
+  const checked = new Map(pass.checks.map((check) => [check.id, check]))
+  return [...roofOnPanels(pass, 1)].flatMap(([panel, heels]) =>
+    (panel.params.openings ?? []).flatMap((opening, index) => {
+      const check = checked.get(`lintel:${panel.label}:${index + 1}`)
+      const section = sectionByKey(check?.section, spec.sections)
+      if (!section) return []
+      // The even load that bends it as much, in kN/m for each kPa on the roof.
+      const line = (8 * momentOver(opening, heels)) / opening.w ** 2
+      const load = { g: loads.roofG[roof.cladding] * line, q: loads.roofQ * line }
+      return [{ name: `${panel.label} opening ${index + 1}`, use: checkBeam(section, opening.w, load, limits).ratio }]
+    }),
+  )
+}

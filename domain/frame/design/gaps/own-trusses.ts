@@ -1,0 +1,36 @@
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { solveBoth, trussSection } from '@/domain/frame/truss-forces'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { resolveMaterialKey } from '@/domain/joinery/materials'
+
+/**
+ * A truss plant designs the trusses that it sells. Those that a firm makes itself nobody has designed: they have the
+ * chords and webs that the roof was laid out with. So here is how much of them the roof and the wind use, roughly.
+ */
+
+/** Steel is rolled by the firm itself unless somebody says otherwise, timber is bought. */
+const makesTrusses = ({ spec }: DesignPass): boolean =>
+  (spec.trussSupply ?? (spec.material === 'steel' ? 'in-house' : 'plant')) === 'in-house'
+
+export function weakOwnTrusses(pass: DesignPass): MemberUse[] {
+  const { roof, trussTypes, spec, loads, wind } = pass
+  if (!roof || !makesTrusses(pass)) return []
+  const known = { sectionOf: (key: string) => sectionByKey(resolveMaterialKey(key), spec.sections) }
+  const roofCase = {
+    loads,
+    roofG: loads.roofG[roof.cladding],
+    upliftGross: wind.upliftGross,
+    material: spec.material,
+    trussSpacing: roof.spacing,
+    sectionOf: (key: string) => trussSection(known, key),
+  }
+  return trussTypes.flatMap((type) =>
+    solveBoth(type, roofCase)
+      // The connections say it of a truss that can't be solved.
+      .filter(({ ok }) => ok)
+      .flatMap(({ members }) =>
+        members.flatMap(({ samples }) => samples.map(({ u }) => ({ name: type.mark, use: u }))),
+      ),
+  )
+}
