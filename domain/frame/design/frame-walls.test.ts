@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { frameClashes } from '@/domain/frame/design/gaps/frame-clashes'
 import { frameWalls, nogginRowsFor, type WallFramingOptions } from '@/domain/frame/design/frame-walls'
+import { frameClashes } from '@/domain/frame/design/gaps/frame-clashes'
 import { insertJunctionStud } from '@/domain/frame/design/junction-studs'
 import type { FramePart } from '@/domain/frame/frame-records'
 import { panelToWorld } from '@/domain/frame/panel-to-world'
