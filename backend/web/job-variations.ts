@@ -113,12 +113,12 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
     ? await variationLinksOrRefuse(context.db, context.orgId, before)
     : {}
   const { rows } = await backend.asService((sql) =>
-    // What its lines count under was worked out from them as they were read: the office may have changed them since.
+    // The codes of its lines were worked out from the lines as they were read: the office may have changed them since.
     sql.query<Row<'variations'>>(
       `update variations set status = $3, client_approval_date = $4, cost_code_id = coalesce($5, cost_code_id),
          estimate_lines = coalesce($6::jsonb, estimate_lines)
        where organisation_id = $1 and id = $2 and status = $7 and cost_code_id is not distinct from $8
-         and coalesce(estimate_lines, 'null') = $9::jsonb
+         and ($6::jsonb is null or estimate_lines = $9::jsonb)
        returning *`,
       [
         context.orgId,
@@ -129,7 +129,7 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
         links.estimate_lines ? JSON.stringify(links.estimate_lines) : null,
         before.status,
         before.cost_code_id,
-        JSON.stringify(before.estimate_lines ?? null),
+        JSON.stringify(before.estimate_lines),
       ],
     ),
   )

@@ -166,7 +166,8 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     scope: order.scope,
     scope_version_id: order.scope_version_id,
     estimate_item_ids: order.estimate_item_ids,
-    value: order.value,
+    // An order that nobody has priced is worth 0, which is no price to send.
+    value: order.value || null,
     due_date: order.due_date,
     recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
     subject: textOf(payload.subject) || null,
