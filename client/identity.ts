@@ -43,20 +43,23 @@ export async function signInWithProvider(provider: 'google' | 'azure'): Promise<
     },
     global: { fetch: (input, init) => timedFetch(input, init).catch(throwPlain) },
   })
-  const start = await auth.signInWithOAuth({
-    provider,
-    options: {
-      redirectTo: OAUTH_REDIRECT,
-      skipBrowserRedirect: true,
-      queryParams: { prompt: 'select_account' },
-      ...(provider === 'azure' && { scopes: 'email' }),
-    },
-  })
-  if (start.error || !start.data.url) return sentenceOf(start.error, 'Could not start sign-in.')
+  const providerPage = async (): Promise<string> => {
+    const { data, error } = await auth.signInWithOAuth({
+      provider,
+      options: {
+        redirectTo: OAUTH_REDIRECT,
+        skipBrowserRedirect: true,
+        queryParams: { prompt: 'select_account' },
+        ...(provider === 'azure' && { scopes: 'email' }),
+      },
+    })
+    if (error || !data.url) throw error ?? new Error('Could not start sign-in.')
+    return data.url
+  }
 
   let returned: string | null
   try {
-    returned = await openSignInPage(start.data.url, OAUTH_REDIRECT)
+    returned = await openSignInPage(providerPage(), OAUTH_REDIRECT)
   } catch (failure) {
     return sentenceOf(failure, 'Could not start sign-in.')
   }

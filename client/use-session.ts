@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
+import { onBroughtBack, startAfresh } from '@/client/platform/brought-back'
 import { heldSession } from '@/client/signed-in'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
@@ -26,6 +27,15 @@ export function useSession(): Session | null | undefined {
     })
     return () => data.subscription.unsubscribe()
   }, [])
+  const userId = session?.user.id
+  useEffect(() => {
+    if (!userId) return
+    // Nothing of somebody who has signed out meanwhile stays on a tablet that others use too.
+    return onBroughtBack(async () => {
+      const held = await heldSession().catch(() => null)
+      if (held?.user.id !== userId) startAfresh()
+    })
+  }, [userId])
   return session
 }
 

@@ -18,16 +18,17 @@ export interface BrowserLook {
 /** An iPhone answers at once only when it can't open the page, else not before the page is closed again. */
 const OPENING_MS = 500
 
-export async function openInAppBrowser(address: string, look?: BrowserLook): Promise<void> {
+/** An address that must still be asked for comes as a promise, so that a browser can open its tab at the tap. */
+export async function openInAppBrowser(address: string | Promise<string>, look?: BrowserLook): Promise<void> {
   const options: WebBrowserOpenOptions = look
     ? { ...look, presentationStyle: WebBrowserPresentationStyle.PAGE_SHEET }
     : {}
-  await orAfter(OPENING_MS, null, openBrowserAsync(address, options))
+  await orAfter(OPENING_MS, null, openBrowserAsync(await address, options))
 }
 
 /** The address with which the page came back, or null when the person closed it. */
-export async function openSignInPage(address: string, returnAddress: string): Promise<string | null> {
-  const result = await openAuthSessionAsync(address, returnAddress)
+export async function openSignInPage(address: Promise<string>, returnAddress: string): Promise<string | null> {
+  const result = await openAuthSessionAsync(await address, returnAddress)
   return result.type === 'success' ? result.url : null
 }
 

@@ -1,17 +1,52 @@
-/** In a browser a page opens in a tab of its own, and a sign-in page in a small window. */
+/**
+ * In a browser a page opens in a tab of its own, and a sign-in page in a small window. Safari allows that only while the
+ * tap is fresh. So what must still ask for its address, or fetch its code, opens at once and goes there later.
+ */
 import type { BrowserLook } from '@/client/platform/in-app-browser'
 import { isSafeToOpen } from '@/client/platform/link-opener.web'
 
-export async function openInAppBrowser(address: string, _look?: BrowserLook): Promise<void> {
-  const tab = isSafeToOpen(address) ? window.open(address, '_blank') : null
-  if (!tab) throw new Error('The browser didn’t open the page.')
+const notOpened = () => new Error('The browser didn’t open the page.')
+
+function blankTab(): Window | null {
+  const tab = window.open('', '_blank')
+  if (!tab) return null
   tab.opener = null
+  tab.document.title = 'Opening…'
+  tab.document.documentElement.style.background = '#0e0d0c'
+  return tab
 }
 
-export async function openSignInPage(address: string, returnAddress: string): Promise<string | null> {
-  const { openAuthSessionAsync } = await import('expo-web-browser')
-  const result = await openAuthSessionAsync(address, returnAddress)
-  return result.type === 'success' ? result.url : null
+export async function openInAppBrowser(address: string | Promise<string>, _look?: BrowserLook): Promise<void> {
+  if (typeof address === 'string') {
+    const tab = isSafeToOpen(address) ? window.open(address, '_blank') : null
+    if (!tab) throw notOpened()
+    tab.opener = null
+    return
+  }
+  const tab = blankTab()
+  const found = await address.catch(() => '')
+  if (!tab) throw notOpened()
+  if (isSafeToOpen(found) && found) return tab.location.replace(found)
+  tab.close()
+  throw notOpened()
+}
+
+const SIGN_IN_WINDOW = 'tarnel-sign-in'
+const SIGN_IN_SIZE = { width: 500, height: 650 }
+
+export async function openSignInPage(address: Promise<string>, returnAddress: string): Promise<string | null> {
+  const { width, height } = SIGN_IN_SIZE
+  const left = Math.max(0, (screen.width - width) / 2)
+  const top = Math.max(0, (screen.height - height) / 2)
+  const early = window.open('', SIGN_IN_WINDOW, `popup,width=${width},height=${height},left=${left},top=${top}`)
+  try {
+    const { openAuthSessionAsync } = await import('expo-web-browser')
+    const result = await openAuthSessionAsync(await address, returnAddress, { windowName: SIGN_IN_WINDOW })
+    return result.type === 'success' ? result.url : null
+  } catch (failure) {
+    early?.close()
+    throw failure
+  }
 }
 
 export async function finishSignInPage(): Promise<void> {

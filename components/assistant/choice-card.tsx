@@ -2,7 +2,7 @@ import { StyleSheet, Text, TextInput, View } from 'react-native'
 import { selectedAfter } from '@/components/assistant/message-model'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
-import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
+import { colors, fieldFontSize, fonts, glass, radius, type } from '@/components/ui/theme'
 import type { BlockOf, ChoiceAnswer } from '@/domain/assistant/reply-grammar'
 
 export interface ChoiceCardProps {
@@ -101,7 +101,7 @@ const styles = StyleSheet.create({
     minHeight: 44,
     paddingHorizontal: 12,
     fontFamily: fonts.sans,
-    fontSize: 14,
+    fontSize: fieldFontSize,
     color: colors.textBody,
     backgroundColor: 'rgba(0,0,0,0.25)',
     borderWidth: 1,

@@ -8,7 +8,7 @@ import { ComposerButton } from '@/components/assistant/composer-button'
 import { useLiveState } from '@/components/assistant/live-state'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
-import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
+import { colors, fieldFontSize, fonts, glass, radius, type } from '@/components/ui/theme'
 
 /** Phones let a text box grow with its text by themselves. */
 const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
@@ -111,7 +111,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     paddingVertical: 11,
     fontFamily: fonts.sans,
-    fontSize: 15,
+    fontSize: fieldFontSize,
     lineHeight: 21,
     color: colors.textBody,
     // The frame shows the focus.

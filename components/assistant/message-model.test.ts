@@ -15,6 +15,7 @@ test('while a reply grows, only its last block changes', () => {
   expect(now.map((block, index) => block === before[index])).toEqual([true, true, false])
   expect(now.at(-1)).toEqual({ type: 'text', text: 'Two' })
   expect(shownBlocks('<tool-call id="1" name="read" />')).toEqual([])
+  expect(shownBlocks('Two<choice id="a" quest')).toEqual([{ type: 'text', text: 'Two' }])
 })
 
 test.each([

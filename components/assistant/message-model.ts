@@ -1,13 +1,19 @@
-import { type BlockOf, parseMessage, type ReplyBlock, stripSummaryTags } from '@/domain/assistant/reply-grammar'
+import {
+  type BlockOf,
+  parseMessage,
+  type ReplyBlock,
+  stripSummaryTags,
+  withoutHalfTag,
+} from '@/domain/assistant/reply-grammar'
 import { cutText, oneLine } from '@/domain/shared/texts'
 
 /** What the views of a message work out before they draw it. */
 
 export type ShownBlock = Exclude<ReplyBlock, BlockOf<'tools'>>
 
-/** The phone doesn't show what the assistant's tools did. */
+/** The phone doesn't show what the assistant's tools did, nor half a tag in which a reply ended. */
 export const shownBlocks = (reply: string, streaming = false): ShownBlock[] =>
-  parseMessage(reply, streaming).filter((block) => block.type !== 'tools')
+  parseMessage(streaming ? reply : withoutHalfTag(reply), streaming).filter((block) => block.type !== 'tools')
 
 const isSameValue = (one: unknown, other: unknown): boolean =>
   one === other ||

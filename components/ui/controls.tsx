@@ -13,7 +13,7 @@ import {
 import { Icon, type IconName } from './icon'
 import { chosen, Press, type PressProps } from './press'
 import { useTextScale } from './text-scale'
-import { colors, fonts, glass, radius, type as textStyles } from './theme'
+import { colors, fieldFontSize, fonts, glass, radius, type as textStyles } from './theme'
 
 export interface IconButtonProps {
   icon: IconName
@@ -252,7 +252,7 @@ const styles = StyleSheet.create({
     fontFamily: fonts.sans,
     // Else the font makes a times sign of the first x in "04xx".
     fontVariant: ['no-contextual'],
-    fontSize: 14,
+    fontSize: fieldFontSize,
     color: colors.textBody,
     backgroundColor: 'rgba(0,0,0,0.25)',
     borderWidth: 1,

@@ -6,7 +6,7 @@ import { openUrl, openWeb, webPathOf, withAppParam } from '@/components/ui/open-
 
 const opened = vi.fn()
 beforeEach(() => {
-  vi.spyOn(inAppBrowser, 'openInAppBrowser').mockImplementation(async (address) => opened(address))
+  vi.spyOn(inAppBrowser, 'openInAppBrowser').mockImplementation(async (address) => opened(await address))
 })
 
 let signedIn = true

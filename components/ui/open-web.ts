@@ -91,9 +91,11 @@ export async function openWeb(address: string): Promise<void> {
     return
   }
   count(1)
-  const link = await handoffLink(path)
-  count(-1)
-  await open(link ?? plain, LOOK)
+  const link = handoffLink(path).then((signedIn) => {
+    count(-1)
+    return signedIn ?? plain
+  })
+  await open(link, LOOK)
 }
 
 /** Opens any address. One of the web app opens signed in. */
@@ -102,10 +104,10 @@ export async function openUrl(url: string): Promise<void> {
   await (path ? openWeb(path) : open(url))
 }
 
-async function open(link: string, look?: BrowserLook): Promise<void> {
+async function open(link: string | Promise<string>, look?: BrowserLook): Promise<void> {
   try {
     await openInAppBrowser(link, look)
   } catch {
-    await openLink(link).catch(() => undefined)
+    await openLink(await link).catch(() => undefined)
   }
 }

@@ -6,7 +6,7 @@ import { Icon } from './icon'
 import { Press } from './press'
 import { PullToRefresh, type PullToRefreshProps } from './pull-to-refresh'
 import { Rule } from './surfaces'
-import { colors, fonts, glass, radius, spacing } from './theme'
+import { colors, fieldFontSize, fonts, glass, radius, spacing } from './theme'
 
 export interface SearchFieldProps {
   /** Says what can be searched for; screen readers say it too. */
@@ -138,7 +138,7 @@ const styles = StyleSheet.create({
     minWidth: 0,
     paddingVertical: 8,
     fontFamily: fonts.sans,
-    fontSize: 14,
+    fontSize: fieldFontSize,
     color: colors.textBody,
     // The whole box shows the focus.
     outlineStyle: 'solid',

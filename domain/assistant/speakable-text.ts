@@ -48,7 +48,9 @@ function certainWords(reply: string): string {
 }
 
 const MARK_ALONE = /^\s*(?:\d+\.?|[-*+]|#{1,6}|>)$/
-const OPEN_LINK_OR_TAG = /(?<!\S)!$|!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.!?]\s)[^<>\n])*)?$/i
+const OPEN_LINK_OR_TAG = /!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.!?]\s)[^<>\n])*)?$/i
+/** Safari before 16.4 opens no file with a pattern that looks behind itself, so the white space is taken along. */
+const OPEN_IMAGE = /(^|\s)!$/
 
 /** Without the mark of a list, the link, the image or the tag that the text ends in. */
 function withoutOpenEnd(text: string): string {
@@ -56,7 +58,7 @@ function withoutOpenEnd(text: string): string {
   const lineStart = whole.lastIndexOf('\n') + 1
   if (MARK_ALONE.test(whole.slice(lineStart))) return whole.slice(0, lineStart)
   if (text.includes('\n', whole.length)) return text
-  return whole.slice(0, lineStart) + text.slice(lineStart).replace(OPEN_LINK_OR_TAG, '')
+  return whole.slice(0, lineStart) + text.slice(lineStart).replace(OPEN_IMAGE, '$1').replace(OPEN_LINK_OR_TAG, '')
 }
 
 const SENTENCE_END = /[.!?]+["')\]]?|\n+/g

@@ -45,7 +45,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { openWeb } from '@/components/ui/open-web'
 import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
-import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
+import { colors, fieldFontSize, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
@@ -414,7 +414,7 @@ const styles = StyleSheet.create({
     minWidth: 0,
     minHeight: 50,
     fontFamily: fonts.sans,
-    fontSize: 14,
+    fontSize: fieldFontSize,
     color: colors.textBody,
     outlineStyle: 'solid',
     outlineWidth: 0,

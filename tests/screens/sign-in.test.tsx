@@ -111,12 +111,12 @@ test('Google and Microsoft: who they are is asked in a page of theirs', async ()
   page.mockImplementationOnce(async (_, back) => `${back}?error=denied&error_description=Not+you%2C+sorry.`)
   press('Continue with Google')
   await screen.findByText('Not you, sorry.')
-  const asked = new URL(page.mock.lastCall?.[0] ?? '').searchParams
+  const asked = new URL((await page.mock.lastCall?.[0]) ?? '').searchParams
   expect([asked.get('prompt'), asked.get('scopes')]).toEqual(['select_account', null])
 
   page.mockImplementationOnce(async (address) => {
-    expect(new URL(address).searchParams.get('scopes')).toBe('email')
-    const answer = await fetch(`${address}&email=${ACCOUNT.email}`, { redirect: 'manual' })
+    expect(new URL(await address).searchParams.get('scopes')).toBe('email')
+    const answer = await fetch(`${await address}&email=${ACCOUNT.email}`, { redirect: 'manual' })
     return answer.headers.get('location')
   })
   press('Continue with Microsoft')
