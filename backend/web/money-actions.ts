@@ -49,16 +49,21 @@ async function loadBill({ context }: FirmCall, id: string) {
 
 type Bill = Row<'cost_entries'>
 
-/** Only while it stands as it was read: somebody may void it, or hold it as a copy, at that moment. */
-async function changeBill({ context }: FirmCall, { id, duplicate_of }: Bill, values: Partial<Bill>): Promise<void> {
-  const change = context.moneyDb
+/** What a change of a bill is decided on: while it is written, they must be as they were read. */
+const DECISIVE = ['duplicate_of', 'work_order_id', 'budget_line_id', 'cost_code_id'] as const
+
+async function changeBill({ context }: FirmCall, bill: Bill, values: Partial<Bill>): Promise<void> {
+  let change = context.moneyDb
     .from('cost_entries')
     .update(values)
     .eq('organisation_id', context.orgId)
-    .eq('id', id)
+    .eq('id', bill.id)
     .is('voided_at', null)
-  const asRead = duplicate_of === null ? change.is('duplicate_of', null) : change.eq('duplicate_of', duplicate_of)
-  if (checked(await asRead.select('id')).length === 0) throw new BadRequest('Somebody else has just changed this bill.')
+  for (const column of DECISIVE) {
+    const read = bill[column]
+    change = read === null ? change.is(column, null) : change.eq(column, read)
+  }
+  if (checked(await change.select('id')).length === 0) throw new BadRequest('Somebody else has just changed this bill.')
 }
 
 const approveBill: Action = async (call, billId) => {
