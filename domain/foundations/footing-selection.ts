@@ -9,13 +9,12 @@ import {
 } from '@/domain/foundations/footing-tables'
 import { HP_SITE_CLASSES, type SiteGround } from '@/domain/foundations/ground'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
-import { boxOf, internalBeams, type SlabOutline, slabOutline } from '@/domain/foundations/slab-outline'
-import { areaWithin } from '@/domain/frame/design/frame-quantities'
+import { type Footprint, footprintOf, internalBeams, type SlabOutline } from '@/domain/foundations/slab-outline'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { isOldWall } from '@/domain/plans/building-readers'
 import type { FoundationSystem } from '@/domain/plans/building-words'
-import { cross, dist, len, sub } from '@/domain/plans/geometry'
+import { dist } from '@/domain/plans/geometry'
 import { isToGo } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { groupBy } from '@/domain/shared/lists'
@@ -127,45 +126,6 @@ export function constructionType(plan?: FloorPlan | null): Construction {
 /** With the masonry under the frame. */
 export const storeysOf = ({ levels, foundationInputs }: HouseFrameDesign): number =>
   levels.length + (foundationInputs.masonryUnder?.storeys ?? 0)
-
-const CORNER_GRID = 20
-
-/** A rectangle has none, an L one, a T or a U two. */
-export function reentrantCorners({ walls }: { walls: SlabOutline['edges'] }): number {
-  const ends = walls
-    .filter(({ external }) => external)
-    .flatMap(({ a, b }) => [a, b].map((point) => ({ point, direction: sub(b, a) })))
-  const meeting = groupBy(ends, ({ point }) => point.map((place) => Math.round(place / CORNER_GRID) + 0).join())
-  const corners = [...meeting.values()].filter(([first, second]) => {
-    if (!first || !second) return false
-    const lengths = Math.max(1, len(first.direction) * len(second.direction))
-    return Math.abs(cross(first.direction, second.direction)) / lengths > 0.5
-  })
-  return Math.max(0, Math.round((corners.length - 4) / 2))
-}
-
-interface Footprint {
-  outline: SlabOutline
-  box: PlanRect | null
-  perimeterM: number
-  areaM2: number
-  lengthM: number
-}
-
-function footprintOf(plan: FloorPlan | null, loads: FoundationLoads): Footprint {
-  const outline = slabOutline(plan, loads)
-  const { edges, isNew } = outline
-  const box = boxOf(outline)
-  const [w, d] = box ? [(box.x1 - box.x0) / 1000, (box.y1 - box.y0) / 1000] : [0, 0]
-  const areaM2 = loads.area ? loads.area.areaM2 : w * d
-  return {
-    outline,
-    box,
-    perimeterM: hundredth(sum(edges.map(({ lengthM }) => lengthM))),
-    areaM2: isNew ? (box ? areaWithin(box, isNew) : 0) : areaM2,
-    lengthM: Math.max(w, d),
-  }
-}
 
 // Slabs
 
@@ -331,8 +291,7 @@ function selectSlab({ house, loads, ground }: FootingInput, start: Start): Footi
   const { system, construction, concrete } = start
   const { groundPlan } = house.foundationInputs
   const footprint = footprintOf(groundPlan, loads)
-  const { box, outline, lengthM: longest } = footprint
-  const corners = reentrantCorners({ walls: outline.edges })
+  const { box, outline, lengthM: longest, corners } = footprint
   const reasons = [
     ...start.reasons,
     ...slabReasons(ground, system, { lengthM: longest, storeys: storeysOf(house), corners }),
