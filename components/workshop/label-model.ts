@@ -81,6 +81,8 @@ export function stagesInOrder(tag: TaggedItem): { stages: readonly LabelStage[];
   return { stages, current: stages.find(({ state }) => state !== 'done' && state !== 'skipped') ?? null }
 }
 
+export const showsStages = ({ view, stages }: TaggedItem): boolean => view === 'workshop' && !!stages?.ready
+
 export const stagePeople = ({ assignees = [], started_by_name, finished_by_name }: LabelStage): string =>
   joined([
     assignees.length > 0 && `On it: ${assignees.map(({ name }) => name).join(', ')}`,

@@ -1,68 +1,55 @@
-import { type RefObject, useCallback, useEffect, useRef } from 'react'
-import {
-  type LayoutChangeEvent,
-  type NativeScrollEvent,
-  type NativeSyntheticEvent,
-  type ScrollView,
-  View,
-} from 'react-native'
+import { type ReactNode, useState } from 'react'
+import { ScrollView, StyleSheet, View } from 'react-native'
 import { Notice } from '@/components/ui'
+import { colors, glass, spacing } from '@/components/ui/theme'
 
 /** What became of the last thing that was recorded. */
 export interface Result {
   text: string
   ok: boolean
-  /** The person sees it where they tapped, so the screen stays where it is. */
-  quiet?: boolean
 }
 
-export type Reveal = (part: View) => void
+export const ResultNotice = ({ result: { text, ok } }: { result: Result }) => (
+  <Notice tone={ok ? 'success' : 'red'} icon={ok ? 'checkmark-circle-outline' : 'alert-circle-outline'}>
+    {text}
+  </Notice>
+)
 
-/** It stands in one place for all buttons of a long screen, so it comes into sight by itself. */
-export function ResultNotice({ result, reveal }: { result: Result | null; reveal: Reveal }) {
-  const frame = useRef<View>(null)
-  useEffect(() => {
-    if (result && !result.quiet && frame.current) reveal(frame.current)
-  }, [result, reveal])
-  if (!result) return null
+/**
+ * What a long screen with many buttons has to tell, whichever of them was pressed. It lies over the end of the screen:
+ * nothing moves under a finger that is on its way to the next one. `children` gets the room to leave below the last row,
+ * so that all of it can be scrolled into sight.
+ */
+export function WithNews({ news, children }: { news: ReactNode; children: (room: number) => ReactNode }) {
+  const [room, setRoom] = useState(0)
   return (
-    <View ref={frame} collapsable={false}>
-      <Notice
-        tone={result.ok ? 'success' : 'red'}
-        icon={result.ok ? 'checkmark-circle-outline' : 'alert-circle-outline'}
-      >
-        {result.text}
-      </Notice>
+    <View style={styles.screen}>
+      {children(room)}
+      {news && (
+        <View
+          // Room that was given stays: taking it back would move whoever is at the end.
+          onLayout={({ nativeEvent: { layout } }) => setRoom((now) => Math.max(now, layout.height))}
+          style={styles.news}
+        >
+          <ScrollView contentContainerStyle={styles.column}>{news}</ScrollView>
+        </View>
+      )}
     </View>
   )
 }
 
-/** For a column that scrolls: `reveal` moves it where a part of it is out of sight. */
-export function useReveal(): {
-  column: RefObject<ScrollView | null>
-  content: RefObject<View | null>
-  follow: Pick<React.ComponentProps<typeof ScrollView>, 'onScroll' | 'onLayout' | 'scrollEventThrottle'>
-  reveal: Reveal
-} {
-  const column = useRef<ScrollView>(null)
-  const content = useRef<View>(null)
-  const seen = useRef({ top: 0, height: 0 })
-  const reveal = useCallback((part: View) => {
-    if (!content.current) return
-    part.measureLayout(content.current, (_left, top, _width, height) => {
-      const isInSight = top >= seen.current.top && top + height <= seen.current.top + seen.current.height
-      // With some of what stands above it: a PIN that was wrong is typed there.
-      if (!isInSight) column.current?.scrollTo({ y: Math.max(0, top - seen.current.height / 3), animated: true })
-    })
-  }, [])
-  const follow = {
-    scrollEventThrottle: 100,
-    onScroll: ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-      seen.current.top = nativeEvent.contentOffset.y
-    },
-    onLayout: ({ nativeEvent }: LayoutChangeEvent) => {
-      seen.current.height = nativeEvent.layout.height
-    },
-  }
-  return { column, content, follow, reveal }
-}
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  news: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    // Large letters say little in a lot of room.
+    maxHeight: '50%',
+    borderTopWidth: 1,
+    borderTopColor: glass.bar.rim,
+    backgroundColor: colors.bgBase,
+  },
+  column: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
+})

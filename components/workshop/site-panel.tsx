@@ -18,7 +18,7 @@ import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
 import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'
 import { Facts } from './label-details'
 import { isPin } from './label-model'
-import { type Result, ResultNotice, type Reveal } from './result-notice'
+import type { Result } from './result-notice'
 import { InstallBrief, NO_NOTE, NoteForm, Thread } from './site-notes'
 import { hasDied, installRows, installText, isOffJob } from './site-panel-model'
 import { SignedOn, SiteSignOn } from './site-sign-on'
@@ -30,9 +30,10 @@ export interface SitePanelProps {
   status: string | null
   /** The signed-in person acts as themself. */
   isMember: boolean
-  /** Something was recorded: the label is to be read again. It may have no such panel then, so here is what to tell. */
-  onChange: (recorded: Result) => void
-  reveal: Reveal
+  /** Shows what became of a record, for as long as it counts. */
+  tell: (result: Result | null) => void
+  /** Something was recorded: the label is to be read again. */
+  onChange: () => void
 }
 
 type Action = 'pin' | 'arrived' | 'install' | 'complete' | 'note'
@@ -43,23 +44,22 @@ const NOT_ON_CREW =
   'You are not on this job’s crew — you can leave notes, but not log installs. Ask the site manager to add you.'
 
 /** Installing a unit on site: what to know, what was done, and the notes to the workshop. */
-export function SitePanel({ token, install, status, isMember, onChange, reveal }: SitePanelProps) {
+export function SitePanel({ token, install, status, isMember, tell, onChange }: SitePanelProps) {
   const standing = useStanding(token, isMember)
   const { pass, guest, mayAct, isOnCrew, proof, drop } = standing
   const [pin, setPin] = useState('')
   const [busy, setBusy] = useState<Action | null>(null)
-  const [result, setResult] = useState<Result | null>(null)
   const { thread, readThread } = useThread(token, standing)
   const log = useInstallLog(token, install)
   const signOff = useForm(`sign-off of ${token}`, NO_SIGN_OFF)
   const note = useForm(`note on ${token}`, NO_NOTE)
-  const refuse = (text: string) => setResult({ text, ok: false })
+  const refuse = (text: string) => tell({ text, ok: false })
 
   const attempt = async (key: Action, act: () => Promise<Result | null>) => {
     setBusy(key)
-    setResult(null)
+    tell(null)
     try {
-      setResult(await act())
+      tell(await act())
     } catch (failure) {
       if (hasDied(failure)) await drop()
       refuse(errorMessage(failure))
@@ -83,10 +83,10 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
   const run = (key: Action, act: () => Promise<string>) => {
     if (!mayAct && !(key === 'note' && guest)) return refuse('Enter your PIN first.')
     return attempt(key, async () => {
-      const recorded = { text: await act(), ok: true }
+      const text = await act()
       await readThread()
-      onChange(recorded)
-      return recorded
+      onChange()
+      return { text, ok: true }
     })
   }
 
@@ -149,7 +149,7 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
               ? null
               : async (visitor) => {
                   await standing.visit(visitor)
-                  setResult(null)
+                  tell(null)
                 }
           }
         />
@@ -161,11 +161,10 @@ export function SitePanel({ token, install, status, isMember, onChange, reveal }
           isOffJob={!isOnCrew && mayAct}
           onSignOut={async () => {
             await standing.signOut()
-            setResult(null)
+            tell(null)
           }}
         />
       )}
-      <ResultNotice result={result} reveal={reveal} />
       {isOnCrew && hasToArrive && (
         <Card>
           <Button

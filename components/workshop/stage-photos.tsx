@@ -35,22 +35,24 @@ export const photoKey = ({ checkId, stageId }: Pick<StagePhotoToSend, 'checkId' 
   `photo:${checkId ?? stageId}`
 
 export interface WaitingPhotosProps {
-  photos: ReturnType<typeof useStagePhotos>
+  waiting: readonly StagePhotoToSend[]
+  /** The key of the record that runs. */
   busy: string | null
   onSend: (photo: StagePhotoToSend) => void
+  onThrowAway: (photo: StagePhotoToSend) => void
 }
 
-export function WaitingPhotos({ photos, busy, onSend }: WaitingPhotosProps) {
-  const waiting = photos.waiting.filter((photo) => photoKey(photo) !== busy)
-  if (waiting.length === 0) return null
-  const throwAway = async ({ id }: StagePhotoToSend) => {
+export function WaitingPhotos({ waiting, busy, onSend, onThrowAway }: WaitingPhotosProps) {
+  const unsent = waiting.filter((photo) => photoKey(photo) !== busy)
+  if (unsent.length === 0) return null
+  const throwAway = async (photo: StagePhotoToSend) => {
     const message = 'Tarnel has no other copy of it.'
     const isSure = await confirm({ title: 'Throw the photo away?', message, action: 'Throw away', destructive: true })
-    if (isSure) photos.remove(id)
+    if (isSure) onThrowAway(photo)
   }
   return (
     <View style={{ gap: 8 }}>
-      {waiting.map((photo) => (
+      {unsent.map((photo) => (
         <UnsentRow
           key={photo.id}
           text={`A photo of ${photo.of} didn't upload.`}

@@ -8,10 +8,12 @@ export interface Recording {
   /** Of the record that runs, such as "scan:cut". */
   busy: string | null
   result: Result | null
+  /** For what another part of the screen has recorded; null once it no longer counts. */
+  tell: (result: Result | null) => void
   /** Runs a record that gives the sentence for what it did. Fails as that does, once the person has been told. */
-  record: (key: string, act: () => Promise<string | Result>) => Promise<void>
+  record: (key: string, act: () => Promise<string>) => Promise<void>
   /** The same, for what a tap does: the person knows, so nobody else has to. */
-  run: (key: string, act: () => Promise<string | Result>) => Promise<void>
+  run: (key: string, act: () => Promise<string>) => Promise<void>
   once: SendOnce
 }
 
@@ -27,7 +29,7 @@ export function useRecording(onRecorded: () => void): Recording {
     try {
       const said = await act()
       haptics.success()
-      setResult(typeof said === 'string' ? { text: said || 'Recorded.', ok: true } : said)
+      setResult({ text: said || 'Recorded.', ok: true })
       onRecorded()
     } catch (failure) {
       haptics.error()
@@ -42,6 +44,7 @@ export function useRecording(onRecorded: () => void): Recording {
   return {
     busy,
     result,
+    tell: setResult,
     record,
     run: (key, act) => record(key, act).catch(() => undefined),
     once,

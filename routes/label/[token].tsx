@@ -20,10 +20,11 @@ import {
   labelTitle,
   type StageAction,
   scanText,
+  showsStages,
   stageText,
 } from '@/components/workshop/label-model'
 import { Stages } from '@/components/workshop/label-stages'
-import { type Result, ResultNotice, useReveal } from '@/components/workshop/result-notice'
+import { ResultNotice, WithNews } from '@/components/workshop/result-notice'
 import { SitePanel } from '@/components/workshop/site-panel'
 import { PinField } from '@/components/workshop/site-sign-on'
 import { photoKey, type StagePhotoToSend, useStagePhotos, WaitingPhotos } from '@/components/workshop/stage-photos'
@@ -44,13 +45,10 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const [view, setView] = useState<'install' | null>(null)
   const label = useLoad(() => labelsApi.read<LabelTag>(token, view, copy), [token, copy])
   const [pin, setPin] = useState('')
-  const { busy, result, record, run, once } = useRecording(label.reload)
+  const { busy, result, tell, record, run, once } = useRecording(label.reload)
   const issue = useForm(`report on ${token}`, NO_ISSUE)
   const photos = useStagePhotos(token)
   const lastReason = useRef('')
-  /** A unit that needs rework is the workshop's again as soon as that is logged. */
-  const [onSite, setOnSite] = useState<Result | null>(null)
-  const { column, content, follow, reveal } = useReveal()
 
   const { reload } = label
   useEffect(() => {
@@ -94,7 +92,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     mayRecord() &&
     run(`check:${id}`, async () => {
       await labelsApi.check(token, { check_id: id, done, measured_value }, proof)
-      return { text: done ? 'Ticked.' : 'Unticked.', ok: true, quiet: true }
+      return done ? 'Ticked.' : 'Unticked.'
     })
 
   const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
@@ -120,7 +118,28 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     )
   }
 
+  const waitingPhotos = (belongsHere: (photo: StagePhotoToSend) => boolean) => (
+    <WaitingPhotos
+      waiting={photos.waiting.filter(belongsHere)}
+      busy={busy}
+      onSend={(photo) => mayRecord() && run(photoKey(photo), () => sendPhoto(photo))}
+      onThrowAway={({ id }) => photos.remove(id)}
+    />
+  )
+
   const { data, error } = label
+  const isOld = data !== undefined && error !== null
+  const news = (isOld || result) && (
+    <>
+      {isOld && (
+        <View style={styles.old}>
+          <Notice tone="amber" icon="cloud-offline-outline">{`This may have changed since. ${error}`}</Notice>
+          <Button compact variant="secondary" label="Retry" onPress={label.reload} />
+        </View>
+      )}
+      {result && <ResultNotice result={result} />}
+    </>
+  )
   return (
     <Screen>
       <Header
@@ -129,72 +148,76 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
         titleLines={2}
         subtitle={data && labelSubtitle(data.tag)}
       />
-      {data && error !== null && (
-        <View style={styles.stale}>
-          <Notice tone="amber" icon="cloud-offline-outline">{`This may have changed since. ${error}`}</Notice>
-          <Button compact variant="secondary" label="Retry" onPress={label.reload} />
-        </View>
-      )}
       <AboveKeyboard style={styles.fill}>
-        <Loaded from={label}>
-          {(shown) => {
-            const { tag, actions = [] } = shown
-            return (
-              <ScrollView
-                ref={column}
-                {...follow}
-                keyboardShouldPersistTaps="handled"
-                refreshControl={<PullToRefresh of={label} />}
-              >
-                <View ref={content} collapsable={false} style={styles.content}>
-                  {tag.part?.superseded && <Superseded />}
-                  <LabelDetails tag={tag} />
-                  {asksForPin(shown) && (
-                    <Card style={styles.pin}>
-                      <Eyebrow>your crew pin</Eyebrow>
-                      <Text style={type.bodySmall}>Recording on this label needs workshop access, or a crew PIN.</Text>
-                      <PinField pin={pin} onChange={setPin} />
-                    </Card>
-                  )}
-                  <ResultNotice result={result ?? (tag.view === 'install' ? null : onSite)} reveal={reveal} />
-                  <WaitingPhotos
-                    photos={photos}
-                    busy={busy}
-                    onSend={(photo) => mayRecord() && run(photoKey(photo), () => sendPhoto(photo))}
-                  />
-                  <StationButtons
-                    actions={actions}
-                    busy={busy}
-                    onScan={scan}
-                    issue={issue.values.text}
-                    onIssueChange={(text) => issue.change({ text })}
-                    onReport={report}
-                  />
-                  <Stages tag={tag} busy={busy} onStage={actOnStage} onCheck={tick} onPhoto={addPhoto} />
-                  {tag.view === 'workshop' && tag.cabinet && <Assembly cabinet={tag.cabinet} />}
-                  {tag.view === 'install' && tag.install && (
-                    <SitePanel
-                      token={token}
-                      install={tag.install}
-                      status={tag.unit?.status ?? null}
-                      isMember={isMember}
-                      onChange={(recorded) => {
-                        setOnSite(recorded)
-                        label.reload()
-                      }}
-                      reveal={reveal}
+        <WithNews news={news}>
+          {(room) => (
+            <Loaded from={label}>
+              {(shown) => {
+                const { tag, actions = [] } = shown
+                const hasCard = ({ stageId }: StagePhotoToSend) =>
+                  showsStages(tag) && !!tag.stages?.stages?.some(({ id }) => id === stageId)
+                return (
+                  <ScrollView
+                    keyboardShouldPersistTaps="handled"
+                    refreshControl={<PullToRefresh of={label} />}
+                    contentContainerStyle={[styles.content, { paddingBottom: spacing.xl + room }]}
+                  >
+                    {tag.part?.superseded && <Superseded />}
+                    <LabelDetails tag={tag} />
+                    {asksForPin(shown) && (
+                      <Card style={styles.pin}>
+                        <Eyebrow>your crew pin</Eyebrow>
+                        <Text style={type.bodySmall}>
+                          Recording on this label needs workshop access, or a crew PIN.
+                        </Text>
+                        <PinField pin={pin} onChange={setPin} />
+                      </Card>
+                    )}
+                    {waitingPhotos((photo) => !hasCard(photo))}
+                    <StationButtons
+                      actions={actions}
+                      busy={busy}
+                      onScan={scan}
+                      issue={issue.values.text}
+                      onIssueChange={(text) => issue.change({ text })}
+                      onReport={report}
                     />
-                  )}
-                  {tag.crate && (
-                    <CratePanel token={token} crate={tag.crate} busy={busy} mayRecord={mayRecord} onMove={moveCrate} />
-                  )}
-                  {tag.view === 'care' && tag.care && <Care care={tag.care} onInstall={() => setView('install')} />}
-                  {tag.scans && tag.scans.length > 0 && <RecentScans scans={tag.scans} />}
-                </View>
-              </ScrollView>
-            )
-          }}
-        </Loaded>
+                    <Stages
+                      tag={tag}
+                      busy={busy}
+                      onStage={actOnStage}
+                      onCheck={tick}
+                      onPhoto={addPhoto}
+                      footOf={({ id }) => waitingPhotos(({ stageId }) => stageId === id)}
+                    />
+                    {tag.view === 'workshop' && tag.cabinet && <Assembly cabinet={tag.cabinet} />}
+                    {tag.view === 'install' && tag.install && (
+                      <SitePanel
+                        token={token}
+                        install={tag.install}
+                        status={tag.unit?.status ?? null}
+                        isMember={isMember}
+                        tell={tell}
+                        onChange={label.reload}
+                      />
+                    )}
+                    {tag.crate && (
+                      <CratePanel
+                        token={token}
+                        crate={tag.crate}
+                        busy={busy}
+                        mayRecord={mayRecord}
+                        onMove={moveCrate}
+                      />
+                    )}
+                    {tag.view === 'care' && tag.care && <Care care={tag.care} onInstall={() => setView('install')} />}
+                    {tag.scans && tag.scans.length > 0 && <RecentScans scans={tag.scans} />}
+                  </ScrollView>
+                )
+              }}
+            </Loaded>
+          )}
+        </WithNews>
       </AboveKeyboard>
     </Screen>
   )
@@ -206,7 +229,7 @@ const askWhatIsWrong = async (initial: string): Promise<string> =>
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  stale: { gap: 8, paddingHorizontal: spacing.md, paddingTop: 12 },
-  content: { gap: 12, padding: spacing.md, paddingBottom: spacing.xl },
+  old: { gap: 8 },
+  content: { gap: 12, padding: spacing.md },
   pin: { gap: 12 },
 })
