@@ -62,7 +62,8 @@ function findBarriers(): string[] {
     if (met.has(known)) found.push(`two are called ${known}`)
     met.add(known)
     const letters = Number.parseFloat(getComputedStyle(control).fontSize)
-    if (control.matches('input, textarea') && letters < 16) found.push(`Safari enlarges the page at ${known}`)
+    if (control.matches('input:not([type=checkbox]), textarea') && letters < 16)
+      found.push(`Safari enlarges the page at ${known}`)
     if (left < -1 || right > innerWidth + 1) {
       let strip = control.parentElement
       while (strip && getComputedStyle(strip).overflowX !== 'auto') strip = strip.parentElement
