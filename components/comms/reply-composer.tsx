@@ -6,7 +6,7 @@ import { KIND_ICONS } from '@/components/comms/conversation-row'
 import { isFilledIn, useForm } from '@/components/projects/use-kept'
 import { Icon } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
-import { colors, fonts, glass, radius, tones } from '@/components/ui/theme'
+import { colors, fieldFontSize, fonts, glass, radius, tones } from '@/components/ui/theme'
 
 const LABELS: Readonly<Record<Channel, string>> = { sms: 'Text', whatsapp: 'WhatsApp', email: 'Email reply' }
 
@@ -137,7 +137,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 14,
     paddingVertical: 11,
     fontFamily: fonts.sans,
-    fontSize: 14,
+    fontSize: fieldFontSize,
     lineHeight: 20,
     color: colors.textBody,
     backgroundColor: 'rgba(0,0,0,0.25)',
