@@ -154,6 +154,20 @@ describe('while leads are merged', () => {
     expect(await leadsIn('lead_activities')).toEqual([kept.id, kept.id])
   })
 
+  test('what somebody fills in on the lead that stays is kept', async () => {
+    const own = { contract_value_estimate: 5000, custom_fields: { roof: 'tin' } }
+    await firm.admin
+      .from('leads')
+      .update({ custom_fields: { roof: 'tiles', storeys: 2 } })
+      .eq('id', duplicate.id)
+    const admin = await overtakenClient(firm, 'PATCH documents', () =>
+      firm.admin.from('leads').update(own).eq('id', kept.id),
+    )
+    expect(await merge({ admin })).toMatchObject({ ok: true })
+    const { data } = await firm.admin.from('leads').select('contract_value_estimate, custom_fields').single()
+    expect(data).toEqual({ contract_value_estimate: 5000, custom_fields: { roof: 'tin', storeys: 2 } })
+  })
+
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {
     const followUp = { organisation_id: firm.id, lead_id: duplicate.id, title: 'Ring' }
     const db = await overtakenClient(firm, 'POST lead_activities', () => createLeadFollowUpTask(firm.admin, followUp))

@@ -113,18 +113,9 @@ export async function mergeLeads(
   if (keys.dismissed > 0) repointed.duplicate_follow_ups_dismissed = keys.dismissed
   if (keys.error) return stop(`project_tasks: ${keys.error.message}`)
 
-  const filled = planFill(kept, duplicate)
-  const columns = Object.keys(filled)
-  if (columns.length > 0) {
-    const { data, error } = await db
-      .from('leads')
-      .update(filled)
-      .eq('organisation_id', orgId)
-      .eq('id', keepId)
-      .select('id')
-    if (error) return stop(`leads: ${error.message}`)
-    if (data.length === 0) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
-  }
+  const { columns, error } = await fillKept(db, kept, duplicate)
+  if (error) return stop(`leads: ${error.message}`)
+  if (!columns) return { ...refuse(404, 'Both leads must exist in your organisation.'), repointed }
   await noteMerge(db, keepId, duplicate)
 
   const lateFailure = await moveLateRows({ admin, closeTask }, orgId, keepId, mergeId)
@@ -253,6 +244,31 @@ async function renameTaskKeys(
     else if (/duplicate key|unique/i.test(error.message) && (await closeTask(id))) dismissed++
   }
   return { renamed, dismissed, error: null }
+}
+
+const MOST_TRIES = 5
+
+/** Gives the columns that were filled, or null when the lead is gone. What somebody has filled in meanwhile stays. */
+async function fillKept(
+  db: Database,
+  kept: Lead,
+  duplicate: Lead,
+  tries = 1,
+): Promise<{ columns: string[] | null; error: ReadError | null }> {
+  const ofLead = <Query extends { eq(column: string, value: string): Query }>(query: Query) =>
+    query.eq('organisation_id', kept.organisation_id).eq('id', kept.id)
+  const now = await ofLead(db.from('leads').select('*')).maybeSingle()
+  if (now.error || !now.data) return { columns: null, error: now.error }
+  const filled = planFill(now.data, duplicate)
+  const columns = Object.keys(filled)
+  if (columns.length === 0) return { columns, error: null }
+
+  const update = ofLead(db.from('leads').update(filled))
+  const { updated_at: asOf } = now.data
+  const { data, error } = await (asOf ? update.eq('updated_at', asOf) : update).select('id')
+  if (error || data.length > 0) return { columns, error }
+  if (tries === MOST_TRIES) return { columns: null, error: { message: 'it kept changing' } }
+  return fillKept(db, kept, duplicate, tries + 1)
 }
 
 /** What the lead that stays takes over; of the firm's own fields each that it has no value for. */

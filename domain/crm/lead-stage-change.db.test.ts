@@ -311,6 +311,13 @@ describe('a job that is won', () => {
     expect((await timeline())?.[0]?.content).toContain('to won — the job was marked won. Won without')
   })
 
+  test('leaves a lead lost that somebody closes at that moment', async () => {
+    await change({ linked_project_id: job.id })
+    const db = await overtakenClient(firm, 'PATCH leads', () => change({ stage: 'lost' }))
+    const won = await winLeadsOfWonJob({ db }, { orgId: firm.id, projectId: job.id })
+    expect([won, (await stored())?.stage]).toEqual([{ won: [], failed: [] }, 'lost'])
+  })
+
   test('names the leads that stay behind, and never fails by them', async () => {
     await change({ linked_project_id: job.id })
     const about = { orgId: firm.id, projectId: job.id }

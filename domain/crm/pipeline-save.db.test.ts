@@ -253,6 +253,18 @@ describe('with the first pipeline', () => {
       () => setDefaultPipeline(db, context, ids[1] ?? ''),
     )
     expect(defaults).toEqual([{ ok: true }, { ok: true }])
+
+    const saveOption = (options: object) => () => savePipelineOptions(db, context, sales.id, options)
+    await both(saveOption({ on_win: 'nothing' }), saveOption({ win_paperwork: 'off' }))
+    expect(await pipelineWinRules(db, sales.id)).toEqual({ on_win: 'nothing', win_paperwork: 'off' })
+
+    // Nobody is left without a default pipeline.
+    const overtaken = await overtakenClient(firm, 'PATCH crm_pipelines', () =>
+      setDefaultPipeline(db, context, ids[2] ?? ''),
+    )
+    expect(await archivePipeline(overtaken, context, ids[2] ?? '')).toMatchObject({
+      error: expect.stringContaining('is the default pipeline.'),
+    })
   })
 
   test('one pipeline is the default, and options are kept beside it', async () => {

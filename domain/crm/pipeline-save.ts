@@ -28,11 +28,11 @@ import {
   validateStages,
 } from '@/domain/crm/stage-list'
 import type { Database, DomainContext } from '@/domain/shared/context'
-import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import { callIfKnown, saysMissingColumn } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { isTakenError } from '@/domain/shared/taken'
 import { textOf, typedText } from '@/domain/shared/texts'
@@ -387,6 +387,20 @@ export async function savePipelineOptions(
   const pipeline = livePipelines(loaded.setup.pipelines).find(({ id }) => id === pipelineId)
   if (!pipeline) return refuseChange(NOT_THEIRS_OR_ARCHIVED)
 
+  const changed = await callIfKnown(db, () =>
+    surely(() =>
+      db.rpc('change_pipeline_options', {
+        p_org: context.orgId,
+        p_pipeline: pipelineId,
+        p_patch: patch,
+        p_keys: [...PIPELINE_OPTION_KEYS],
+      }),
+    ),
+  )
+  if (changed?.error) return refuseChange(changed.error.message)
+  if (changed) return changed.data ? { ok: true, settings: asRecord(changed.data) } : refuseChange(NOT_THEIRS)
+
+  // An older database takes all options at once.
   const settings = overlaid(pipeline.settings, patch)
   const { data, error } = await surely(() =>
     db
@@ -428,19 +442,17 @@ export async function setDefaultPipeline(
         .eq('organisation_id', context.orgId)
         .eq('is_default', true),
     )
-    const made = await surely(() =>
-      db
-        .from('crm_pipelines')
-        .update({ is_default: true, updated_at: nowOf(context) })
-        .eq('organisation_id', context.orgId)
-        .eq('id', pipelineId),
-    )
-    return made.error
+    return surely(() => {
+      const update = db.from('crm_pipelines').update({ is_default: true, updated_at: nowOf(context) })
+      const ours = update.eq('organisation_id', context.orgId).eq('id', pipelineId)
+      return whileEmpty(ours, 'archived_at', null).select('id')
+    })
   }
-  let failure = await makeDefault()
+  let made = await makeDefault()
   // Somebody has made another one the default between the two writes.
-  for (let tries = 1; isTakenError(failure) && tries < MOST_TRIES; tries++) failure = await makeDefault()
-  return failure ? reject(failure.message) : { ok: true }
+  for (let tries = 1; isTakenError(made.error) && tries < MOST_TRIES; tries++) made = await makeDefault()
+  if (made.error) return reject(made.error.message)
+  return made.data.length > 0 ? { ok: true } : reject(NOT_THEIRS)
 }
 
 // Archiving a pipeline
@@ -462,9 +474,8 @@ export async function archivePipeline(
   const { pipelines } = await loadPipelineSetup(db, context.orgId)
   const pipeline = livePipelines(pipelines).find(({ id }) => id === pipelineId)
   if (!pipeline) return reject("That pipeline is not one of this business's (or it is already archived).")
-  if (pipeline.is_default) {
-    return reject(`"${pipeline.name}" is the default pipeline. Make another the default first.`)
-  }
+  const isDefault = reject(`"${pipeline.name}" is the default pipeline. Make another the default first.`)
+  if (pipeline.is_default) return isDefault
   const receiver = move_leads_to ? matchPipeline(pipelines, move_leads_to) : defaultPipeline(pipelines)
   if (!receiver || receiver.id === pipeline.id) return reject('Choose another pipeline for its leads to move to.')
 
@@ -492,14 +503,18 @@ export async function archivePipeline(
     )
     if (moved.error) return reject(`The leads did not move: ${moved.error.message}. Nothing was archived.`)
   }
-  const { error: failure } = await surely(() =>
+  const written = await surely(() =>
     db
       .from('crm_pipelines')
       .update({ archived_at: nowOf(context), is_default: false })
       .eq('organisation_id', context.orgId)
-      .eq('id', pipelineId),
+      .eq('id', pipelineId)
+      // Somebody may have made it the default just now.
+      .neq('is_default', true)
+      .select('id'),
   )
-  return failure ? reject(failure.message) : archived
+  if (written.error) return reject(written.error.message)
+  return written.data.length > 0 ? archived : isDefault
 }
 
 // Templates

@@ -38,7 +38,7 @@ export async function winLeadsOfWonJob(
     const sum = numberOrNull(job.data?.contract_sum)
     for (const { id } of leads.data ?? []) {
       const change = await applyLeadStageChange(
-        { db, emit },
+        { db, emit, onlyAmong: OPEN_BEHAVIOURS },
         {
           lead_id: id,
           organisation_id: orgId,
@@ -48,6 +48,8 @@ export async function winLeadsOfWonJob(
           because: JOB_WON_LEAD_BECAUSE,
         },
       )
+      // Somebody has closed it just now, and it stays as it is.
+      if (change.ok && change.unchanged) continue
       if (change.ok) result.won.push(id)
       else result.failed.push({ lead_id: id, error: change.error })
     }

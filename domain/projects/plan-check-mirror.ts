@@ -27,6 +27,7 @@ import {
 } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 
 /**
@@ -212,31 +213,43 @@ async function raiseRfis(job: Job, { plan, linked, userId, stamp }: Raising): Pr
       plan.rfi_ids[index] = known
       continue
     }
-    const number = nextRfiNumber(numbers)
-    numbers.push(number)
-    const { data, error } = await job.db
-      .from('rfis')
-      .insert({
-        organisation_id: job.orgId,
-        project_id: job.projectId,
-        rfi_number: number,
-        subject,
-        description: description || null,
-        raised_by: userId,
-        raised_date: stamp.slice(0, 10),
-        status: 'open',
-      })
-      .select('id, rfi_number')
-      .maybeSingle()
+    const { data, error } = await insertRfi(job, numbers, {
+      subject,
+      description: description || null,
+      raised_by: userId,
+      raised_date: stamp.slice(0, 10),
+      status: 'open',
+    })
     if (error || !data) {
       const ids = raised.map(({ id }) => id)
       if (ids.length > 0) await changeUntouched(job, ids, withdrawal(stamp))
       return reject(`Could not raise "${cutText(subject, 60)}" as an RFI: ${messageOf(error, 'no row came back')}`)
     }
     plan.rfi_ids[index] = data.id
-    raised.push({ id: data.id, rfi_number: data.rfi_number ?? number })
+    raised.push({ id: data.id, rfi_number: data.rfi_number ?? numbers.at(-1) ?? null })
   }
   return raised
+}
+
+/** Each clash means that somebody else has raised an RFI with this number meanwhile. */
+const MOST_TRIES = 20
+
+/** With the number after all `numbers`, which then has it too. */
+async function insertRfi(
+  { db, orgId, projectId }: Job,
+  numbers: (string | null)[],
+  rfi: Pick<Tables['rfis']['Insert'], 'subject' | 'description' | 'raised_by' | 'raised_date' | 'status'>,
+) {
+  for (let tries = 1; ; tries++) {
+    const number = nextRfiNumber(numbers)
+    numbers.push(number)
+    const answer = await db
+      .from('rfis')
+      .insert({ ...rfi, organisation_id: orgId, project_id: projectId, rfi_number: number })
+      .select('id, rfi_number')
+      .maybeSingle()
+    if (!isTakenError(answer.error) || tries === MOST_TRIES) return answer
+  }
 }
 
 export async function applyPlanCheckMirror(

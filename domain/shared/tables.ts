@@ -7343,6 +7343,10 @@ export interface Schema {
         Args: { p_org: string; p_project: string; p_read: unknown; p_award: unknown; p_change: unknown }
         Returns: boolean
       }
+      change_pipeline_options: {
+        Args: { p_org: string; p_pipeline: string; p_patch: unknown; p_keys: string[] }
+        Returns: unknown
+      }
       delete_lead: {
         Args: { p_org: string; p_lead: string; p_won: string[] }
         Returns: boolean

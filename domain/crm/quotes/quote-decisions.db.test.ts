@@ -184,6 +184,14 @@ describe('a version that is sent', () => {
     expect([await quotes(), (await leadNow())?.stage]).toEqual([['accepted'], 'won'])
   })
 
+  test('leaves a lead that is won at another version its price and revision', async () => {
+    const quote = await addQuote({ status: 'draft', sent_at: null })
+    const won = { stage: 'won', quote_revision: 'Rev A' }
+    const db = await overtakenClient(firm, 'PATCH leads', () => firm.admin.from('leads').update(won).eq('id', lead.id))
+    expect(await send(quote.id, db)).toMatchObject({ ok: true, lead_value_updated: false, stage_moved: false })
+    expect(await leadNow()).toMatchObject({ ...won, contract_value_estimate: 1 })
+  })
+
   test('leaves a won lead as it is, and must be open', async () => {
     await firm.admin.from('leads').update({ stage: 'won' }).eq('id', lead.id)
     const quote = await addQuote({ revision: null, sent_at: null })

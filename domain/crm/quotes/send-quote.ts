@@ -145,9 +145,11 @@ async function takePrice(
   notes: string[],
 ): Promise<boolean> {
   const change = (values: { quote_revision: string } | { contract_value_estimate: number }) =>
-    surely(() =>
-      db.from('leads').update(values).eq('id', lead.id).eq('organisation_id', lead.organisation_id).select('id'),
-    )
+    surely(() => {
+      const update = db.from('leads').update(values).eq('id', lead.id).eq('organisation_id', lead.organisation_id)
+      // The client may have accepted another version just now, and the lead is won at that one.
+      return (lead.stage === 'won' ? update : update.neq('stage', 'won')).select('id')
+    })
   if (revision) await change({ quote_revision: revision })
   const price = toNum(value)
   if (price === null || lead.stage === 'won' || lead.stage === 'lost') return false
