@@ -1,5 +1,3 @@
-import { percent } from '@/domain/frame/beam-check'
-
 /**
  * Something that a design leaves out on the unsafe side. Issued frames rely on its members and checks as they are, so
  * these stay; but an engineer signs the design, and has to know which members it does not cover.
@@ -42,7 +40,8 @@ export function usedUp(uses: readonly MemberUse[]): string[] {
     if (!known || member.use > known.use) worst.set(member.name, member)
   }
   return [...worst.values()]
-    .filter(({ use }) => Math.round(use * 100) > 100)
-    .sort((one, other) => (one.use === other.use ? 0 : other.use - one.use))
-    .map(({ name, use, figures }) => `${name} (${figures ?? percent(use)})`)
+    .map((member) => ({ ...member, percents: Math.round(member.use * 100) }))
+    .filter(({ percents }) => percents > 100)
+    .sort((one, other) => (one.percents === other.percents ? 0 : other.percents - one.percents))
+    .map(({ name, percents, figures }) => `${name} (${figures ?? `${percents}%`})`)
 }

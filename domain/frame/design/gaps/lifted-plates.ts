@@ -1,12 +1,13 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { continuousMoment } from '@/domain/frame/design/gaps/moments'
+import { continuousMoment, type PointLoad } from '@/domain/frame/design/gaps/moments'
 import { fullStuds } from '@/domain/frame/design/gaps/panel-studs'
-import { panelsUnderRoof } from '@/domain/frame/design/gaps/truss-heels'
+import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FramePanel } from '@/domain/frame/frame-records'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/member-capacity'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { sum } from '@/domain/shared/numbers'
 
 /**
  * When the wind lifts the roof, the studs pull the bottom plate up, and it is held at its anchors only. These are spaced
@@ -18,52 +19,67 @@ const SURE_WEIGHT = 0.9
 /** A gust is short: timber has its full strength. */
 const GUST = 1
 
-/** `upliftNmm` pulls along the top of the panel, and `anchors` are places along it. */
+/** What the roof lifts each full stud with, less what is sure to hold it down: `weight` N/mm along the panel. */
+export function studPulls(
+  panel: Pick<FramePanel, 'parts' | 'length'>,
+  trusses: readonly PointLoad[],
+  weight: number,
+): PointLoad[] {
+  const studs = fullStuds(panel).map(({ x }) => x)
+  return studs.map((x, index) => {
+    const [before, after] = [studs[index - 1], studs[index + 1]]
+    /** A truss between two studs hangs on both, more on the nearer. */
+    const share = (at: number): number => {
+      const next = at < x ? before : after
+      if (next === undefined) return 1
+      return Math.max(0, 1 - Math.abs(at - x) / Math.abs(next - x))
+    }
+    const width =
+      (after === undefined ? panel.length - x : (after - x) / 2) + (before === undefined ? x : (x - before) / 2)
+    return { x, P: sum(trusses.map((truss) => truss.P * share(truss.x))) - weight * width }
+  })
+}
+
+/** How much of the bottom plates is used; `anchors` are places along the panel. */
 export function bottomPlateUse(
   { parts, params, length }: Pick<FramePanel, 'parts' | 'params' | 'length'>,
-  upliftNmm: number,
+  pulls: readonly PointLoad[],
   anchors: readonly number[],
   sections?: readonly FrameSection[],
 ): number {
   const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Bottom plate'))
   const [plate] = plates
-  if (!plate || !(upliftNmm > 0)) return 0
+  if (!plate) return 0
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)
   const holds = plates.length * weakMoment(caps(section, GUST, plate.w, plate.w), section)
-  const studs = fullStuds({ parts }).map(({ x }) => x)
-  const pulls = studs.map((x, index) => {
-    const [before = 0, after = length] = [studs[index - 1], studs[index + 1]]
-    const from = index === 0 ? 0 : (before + x) / 2
-    const to = index === studs.length - 1 ? length : (x + after) / 2
-    return { x, P: upliftNmm * (to - from) }
-  })
-  // A doorway has no plate, so on each side of it the plate is one of its own.
+  // Between two doorways, which have no plate, each piece stands alone.
   const doors = (params.openings ?? []).filter(({ sill = 0 }) => sill === 0).sort((one, other) => one.x - other.x)
-  const ends = [0, ...doors.flatMap(({ x, w }) => [x, x + w]), length]
-  const moments = doors.concat({ x: length, w: 0, h: 0 }).map((_, index) => {
-    const [from = 0, to = 0] = ends.slice(2 * index, 2 * index + 2)
+  const starts = [0, ...doors.map(({ x, w }) => x + w)]
+  const moments = starts.map((from, index) => {
+    const to = doors[index]?.x ?? length
     const isOn = (x: number) => x >= from && x <= to
     return continuousMoment(
       anchors.filter(isOn),
-      pulls.filter(({ x }) => isOn(x)),
+      // What presses on the plate, the ground takes.
+      pulls.filter(({ x, P }) => P > 0 && isOn(x)),
     )
   })
   return Math.max(0, ...moments) / holds
 }
 
-/** What stands on a wall holds it down, and so does its own weight. */
-function upliftOf({ rlw, flw, wallsAbove, loads, tieDown }: DesignPass, panel: FramePanel): number {
-  const key = frameKey(panel.level ?? 0, panel.wallId)
-  const roof = ((tieDown?.netUpliftKPa ?? 0) * (rlw.get(key) ?? 0)) / 1000
-  const own = ((panel.selfKPa ?? 0) * panel.height) / 1000
-  const weight = own + (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
-  return roof - SURE_WEIGHT * weight
-}
-
 export function liftedPlates(pass: DesignPass): MemberUse[] {
-  const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
-  return [...panelsUnderRoof(pass)].map((panel) => ({
-    name: panel.label,
-    use: bottomPlateUse(panel, upliftOf(pass, panel), anchors.get(panel.label) ?? [], pass.spec.sections),
-  }))
+  const { tieDown, rlw, flw, wallsAbove, loads, spec } = pass
+  const upliftKPa = tieDown?.netUpliftKPa ?? 0
+  if (!(upliftKPa > 0)) return []
+  const anchors = new Map(tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  const trusses = roofOnPanels(pass, upliftKPa)
+  return [...panelsUnderRoof(pass)].map((panel) => {
+    const key = frameKey(panel.level ?? 0, panel.wallId)
+    const own = ((panel.selfKPa ?? 0) * panel.height) / 1000
+    const weight = own + (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
+    // Through the storeys above, the uplift of the trusses has spread.
+    const even = trusses.has(panel) ? 0 : (upliftKPa * (rlw.get(key) ?? 0)) / 1000
+    const pulls = studPulls(panel, trusses.get(panel) ?? [], SURE_WEIGHT * weight - even)
+    return { name: panel.label, use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], spec.sections) }
+  })
 }

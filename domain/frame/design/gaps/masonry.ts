@@ -16,10 +16,10 @@ const MASONRY_OVER_FRAME =
 const WALLS_ON_JOISTS =
   'Walls of frames stand on no wall of the masonry storey under them, so the joists there are too weak and the loads on the footings lack what these walls carry — walls or beams are added under them, or the engineer designs the floor for them'
 const HEELS_PAST_WALLS =
-  'Trusses end outside of walls that stand back from those in line with them, so the studs, the lintels and the ties there are designed without the roof, and the footings without its uplift — the outer faces are drawn flush, or the engineer designs these walls for it'
+  'Trusses end outside of walls that stand back from those in line with them, so the studs, the lintels and the ties there are designed without the roof — the outer faces are drawn flush, or the engineer designs these walls for it'
 
 /** Of these the footings' engineer must know. */
-export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, WALLS_ON_JOISTS, HEELS_PAST_WALLS]
+export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, WALLS_ON_JOISTS]
 
 /** Storeys that are skipped, but not empty sheets. */
 function skippedStoreys({ plans, storeys }: DesignPass): { index: number; name: string }[] {
