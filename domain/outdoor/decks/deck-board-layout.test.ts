@@ -104,12 +104,12 @@ describe('picture frame', () => {
     ).toEqual([90, 3000])
   })
 
-  test('a side that is free in part has its border there, and its field further in all along', () => {
+  test('beside another zone the border of a side that is free in part goes on', () => {
     const zones = [{ length: 5000 }, { z: 3000, length: 2000 }]
     const boards = boardsOf({ zones, pictureFrame: true }).filter(({ zone }) => zone === 'A')
     const front = boards.filter(({ role, dir }) => role === 'border' && dir[1] === 0)
-    expect(front.map(({ length }) => length)).toEqual([3000])
-    expect(extent(front, 0)).toEqual([2000, 5000])
+    expect(front.map(({ length }) => length)).toEqual([3000, 2000])
+    expect(extent(front, 0)).toEqual([0, 5000])
     expect(
       extent(
         boards.filter(({ role }) => role === 'field'),
@@ -126,13 +126,13 @@ describe('picture frame', () => {
     expect([extent(field, 0), extent(field, 1)[1]]).toEqual([[90, 4710], 3510])
   })
 
-  test('around an opening the boards are as long as its sides', () => {
+  test('around an opening the boards cover its corners', () => {
     const zones = [{ length: 4800, width: 3600, cutOuts: [{ x: 2000, z: 1500, length: 1000, width: 800 }] }]
     const around = boardsOf({ ...framed, zones }, 'border').filter(({ key }) => key.startsWith('A-PH'))
     expect(around.map(({ length, shaped }) => [length, shaped])).toEqual([
-      [1000, 'cut-out'],
+      [1172, 'cut-out'],
       [800, 'cut-out'],
-      [1000, 'cut-out'],
+      [1172, 'cut-out'],
       [800, 'cut-out'],
     ])
     expect([extent(around, 0), extent(around, 1)]).toEqual([
@@ -200,6 +200,7 @@ function anyDeck(seed: number): DeckBrief {
     breakers: one(null, between(1, 6)),
     mount: one('ledger', 'island'),
     foundation: one('stumps', 'pedestals'),
+    pictureFrame: seed % 2 === 0,
   }
 }
 
@@ -213,7 +214,7 @@ function isInside(polygon: readonly PlanPoint[], [x, z]: PlanPoint): boolean {
 }
 
 test.each(Array.from({ length: 40 }, (_, index) => index + 1))(
-  'the boards of deck %d, without a border, cover it once',
+  'the boards of deck %d cover it once, its borders but for their corners',
   (seed) => {
     const { zones, boards } = designDeck(anyDeck(seed * 7919))
     const between = numbersFrom(seed)
@@ -232,7 +233,12 @@ test.each(Array.from({ length: 40 }, (_, index) => index + 1))(
             point,
           ),
         )
-      const countAt = (point: PlanPoint): number => laid.filter(({ outline }) => isInside(outline, point)).length
+      const countAt = (point: PlanPoint): number => {
+        const [borders, others] = [true, false].map((isBorder) =>
+          laid.filter(({ role, outline }) => (role === 'border') === isBorder && isInside(outline, point)),
+        )
+        return Number(borders?.length !== 0) + (others?.length ?? 0)
+      }
       for (let sample = 0; sample < 150; sample++) {
         const { x, z, length, width } = zone.rect
         const point: PlanPoint = [x + between(0, length) + 0.37, z + between(0, width) + 0.41]

@@ -218,16 +218,18 @@ function bandsOf({ draft, v: [start, end] }: Field): [number, number][] {
 export function layZoneBoards(draft: DeckDraft, zone: DeckZone): void {
   const decking = startDecking(draft, zone)
   const { uOf, vOf } = decking.axes
-  const outline = draft.pictureFrame ? layPictureFrame(decking) : zone.outline
-  if (outline.length === 0) return
+  const { outline, counted } = draft.pictureFrame
+    ? layPictureFrame(decking)
+    : { outline: zone.outline, counted: zone.outline }
+  if (outline.length === 0 || counted.length === 0) return
   if (draft.pictureFrame) layHoleBorders(decking)
   const openings = openingsOf(zone)
   const field: Field = {
     ...decking,
     outline,
     openings: draft.pictureFrame ? openings.map((opening) => withBorder(decking, opening)) : openings,
-    u: reach(outline.map(uOf)),
-    v: reach(outline.map(vOf)),
+    u: reach(counted.map(uOf)),
+    v: reach(counted.map(vOf)),
   }
   if (draft.pattern === 'straight') {
     const segments = layBreakers(field)

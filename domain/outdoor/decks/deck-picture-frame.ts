@@ -8,32 +8,40 @@ import {
   isFolded,
   stripPolygon,
   unit,
+  withoutStretch,
   zoneOutline,
 } from '@/domain/outdoor/decks/deck-geometry'
-import { type Decking, layBoard, shapeOf } from '@/domain/outdoor/decks/deck-laid-boards'
-import type { Box, DeckEdge, DeckZone, PlanPoint, ZoneRect } from '@/domain/outdoor/decks/deck-record'
+import { type Decking, layBoard, openingsOf, shapeOf } from '@/domain/outdoor/decks/deck-laid-boards'
+import type { Box, DeckEdge, DeckZone, PlanPoint, ZoneEdge, ZoneRect } from '@/domain/outdoor/decks/deck-record'
+import { edgeName, lineInRectT } from '@/domain/outdoor/decks/deck-stage-rules'
 
 /**
  * Border boards along the deck's free edges and around its openings. The field of boards inside them starts one board and
  * one gap further in.
  *
- * A side that is free only in part has its border there, and its field starts further in all along. Around an opening the
- * boards are as long as its sides.
+ * Where a side is free only in part, its field starts further in all along. So the border goes on there beside the next
+ * zone, or a leg would go through. Around an opening two boards are as long as its sides, and two cover their ends.
  */
 
 const freeEdges = ({ draft, zone }: Decking): DeckEdge[] =>
   partsOf(draft, zone).edges.filter(({ lowerZone }) => !lowerZone)
 
+/** What a border board lies along. */
+type Stretch = Pick<DeckEdge, 'a' | 'b' | 'edge'>
+
 /**
  * The board beside an edge, on the deck. Edges run round the deck and round each opening in one sense, so that the deck,
- * or the opening, lies on the same hand.
+ * or the opening, lies on the same hand. It goes on past its ends as far as it's told, to the zone's outline at most.
  */
-function borderAlong({ draft, zone }: Decking, { a, b, edge }: DeckEdge): PlanPoint[] {
+function borderAlong({ draft, zone }: Decking, { a, b, edge }: Stretch, pastA = 0, pastB = 0): PlanPoint[] {
   const { width } = draft.board
   const [x, z] = unit(a, b)
   const aside = edge === 'cutout' ? -width / 2 : width / 2
-  const moved = (point: PlanPoint): PlanPoint => [point[0] - z * aside, point[1] + x * aside]
-  return clipToConvex(stripPolygon(moved(a), moved(b), width), zone.outline)
+  const moved = (point: PlanPoint, along: number): PlanPoint => [
+    point[0] - z * aside + x * along,
+    point[1] + x * aside + z * along,
+  ]
+  return clipToConvex(stripPolygon(moved(a, -pastA), moved(b, pastB), width), zone.outline)
 }
 
 // Around the deck
@@ -46,18 +54,54 @@ function innerArc(rect: ZoneRect, { edge, radius, facets }: NonNullable<DeckZone
   return arcGeometry(rect, edge, rise, facets)
 }
 
-function fieldInside({ draft, zone }: Decking, edges: readonly DeckEdge[]): PlanPoint[] {
-  const framed = new Set(edges.map(({ edge, arcOf }) => arcOf ?? edge))
+interface FramedField {
+  outline: PlanPoint[]
+  /** Its reach decides where courses, bands and breakers lie. */
+  counted: PlanPoint[]
+}
+
+/** The zone's rectangle without the borders along its sides. */
+function insideSides({ draft, zone }: Decking, framed: ReadonlySet<DeckEdge['edge']>): ZoneRect {
   const insetAt = (edge: DeckEdge['edge']): number => (framed.has(edge) ? draft.pitch : 0)
   const { x, z, length, width } = zone.rect
-  const rect: ZoneRect = {
+  return {
     x: x + insetAt('left'),
     z: z + insetAt('back'),
     length: length - insetAt('left') - insetAt('right'),
     width: width - insetAt('back') - insetAt('front'),
   }
+}
+
+/** The sides that an arc in place of another one meets. */
+const BESIDE: Readonly<Record<ZoneEdge, readonly [ZoneEdge, ZoneEdge]>> = {
+  back: ['left', 'right'],
+  front: ['left', 'right'],
+  left: ['back', 'front'],
+  right: ['back', 'front'],
+}
+
+const isSlanting = ({ edge }: Stretch): boolean => edge === 'chamfer' || edge === 'arc'
+
+const isSame = (one: PlanPoint, other: PlanPoint): boolean => Math.hypot(one[0] - other[0], one[1] - other[1]) < 1
+
+/** Longer and wider than any zone. */
+const FAR = 100_000
+
+/** All that lies on the deck's side of an edge's border. */
+function pastBorder({ draft }: Decking, { a, b }: DeckEdge): PlanPoint[] {
+  const [x, z] = unit(a, b)
+  const aside = draft.pitch + FAR / 2
+  const along = (by: number): PlanPoint => [a[0] - z * aside + x * by, a[1] + x * aside + z * by]
+  return stripPolygon(along(-FAR), along(FAR), FAR)
+}
+
+/**
+ * The field by which the joists under breakers are counted, and how many there are is on certificates. Beside a chamfer,
+ * or an arc of which one end alone meets a border, the boards need another one.
+ */
+function countedField({ draft, zone }: Decking, rect: ZoneRect, isArcFramed: boolean): PlanPoint[] {
   const chamfers = partsOf(draft, zone).settled.chamfer ?? {}
-  const arc: ArcGeometry | null = zone.arc ? innerArc(rect, zone.arc, insetAt(zone.arc.edge)) : null
+  const arc: ArcGeometry | null = zone.arc ? innerArc(rect, zone.arc, isArcFramed ? draft.pitch : 0) : null
   if (!arc) return clipToConvex(zoneOutline(rect, chamfers), zone.outline)
   const inner = arcZoneOutline(rect, chamfers, arc)
   if (!isFolded(inner, rect)) return clipToConvex(inner, zone.outline)
@@ -67,11 +111,58 @@ function fieldInside({ draft, zone }: Decking, edges: readonly DeckEdge[]): Plan
   return clipToConvex(clipToConvex(arcZoneOutline(rect, {}, arc), chamfered), zone.outline)
 }
 
+/** The field inside a border, which reaches just to it. */
+function fieldInside(decking: Decking, edges: readonly DeckEdge[]): FramedField {
+  const { zone } = decking
+  const framed = new Set(edges.map(({ edge, arcOf }) => arcOf ?? edge))
+  const rect = insideSides(decking, framed)
+  const counted = countedField(decking, rect, zone.arc !== undefined && framed.has(zone.arc.edge))
+  const isArcEven = !zone.arc || new Set(BESIDE[zone.arc.edge].map((side) => framed.has(side))).size === 1
+  if (isArcEven && !framed.has('chamfer')) return { outline: counted, counted }
+  const outline = edges
+    .filter(isSlanting)
+    .reduce(
+      (field, edge) => clipToConvex(field, pastBorder(decking, edge)),
+      clipToConvex(zoneOutline(rect), zone.outline),
+    )
+  return { outline, counted }
+}
+
+/** Shorter stretches stay open. */
+const LEAST_STRETCH = 50
+
+/** Where a side with a border has none: along the next zone, but not along an opening. */
+function stretchesBetween({ zone }: Decking, edges: readonly DeckEdge[]): Stretch[] {
+  return zone.outline.flatMap((a, index) => {
+    const b = zone.outline[(index + 1) % zone.outline.length] ?? a
+    const edge = edgeName(zone, a, b)
+    const free = edges.filter((one) => one.edge === edge)
+    if (free.length === 0 || edge === 'arc' || edge === 'chamfer') return []
+    const length = Math.hypot(b[0] - a[0], b[1] - a[1])
+    const shareOf = ([x, z]: PlanPoint): number => Math.hypot(x - a[0], z - a[1]) / length
+    const taken = [
+      ...free.map((one): [number, number] => [shareOf(one.a), shareOf(one.b)]),
+      ...openingsOf(zone).flatMap((opening) => [lineInRectT(a, b, opening)].filter((open) => open !== null)),
+    ]
+    const pointAt = (share: number): PlanPoint => [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share]
+    return taken
+      .reduce(withoutStretch, [[0, 1]])
+      .filter(([from, to]) => (to - from) * length >= LEAST_STRETCH)
+      .map(([from, to]) => ({ a: pointAt(from), b: pointAt(to), edge }))
+  })
+}
+
 /** Lays the border and gives the field inside it. */
-export function layPictureFrame(decking: Decking): PlanPoint[] {
+export function layPictureFrame(decking: Decking): FramedField {
   const edges = freeEdges(decking).filter(({ edge }) => edge !== 'cutout')
-  for (const edge of edges) {
-    const outline = borderAlong(decking, edge)
+  const stretches: Stretch[] = [...edges, ...stretchesBetween(decking, edges)]
+  // At a corner where a slanting board meets no other border it goes on along the wall or the next zone
+  const isLoneEnd = (stretch: Stretch, end: PlanPoint): boolean =>
+    decking.zone.outline.some((corner) => isSame(corner, end)) &&
+    !stretches.some((other) => other !== stretch && (isSame(other.a, end) || isSame(other.b, end)))
+  for (const edge of stretches) {
+    const pastEnd = (end: PlanPoint): number => (isSlanting(edge) && isLoneEnd(edge, end) ? FAR : 0)
+    const outline = borderAlong(decking, edge, pastEnd(edge.a), pastEnd(edge.b))
     if (outline.length === 0) continue
     const shaped = edge.edge === 'arc' ? 'arc' : undefined
     layBoard(decking, { kind: 'PF', role: 'border', outline, dir: unit(edge.a, edge.b), shaped })
@@ -94,8 +185,14 @@ export function withBorder({ draft, zone }: Decking, { x0, z0, x1, z1 }: Box): B
 }
 
 export function layHoleBorders(decking: Decking): void {
-  for (const edge of freeEdges(decking).filter((one) => one.edge === 'cutout')) {
-    const outline = borderAlong(decking, edge)
+  const edges = freeEdges(decking).filter(({ edge }) => edge === 'cutout')
+  for (const edge of edges) {
+    // At a corner the board along the house covers the end of the other one
+    const pastEnd = (end: PlanPoint): number => {
+      const isCorner = edges.some((other) => other !== edge && (isSame(other.a, end) || isSame(other.b, end)))
+      return isCorner && edge.a[1] === edge.b[1] ? decking.draft.board.width : 0
+    }
+    const outline = borderAlong(decking, edge, pastEnd(edge.a), pastEnd(edge.b))
     if (outline.length === 0) continue
     const shaped = shapeOf(decking, outline, true)
     layBoard(decking, { kind: 'PH', role: 'border', outline, dir: unit(edge.a, edge.b), shaped })
