@@ -19,8 +19,8 @@ import {
 } from '@/domain/certification/design-stamp'
 import { designStoredFrame, type NoFrame } from '@/domain/frame/store/frame-store'
 import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
+import { deckGaps } from '@/domain/outdoor/decks/deck-gaps'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
-import { looseJoists } from '@/domain/outdoor/decks/loose-joists'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
 import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
@@ -116,7 +116,7 @@ async function frameOfUnit(db: Database, frame: FrameOfUnit): Promise<UnitDesign
 function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<UnitDesign, 'designId'> | Refusal | null {
   if (kind === 'deck') {
     const design = designDeck(brief as DeckBrief)
-    const engineer = [...design.engineer, ...looseJoists(design)]
+    const engineer = [...design.engineer, ...deckGaps(design)]
     return {
       kind,
       basis: deckStampBasis({ ...design, engineer }),

@@ -366,11 +366,14 @@ function warnOfOverlaps(zones: readonly SettledZone[], { warnings }: Messages): 
 /** What the joists' span tables allow the boards to weigh. */
 const MOST_BOARD_KPA = 0.4
 
-function deadLoadOf({ kgPerM, label }: DeckBoard, pitch: number, { engineer }: Messages): number {
-  const g = roundTo((kgPerM * (1000 / pitch) * 9.81) / 1000 + 0.02, 3)
+export const boardKPa = ({ kgPerM, width, gap }: DeckBoard): number =>
+  roundTo((kgPerM * (1000 / (width + gap)) * 9.81) / 1000 + 0.02, 3)
+
+function deadLoadOf(board: DeckBoard, { engineer }: Messages): number {
+  const g = boardKPa(board)
   if (g > MOST_BOARD_KPA) {
     engineer.push(
-      `${label} weighs ${Math.round(g * 102)} kg/m² — over the 40 kg/m² every published deck table assumes; the engineer sizes the frame.`,
+      `${board.label} weighs ${Math.round(g * 102)} kg/m² — over the 40 kg/m² every published deck table assumes; the engineer sizes the frame.`,
     )
   }
   return g
@@ -411,7 +414,7 @@ export function settleDeck(brief: DeckBrief): DeckTerms {
     spanLimit,
     pitch,
     longestStock: Math.max(...board.stock),
-    g: deadLoadOf(board, pitch, messages),
+    g: deadLoadOf(board, messages),
     settledZones,
     braceSection: deckSection(subframe === 'steel' ? 'shs-65x65x2' : 'tp-mgp10-90x45') as DeckSection,
     ...messages,

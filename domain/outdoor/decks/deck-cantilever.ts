@@ -3,7 +3,7 @@ import type { ZoneFrame } from '@/domain/outdoor/decks/deck-zone-frame'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** Any joist that holds may hang over this far. */
-const FREE_OVERHANG = 150
+export const FREE_OVERHANG = 150
 
 /** Joists may hang over their outer supports by a quarter of the span behind them. */
 export function checkJoistCantilever(draft: DeckDraft, frame: ZoneFrame): void {

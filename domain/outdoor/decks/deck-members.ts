@@ -179,7 +179,7 @@ function layArcRim(layer: JoistLayer): void {
 // Openings
 
 /** A trimmer is doubled and shares what stands on it, kN. */
-const TRIMMER_POINT_LOAD = 0.9
+export const TRIMMER_POINT_LOAD = 0.9
 const LEAST_TAIL_SPAN = 600
 
 function layOpening(layer: JoistLayer, { u0, u1, v0, v1 }: OpeningAcross, index: number): void {

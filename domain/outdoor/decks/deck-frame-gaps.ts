@@ -1,0 +1,199 @@
+import { POINT_LOAD } from '@/domain/outdoor/decks/deck-bearer-layout'
+import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
+import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
+import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
+import { TRIMMER_POINT_LOAD } from '@/domain/outdoor/decks/deck-members'
+import { BEARER_END, FRAME_KPA } from '@/domain/outdoor/decks/deck-posts'
+import type { DeckDesign, DeckPiece, DeckZone, SpacePoint } from '@/domain/outdoor/decks/deck-record'
+import { calcCheck } from '@/domain/outdoor/decks/deck-stage-rules'
+import { axesOf, type HeldJoist, heldJoists, isHeader } from '@/domain/outdoor/decks/held-joists'
+import { counted } from '@/domain/shared/texts'
+
+/**
+ * The frame of a zone is checked as it lies in the middle of it. A chamfer, an arc or an opening may take a bearer away
+ * from some joists, and by the house a post may stand farther from its bearer's end. Each of these is one sentence that
+ * names the members, the worst first.
+ */
+
+/** A member that isn't held as its check has it. */
+interface Doubt {
+  key: string
+  /** What it carries or how far it reaches, for what it may. */
+  ratio: number
+  measure: string
+}
+
+const worstFirst = (doubts: readonly Doubt[]): Doubt[] => [...doubts].sort((one, other) => other.ratio - one.ratio)
+
+const named = (doubts: readonly Doubt[]): string =>
+  worstFirst(doubts)
+    .map(({ key, measure }) => `${key} (${measure})`)
+    .join(', ')
+
+// Joists that hang out
+
+/** Null where neither end hangs over farther than it may. */
+function hangsOut(zone: DeckZone, { piece, start, end, supports }: HeldJoist): Doubt | null {
+  const { flush, cantilever, joistSpans } = zone
+  const [first = start, second = start] = supports
+  const [lastButOne = end, last = end] = supports.slice(-2)
+  const ends = [
+    { overhang: first - start, span: second - first, checked: cantilever.back },
+    { overhang: end - last, span: last - lastButOne, checked: cantilever.front },
+  ]
+  const doubts = ends.flatMap(({ overhang, span, checked }): Doubt[] => {
+    const isChecked = overhang <= checked + 1 && (flush || span >= Math.min(...joistSpans) - 1)
+    // Joists that hang between the bearers have no span behind them to hold their ends
+    const allowed = flush ? FREE_OVERHANG : Math.max(FREE_OVERHANG, span / 4)
+    if (isChecked || overhang <= allowed + 1) return []
+    const measure = `${Math.round(overhang)} mm, ${Math.round(allowed)} allowed`
+    return [{ key: piece.key, ratio: overhang / allowed, measure }]
+  })
+  return worstFirst(doubts)[0] ?? null
+}
+
+// Joists without a bearer in the middle
+
+/** Of a trimmer, under its share of what hangs on the opening's headers. */
+function trimmerRatio({ board }: DeckDesign, zone: DeckZone, across: number, span: number): number {
+  const { joistSection: joist, joistSpacing, liveKPa, joistAxis, cutOuts = [] } = zone
+  const ratios = cutOuts
+    .map(({ rect: { x0, x1, z0, z1 } }) => (joistAxis === 'z' ? ([x0, x1] as const) : ([z0, z1] as const)))
+    .filter(([from, to]) => across > from - 2 * joist.b && across < to + 2 * joist.b)
+    .map(([from, to]) => {
+      const loadWidth = (joistSpacing / 2 + (to - from) / 2) / 2
+      return calcCheck('', '', joist, span, loadWidth, liveKPa, joistSpacing, boardKPa(board), TRIMMER_POINT_LOAD).ratio
+    })
+  return Math.max(0, ...ratios.filter(Number.isFinite))
+}
+
+/** Null where the joist holds all the same. */
+function spansTooFar(design: DeckDesign, zone: DeckZone, { piece, across, supports }: HeldJoist): Doubt | null {
+  const span = Math.max(...supports.slice(1).map((at, index) => at - (supports[index] ?? at)))
+  if (span <= Math.max(...zone.joistSpans) + 1) return null
+  const { ratio: ofJoist } = checkFloorMember({
+    id: piece.key,
+    subject: piece.label,
+    role: 'joist',
+    section: zone.joistSection,
+    span,
+    loadWidth: zone.joistSpacing,
+    g: boardKPa(design.board),
+    q: zone.liveKPa,
+    P: POINT_LOAD,
+    continuous: supports.length > 2 && !zone.flush,
+  })
+  const isTrimmer = piece.label.startsWith('Trimmer')
+  const ratio = Math.max(ofJoist, isTrimmer ? trimmerRatio(design, zone, across, span) : 0)
+  if (ratio <= 1) return null
+  return { key: piece.key, ratio, measure: `${Math.round(span)} mm, ${Math.round(ratio * 100)} %` }
+}
+
+// Headers
+
+/** Those with an end where no joist passes that could hold it. */
+function looseHeaders({ pieces }: DeckDesign, zone: DeckZone, joists: readonly HeldJoist[]): DeckPiece[] {
+  const [along, across] = axesOf(zone)
+  const isHeld = (end: SpacePoint): boolean =>
+    joists.some(
+      (joist) =>
+        Math.abs(joist.across - end[across]) < 2 * zone.joistSection.b &&
+        joist.start <= end[along] &&
+        joist.end >= end[along],
+    )
+  return pieces.filter((piece) => piece.zone === zone.key && isHeader(piece) && !(isHeld(piece.a) && isHeld(piece.b)))
+}
+
+// Bearers
+
+interface HeldBearer {
+  piece: DeckPiece
+  /** Across the joists. */
+  start: number
+  footings: DeckDesign['footings']
+}
+
+function heldBearers({ pieces, footings }: DeckDesign, zone: DeckZone): HeldBearer[] {
+  const [along, across] = axesOf(zone)
+  return pieces
+    .filter(({ kind, zone: of }) => kind === 'bearer' && of === zone.key)
+    .map((piece) => {
+      const { a, b } = piece
+      const under = footings.filter(
+        ({ at, zone: of }) =>
+          of === zone.key &&
+          Math.abs(at[along] - a[along]) < 1 &&
+          at[across] >= a[across] - 1 &&
+          at[across] <= b[across] + 1,
+      )
+      return { piece, start: a[across], footings: under }
+    })
+}
+
+const tips = ({ ledger2 }: DeckZone, { piece, footings }: HeldBearer): boolean =>
+  footings.length + (ledger2?.bearings.some(({ bearer }) => bearer === piece.key) ? 1 : 0) < 2
+
+/** The first footing by the house, when it is too small for all of the bearer up to the wall. */
+function overloadedByWall({ board }: DeckDesign, zone: DeckZone, { start, footings, piece }: HeldBearer): Doubt | null {
+  const [along, across] = axesOf(zone)
+  const [first] = footings
+  // Beside a stepped bearer the others carry less than their load widths say
+  if (zone.bearerLines.some(({ step }) => step)) return null
+  if (zone.houseSupport !== 'posts' || zone.joistAxis !== 'x' || !first || start > zone.rect.z + 1) return null
+  const line = zone.bearerLines.find(({ u }) => Math.abs(zone.rect.x + u - piece.a[along]) < 1)
+  const uncounted = first.at[across] - start - BEARER_END
+  const areaM2 = (uncounted / 1000) * ((line?.flw ?? 0) / 1000)
+  const load = first.service + areaM2 * (boardKPa(board) + FRAME_KPA + zone.liveKPa)
+  if (first.status !== 'pass' || load <= first.capacity) return null
+  const measure = `${load.toFixed(2)} kN, ${first.capacity.toFixed(2)} allowed`
+  return { key: first.key, ratio: load / first.capacity, measure }
+}
+
+// All
+
+const CUT_SHORT = 'cut short by a chamfer, an arc or an opening'
+
+export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
+  const gaps: string[] = []
+  const tell = (what: string, members: string) => gaps.push(`Zone ${zone.key}: ${what}: ${members}.`)
+
+  const joists = heldJoists(design, zone)
+  const loose = joists.filter(({ supports }) => supports.length < 2)
+  if (loose.length > 0) {
+    const what = counted(loose.length, zone.pedestal ? 'batten' : 'joist')
+    const keys = loose.map(({ piece }) => piece.key).join(', ')
+    tell(`${what} ${CUT_SHORT} on a single support — the engineer carries the other end`, keys)
+  }
+  if (zone.pedestal) return gaps
+
+  const headers = looseHeaders(design, zone, joists)
+  if (headers.length > 0) {
+    const keys = headers.map(({ key }) => key).join(', ')
+    tell(`${counted(headers.length, 'header')} past the end of a trimmer — the engineer hangs the loose end`, keys)
+  }
+  const bearers = heldBearers(design, zone)
+  const tipping = bearers.filter((bearer) => tips(zone, bearer))
+  if (tipping.length > 0) {
+    const keys = tipping.map(({ piece }) => piece.key).join(', ')
+    tell(`${counted(tipping.length, 'bearer')} on a single post — the engineer adds one`, keys)
+  }
+
+  const held = joists.filter(({ supports }) => supports.length >= 2)
+  const tooLong = held.flatMap((joist) => spansTooFar(design, zone, joist) ?? [])
+  if (tooLong.length > 0) {
+    const checked = Math.max(...zone.joistSpans)
+    const what = `${counted(tooLong.length, 'joist')} without the bearer that an opening cuts short, checked at a span of ${checked} mm`
+    tell(`${what} — the engineer adds a bearer or sizes them`, named(tooLong))
+  }
+  const hanging = held.flatMap((joist) => hangsOut(zone, joist) ?? [])
+  if (hanging.length > 0) {
+    const what = `${counted(hanging.length, 'joist')} ${CUT_SHORT} hanging out past the last support`
+    tell(`${what} — the engineer carries the ends`, named(hanging))
+  }
+  const overloaded = bearers.flatMap((bearer) => overloadedByWall(design, zone, bearer) ?? [])
+  if (overloaded.length > 0) {
+    const what = `${counted(overloaded.length, 'footing')} too small for the bearers' ends by the house`
+    tell(`${what} — the engineer sizes them`, named(overloaded))
+  }
+  return gaps
+}

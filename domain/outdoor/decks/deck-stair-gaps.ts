@@ -1,0 +1,93 @@
+import {
+  clipLine,
+  clipToConvex,
+  cutSegment,
+  depthInside,
+  polygonArea,
+  stripPolygon,
+} from '@/domain/outdoor/decks/deck-geometry'
+import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+
+/**
+ * A stair takes its place from the rectangle of its zone, and certificates hold its steps as they come out. Where a corner
+ * is cut off or another zone lies in the way, the engineer is told.
+ */
+
+/** A stringer that is farther from what should hold it can't be fixed there. */
+const WITHIN_REACH = 50
+/** mm² of a tread under another deck that are no more than a joint. */
+const LEAST_OVERLAP = 10_000
+const HEADROOM = 2000
+
+const pointAt = ({ p0, p1, out }: DeckStair, share: number, away: number): PlanPoint => [
+  p0[0] + (p1[0] - p0[0]) * share + out[0] * away,
+  p0[1] + (p1[1] - p0[1]) * share + out[1] * away,
+]
+
+/** Of each stringer across the stair, from 0 to 1. */
+const sharesOf = ({ stringers }: DeckStair): number[] =>
+  Array.from({ length: stringers }, (_, index) => index / Math.max(1, stringers - 1))
+
+const holesIn = ({ cutOuts = [] }: DeckZone) => cutOuts.map(({ rect }) => rect)
+
+/** From the top of a stringer back to the deck. */
+function distanceToDeck(zone: DeckZone, { out }: DeckStair, top: PlanPoint): number {
+  const chord = clipLine(zone.outline, top, [-out[0], -out[1]])
+  const [edge] = (chord ? cutSegment(...chord, holesIn(zone)) : [])[0] ?? []
+  return edge ? Math.hypot(edge[0] - top[0], edge[1] - top[1]) : Number.POSITIVE_INFINITY
+}
+
+function isOn(zone: DeckZone, foot: PlanPoint): boolean {
+  const isInHole = holesIn(zone).some(
+    ({ x0, z0, x1, z1 }) => foot[0] > x0 && foot[0] < x1 && foot[1] > z0 && foot[1] < z1,
+  )
+  return depthInside(zone.outline, foot) >= -WITHIN_REACH && !isInHole
+}
+
+/** Whether somebody on the stair, or stepping off it, would walk into the other deck. */
+function runsInto({ level, buildUp, outline }: DeckZone, stair: DeckStair): boolean {
+  const { going, width, risers, rise, topY } = stair
+  return Array.from({ length: risers }, (_, index) => index).some((step) => {
+    const height = topY - (rise * (step + 1)) / risers
+    if (level <= height + 1 || level - buildUp >= height + HEADROOM) return false
+    const tread = stripPolygon(pointAt(stair, 0.5, step * going), pointAt(stair, 0.5, (step + 1) * going), width)
+    return polygonArea(clipToConvex(tread, outline)) > LEAST_OVERLAP
+  })
+}
+
+function gapsAt(zones: readonly DeckZone[], stair: DeckStair): string[] {
+  const { key, run, rise, topY } = stair
+  const zone = zones.find((one) => one.key === stair.zone)
+  if (!zone) return []
+  const gaps: string[] = []
+  const others = zones.filter((other) => other !== zone)
+
+  const distance = Math.max(...sharesOf(stair).map((share) => distanceToDeck(zone, stair, pointAt(stair, share, 0))))
+  if (distance > WITHIN_REACH) {
+    const far = Number.isFinite(distance) ? `, up to ${Math.round(distance)} mm from it` : ''
+    gaps.push(
+      `Stair ${key}: its top hangs in the air where zone ${zone.key} is cut away${far} — the engineer carries it, or the stair moves.`,
+    )
+  }
+
+  const inTheWay = others.filter((other) => runsInto(other, stair))
+  if (inTheWay.length > 0) {
+    const names = inTheWay.map((other) => `zone ${other.key}`).join(' and ')
+    gaps.push(
+      `Stair ${key}: it runs into the deck of ${names} — the engineer designs the way down, or the stair moves.`,
+    )
+  }
+
+  const landing = others.find(
+    (other) => Math.abs(topY - rise - other.level) <= 1 && isOn(other, pointAt(stair, 0.5, run)),
+  )
+  if (landing && !sharesOf(stair).every((share) => isOn(landing, pointAt(stair, share, run)))) {
+    gaps.push(
+      `Stair ${key}: its foot stands only in part on zone ${landing.key} — the engineer carries the rest, or the stair moves.`,
+    )
+  }
+  return gaps
+}
+
+export const stairGaps = ({ zones, stairs }: Pick<DeckDesign, 'zones' | 'stairs'>): string[] =>
+  stairs.flatMap((stair) => gapsAt(zones, stair))
