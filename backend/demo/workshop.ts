@@ -2,6 +2,7 @@ import { demoDay, demoId, demoTime, demoWorkday } from '@/backend/demo/ids-and-d
 import { JOBS, job } from '@/backend/demo/job-list'
 import { crew } from '@/backend/demo/people'
 import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
+import { MAKING_STAGES, PRODUCTION_STATUSES } from '@/domain/workshop/making-stages'
 
 /** The workshop in Murarrie: joinery units on their way through the four making stages, materials and crates. */
 
@@ -38,20 +39,7 @@ const UNITS = tableOf(
   3 | Handwash vanities            | Consult rooms      | dispatched         | 12 | Bridie | -2 | 3 | Top at 870. Trap and taps are in already; scribe to the tiles.`,
 )
 
-const CHAIN = [
-  'not_started',
-  'materials_ordered',
-  'materials_received',
-  'machining',
-  'assembly',
-  'finishing',
-  'qa',
-  'ready_to_dispatch',
-  'dispatched',
-  'installed',
-  'complete',
-]
-const MAKING = ['machining', 'assembly', 'finishing', 'qa']
+const CHAIN: readonly string[] = PRODUCTION_STATUSES
 /** The share of a unit's hours that each stage takes. */
 const SHARES = [0.3, 0.4, 0.22, 0.08]
 
@@ -138,7 +126,7 @@ export const crateLabel = (crate: number): string => demoId('labels of crates', 
 /** The parts' labels come first, then the cabinet's and the oven's. */
 const thingLabel = (thing: number): string => demoId('labels of things', thing).replaceAll('-', '')
 
-const stageId = (unit: number, stage: number) => demoId('joinery_unit_stages', unit * MAKING.length + stage + 1)
+const stageId = (unit: number, stage: number) => demoId('joinery_unit_stages', unit * MAKING_STAGES.length + stage + 1)
 const moment = (day: string, clock: string) => (day === '' ? null : demoTime(demoDay(Number(day)), clock))
 
 function stateOf(status: string, stage: string): 'done' | 'in_progress' | 'not_started' {
@@ -149,7 +137,7 @@ function stateOf(status: string, stage: string): 'done' | 'in_progress' | 'not_s
 export function workshop(): DemoRows {
   const jobNumbers = [...new Set(UNITS.map((unit) => unit.job))]
   const stages = UNITS.flatMap((unit, at) =>
-    MAKING.map((stage, place) => ({ unit, at, stage, place, state: stateOf(unit.status, stage) })),
+    MAKING_STAGES.map((stage, place) => ({ unit, at, stage, place, state: stateOf(unit.status, stage) })),
   )
   return {
     joinery_jobs: jobNumbers.map((number) => {

@@ -1,7 +1,7 @@
 import type { Database } from '@/domain/shared/context'
 import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
 import { unitStatusAfterInstall } from '@/domain/workshop/crate-dispatch'
-import { completeInstallTaskIfJobInstalled } from '@/domain/workshop/joinery-programme'
+import { completeInstallTaskIfJobInstalled } from '@/domain/workshop/install-task'
 import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
 import { actOnStage } from '@/domain/workshop/stage-actions'
 import type { ProductionRules } from '@/domain/workshop/stage-records'

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
 import { advanceCrateUnitsOnDispatch } from '@/domain/workshop/crate-dispatch'
-import {
-  completeInstallTaskIfJobInstalled,
-  ensureJoineryProgrammeTasks,
-  syncManufactureTask,
-} from '@/domain/workshop/joinery-programme'
+import { completeInstallTaskIfJobInstalled } from '@/domain/workshop/install-task'
+import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
+import { syncManufactureTask } from '@/domain/workshop/manufacture-task'
 import { ensureOutsourcedWorkOrder } from '@/domain/workshop/outsourced-order'
 import { clientOnBadLine, failingClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'

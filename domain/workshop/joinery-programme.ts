@@ -5,20 +5,17 @@ import {
   parseDay,
   type WorkingCalendar,
 } from '@/domain/programme/calendar'
-import { isMissingAttributionColumn, withoutWriteSource, withWriteSource } from '@/domain/programme/write-source'
 import type { Database } from '@/domain/shared/context'
-import { groupBy, isOneOf } from '@/domain/shared/lists'
-import { sum } from '@/domain/shared/numbers'
-import { pagedById, pagedByIdIn, type ReadError } from '@/domain/shared/paged-reads'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
-import { manufactureProgressPct } from '@/domain/workshop/stage-warnings'
+import { type JobInput, writeTask } from '@/domain/workshop/joinery-tasks'
 
 /**
  * A joinery job that the firm makes itself has four tasks on the project's programme: shop drawings, manufacture,
- * delivery and install, each after the one before. The manufacture task follows the making stages of the job's units;
- * the install task is complete once all of them are installed.
+ * delivery and install, each after the one before. How they follow the job's units is in `manufacture-task.ts` and
+ * `install-task.ts`.
  *
  * Several may ask for the tasks at once. Each links its own only where the job has none yet; whoever comes second deletes
  * theirs and goes on with the other's.
@@ -46,9 +43,6 @@ type Step = (typeof JOINERY_PROGRAMME_STEPS)[number]
 export type JoineryStepKey = Step['key']
 
 export const JOINERY_JOB_TASK_COLUMNS = JOINERY_PROGRAMME_STEPS.map(({ column }) => column)
-
-export const INSTALLED_STATUSES = ['installed', 'complete'] as const
-const MADE_STATUSES = ['ready_to_dispatch', 'dispatched', ...INSTALLED_STATUSES] as const
 
 const JOB_COLUMNS =
   'id, project_id, organisation_id, name, mode, drawings_due_date, rfm_date, install_start_date, install_end_date, programme_task_drawings_id, programme_task_manufacture_id, programme_task_delivery_id, programme_task_install_id'
@@ -116,11 +110,6 @@ function installDays(
   calendar: WorkingCalendar | undefined,
 ): number {
   return start && end ? Math.max(1, countWorkdays(calendar).between(parseDay(start), parseDay(end))) : usual
-}
-
-interface JobInput {
-  jobId: string
-  orgId: string
 }
 
 export interface EnsuredProgrammeTasks {
@@ -248,128 +237,4 @@ async function findUnlinked(db: Database, task: NewTask, column: Step['column'],
   const jobs = await db.from('joinery_jobs').select(JOB_COLUMNS).match({ project_id }).not(column, 'is', null)
   if (jobs.error) return { data: null, error: jobs.error }
   return { data: data.find(({ id }) => jobs.data.every((job) => job[column] !== id)) ?? null, error: null }
-}
-
-/** Writes a task as the joinery rules' doing, and without that where the database can't keep it yet. */
-async function writeTask<Values extends object, Answer extends { error: ReadError | null }>(
-  values: Values,
-  label: string,
-  write: (values: Values) => PromiseLike<Answer>,
-): Promise<Answer> {
-  const attributed = withWriteSource(values, 'joinery', { label })
-  const answer = await write(attributed)
-  return isMissingAttributionColumn(answer.error) ? write(withoutWriteSource(attributed) as Values) : answer
-}
-
-/** A task that is complete stays as it is. */
-const updateOpenTask = (
-  db: Database,
-  { id, orgId, label }: { id: string; orgId: string; label: string },
-  changes: Partial<Row<'programme_tasks'>>,
-) =>
-  writeTask({ ...changes, updated_at: new Date().toISOString() }, label, (values) =>
-    // Once the last unit is in, nothing would do this again.
-    surely(() =>
-      db
-        .from('programme_tasks')
-        .update(values)
-        .eq('id', id)
-        .eq('organisation_id', orgId)
-        .neq('status', 'complete')
-        .select('id'),
-    ),
-  )
-
-const unitsOfJob = (db: Database, { jobId, orgId }: JobInput) =>
-  pagedById(() =>
-    db
-      .from('joinery_units')
-      .select('id, production_status')
-      .eq('job_id', jobId)
-      .eq('organisation_id', orgId)
-      .is('deleted_at', null),
-  )
-
-type UnitStatus = Pick<Row<'joinery_units'>, 'production_status'>
-
-export const allUnitsInstalled = (units: readonly UnitStatus[]): boolean =>
-  units.length > 0 && units.every(({ production_status }) => isOneOf(INSTALLED_STATUSES, production_status))
-
-export interface CompletedInstallTask {
-  completed: boolean
-  taskId: string | null
-  reason?: 'job_not_found' | 'no_install_task' | 'units_outstanding' | 'already_complete'
-  error?: string
-}
-
-export async function completeInstallTaskIfJobInstalled(db: Database, input: JobInput): Promise<CompletedInstallTask> {
-  const { jobId, orgId } = input
-  const { data: job } = await db
-    .from('joinery_jobs')
-    .select('id, programme_task_install_id')
-    .eq('id', jobId)
-    .eq('organisation_id', orgId)
-    .maybeSingle()
-  if (!job) return { completed: false, taskId: null, reason: 'job_not_found' }
-  const taskId = job.programme_task_install_id
-  if (!taskId) return { completed: false, taskId: null, reason: 'no_install_task' }
-
-  const units = await unitsOfJob(db, input)
-  if (units.error || !allUnitsInstalled(units.data)) return { completed: false, taskId, reason: 'units_outstanding' }
-
-  const task = { id: taskId, orgId, label: 'every joinery unit installed' }
-  const { data, error } = await updateOpenTask(db, task, { status: 'complete', completion_pct: 100 })
-  if (error) return { completed: false, taskId, error: error.message }
-  return data?.length ? { completed: true, taskId } : { completed: false, taskId, reason: 'already_complete' }
-}
-
-/** The percentage that the job's manufacture task has now; null when nothing was written. Never throws. */
-export async function syncManufactureTask(db: Database, input: JobInput): Promise<number | null> {
-  const { jobId, orgId } = input
-  try {
-    const { data: job } = await db
-      .from('joinery_jobs')
-      .select('programme_task_manufacture_id')
-      .eq('id', jobId)
-      .eq('organisation_id', orgId)
-      .maybeSingle()
-    const taskId = job?.programme_task_manufacture_id
-    if (!taskId) return null
-    const progress = await progressOfJob(db, input)
-    if (progress === null) return null
-
-    // People complete the task: there may be more to it than the units.
-    const completion_pct = Math.min(progress, 99)
-    const { data } = await updateOpenTask(
-      db,
-      { id: taskId, orgId, label: 'making stages' },
-      { completion_pct, ...(progress > 0 && { status: 'in_progress' }) },
-    )
-    return data?.length ? completion_pct : null
-  } catch (failure) {
-    console.error('[joinery] manufacture task not brought up to date', failure)
-    return null
-  }
-}
-
-async function progressOfJob(db: Database, input: JobInput): Promise<number | null> {
-  const units = await unitsOfJob(db, input)
-  if (units.error || units.data.length === 0) return null
-  const stages = await pagedByIdIn(
-    units.data.map(({ id }) => id),
-    (ids) =>
-      db
-        .from('joinery_unit_stages')
-        .select('unit_id, state, estimated_hours, actual_hours, stated_hours')
-        .in('unit_id', ids)
-        .eq('organisation_id', input.orgId),
-  )
-  if (stages.error || stages.data.length === 0) return null
-  const byUnit = groupBy(stages.data, ({ unit_id }) => unit_id)
-  const progress = units.data.map(({ id, production_status }) => {
-    const own = byUnit.get(id)
-    if (own) return manufactureProgressPct(own)
-    return isOneOf(MADE_STATUSES, production_status) ? 100 : 0
-  })
-  return Math.round(sum(progress) / progress.length)
 }

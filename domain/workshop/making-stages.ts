@@ -11,6 +11,27 @@ export const MAKING_STAGE_LABELS: Record<MakingStage, string> = {
   qa: 'QA',
 }
 
+/** Where a joinery unit can be, in the order of its way through the firm. */
+export const PRODUCTION_STATUSES = [
+  'not_started',
+  'materials_ordered',
+  'materials_received',
+  ...MAKING_STAGES,
+  'ready_to_dispatch',
+  'dispatched',
+  'installed',
+  'complete',
+] as const
+export type ProductionStatus = (typeof PRODUCTION_STATUSES)[number]
+
+const statusesFrom = (first: ProductionStatus): readonly ProductionStatus[] =>
+  PRODUCTION_STATUSES.slice(PRODUCTION_STATUSES.indexOf(first))
+
+/** The unit is in the workshop's hands, or has been. */
+export const MAKING_OR_PAST = statusesFrom(MAKING_STAGES[0])
+export const PAST_MAKING = statusesFrom('ready_to_dispatch')
+export const BEFORE_DISPATCH = PRODUCTION_STATUSES.slice(0, PRODUCTION_STATUSES.indexOf('dispatched'))
+
 export const isMakingStage = (stage: unknown): stage is MakingStage => isOneOf(MAKING_STAGES, stage)
 
 /** The label, or the word itself for a stage that isn't known. */

@@ -5,9 +5,9 @@ import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
 import { cutText, textOf } from '@/domain/shared/texts'
-import { syncManufactureTask } from '@/domain/workshop/joinery-programme'
 import { loadUnitStages, STAGES_NOT_SET_UP } from '@/domain/workshop/load-unit-stages'
 import { isMakingStage, type MakingStage } from '@/domain/workshop/making-stages'
+import { syncManufactureTask } from '@/domain/workshop/manufacture-task'
 import {
   liveChecks,
   PHOTO_OWED_PREFIX,

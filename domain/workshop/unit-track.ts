@@ -1,5 +1,12 @@
+import { isOneOf } from '@/domain/shared/lists'
 import { counted } from '@/domain/shared/texts'
-import { MAKING_STAGE_LABELS, MAKING_STAGES, type MakingStage } from '@/domain/workshop/making-stages'
+import {
+  MAKING_OR_PAST,
+  MAKING_STAGE_LABELS,
+  MAKING_STAGES,
+  type MakingStage,
+  PAST_MAKING,
+} from '@/domain/workshop/making-stages'
 
 /**
  * A joinery unit goes one way: modelled, drawn, checked and approved by the client, released to the workshop, its
@@ -107,26 +114,20 @@ const step = (
   details: StepDetails = {},
 ): UnitStep => ({ key, label, action, who, ...details })
 
-const NEXT_PRODUCTION_STATUS = new Map([
-  ['materials_received', 'machining'],
-  ['machining', 'assembly'],
-  ['assembly', 'finishing'],
-  ['finishing', 'qa'],
-  ['qa', 'ready_to_dispatch'],
+const ADVANCE_LABELS: Record<MakingStage | 'ready_to_dispatch' | 'complete', string> = {
+  machining: 'Start making',
+  assembly: 'To assembly',
+  finishing: 'To finishing',
+  qa: 'To QA',
+  ready_to_dispatch: 'Ready to dispatch',
+  complete: 'Complete',
+}
+
+const NEXT_PRODUCTION_STATUS = new Map<string, keyof typeof ADVANCE_LABELS>([
+  ['materials_received', MAKING_STAGES[0]],
+  ...MAKING_STAGES.map((stage, at) => [stage, MAKING_STAGES[at + 1] ?? 'ready_to_dispatch'] as const),
   ['installed', 'complete'],
 ])
-
-const ADVANCE_LABELS = new Map([
-  ['machining', 'Start making'],
-  ['assembly', 'To assembly'],
-  ['finishing', 'To finishing'],
-  ['qa', 'To QA'],
-  ['ready_to_dispatch', 'Ready to dispatch'],
-  ['complete', 'Complete'],
-])
-
-const PAST_MAKING: readonly string[] = ['ready_to_dispatch', 'dispatched', 'installed', 'complete']
-const MAKING_OR_PAST: readonly string[] = [...MAKING_STAGES, ...PAST_MAKING]
 
 const statusOf = ({ production_status }: UnitSummary): string => production_status ?? ''
 
@@ -143,7 +144,7 @@ export function nextUnitStep(unit: UnitSummary): UnitStep {
     })
   }
   if (status === 'complete') return step('complete', 'Complete', 'none', 'nobody')
-  const before = MAKING_OR_PAST.includes(status)
+  const before = isOneOf(MAKING_OR_PAST, status)
     ? null
     : (drawingStep(unit) ?? releaseStep(unit) ?? materialStep(unit, status))
   return before ?? workshopStep(unit, status)
@@ -223,7 +224,7 @@ function workshopStep(unit: UnitSummary, status: string): UnitStep {
   }
   const to = NEXT_PRODUCTION_STATUS.get(status)
   if (to) {
-    const label = ADVANCE_LABELS.get(to) ?? to
+    const label = ADVANCE_LABELS[to]
     if (to === 'complete') return step('complete', label, 'advance', 'pm', { to })
     // Once a unit is being made, a change of its drawing doesn't hold it.
     if (to !== 'machining') return step('make', label, 'advance', 'floor', { to })
@@ -269,7 +270,7 @@ export function makingDots(
   stages?: readonly { stage: string; state?: string | null }[] | null,
 ): MakingDot[] {
   const states = new Map(stages?.map(({ stage, state }) => [stage, state]))
-  const isPast = PAST_MAKING.includes(status ?? '')
+  const isPast = isOneOf(PAST_MAKING, status)
   const current = (MAKING_STAGES as readonly unknown[]).indexOf(status)
 
   const stateOf = (stage: MakingStage, at: number): MakingDot['state'] => {
@@ -295,7 +296,7 @@ const TRACK_POSITIONS = new Map([
 export function unitTrackPosition(unit: UnitSummary): number {
   const status = statusOf(unit)
   if (!unit.has_model) return 0
-  if (unit.drawing_stage !== 'approved' || unit.changed_since_approval) return MAKING_OR_PAST.includes(status) ? 5 : 1
+  if (unit.drawing_stage !== 'approved' || unit.changed_since_approval) return isOneOf(MAKING_OR_PAST, status) ? 5 : 1
   if (!unit.released) return 3
   return TRACK_POSITIONS.get(status) ?? UNIT_TRACK.length
 }

@@ -2,8 +2,9 @@ import type { CardCrate, CardDraft, CardProject, CardUnit } from '@/client/card-
 import { prettyNumber } from '@/domain/shared/contact-words'
 import { daysBetween } from '@/domain/shared/days'
 import { ago, shortDate } from '@/domain/shared/format'
+import { isOneOf } from '@/domain/shared/lists'
 import type { TaskStatus } from '@/domain/tasks/record'
-import { MAKING_STAGES } from '@/domain/workshop/making-stages'
+import { BEFORE_DISPATCH } from '@/domain/workshop/making-stages'
 
 /** The words on the cards. */
 
@@ -37,17 +38,8 @@ export function recipientOf({ to }: Pick<CardDraft, 'to'>): string {
   return to.includes('@') ? to : prettyNumber(to)
 }
 
-/** While a unit is at one of these it can be late. */
-const BEFORE_DISPATCH: readonly string[] = [
-  'not_started',
-  'materials_ordered',
-  'materials_received',
-  ...MAKING_STAGES,
-  'ready_to_dispatch',
-]
-
 export const isUnitLate = ({ due, status }: Pick<CardUnit, 'due' | 'status'>, today: string): boolean =>
-  due !== null && due < today && BEFORE_DISPATCH.includes(status)
+  due !== null && due < today && isOneOf(BEFORE_DISPATCH, status)
 
 export function unitLine({ location, due }: Pick<CardUnit, 'location' | 'due'>, isLate: boolean): string {
   const dispatch = due && `dispatch ${shortDate(due)}${isLate ? ' — late' : ''}`

@@ -1,0 +1,52 @@
+import { isMissingAttributionColumn, withoutWriteSource, withWriteSource } from '@/domain/programme/write-source'
+import type { Database } from '@/domain/shared/context'
+import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Row } from '@/domain/shared/tables'
+
+/** What the rules for a joinery job's tasks on the programme have in common. */
+
+export interface JobInput {
+  jobId: string
+  orgId: string
+}
+
+/** Writes a task as the joinery rules' doing, and without that where the database can't keep it yet. */
+export async function writeTask<Values extends object, Answer extends { error: ReadError | null }>(
+  values: Values,
+  label: string,
+  write: (values: Values) => PromiseLike<Answer>,
+): Promise<Answer> {
+  const attributed = withWriteSource(values, 'joinery', { label })
+  const answer = await write(attributed)
+  return isMissingAttributionColumn(answer.error) ? write(withoutWriteSource(attributed) as Values) : answer
+}
+
+/** A task that is complete stays as it is. */
+export const updateOpenTask = (
+  db: Database,
+  { id, orgId, label }: { id: string; orgId: string; label: string },
+  changes: Partial<Row<'programme_tasks'>>,
+) =>
+  writeTask({ ...changes, updated_at: new Date().toISOString() }, label, (values) =>
+    // Once the last unit is in, nothing would do this again.
+    surely(() =>
+      db
+        .from('programme_tasks')
+        .update(values)
+        .eq('id', id)
+        .eq('organisation_id', orgId)
+        .neq('status', 'complete')
+        .select('id'),
+    ),
+  )
+
+export const unitsOfJob = (db: Database, { jobId, orgId }: JobInput) =>
+  pagedById(() =>
+    db
+      .from('joinery_units')
+      .select('id, production_status')
+      .eq('job_id', jobId)
+      .eq('organisation_id', orgId)
+      .is('deleted_at', null),
+  )
