@@ -94,7 +94,9 @@ test('a masonry wall counts without panels, any other does not', () => {
   const [, second] = plan?.walls ?? []
   if (!second) throw new Error('The house has no second wall')
   second.structure = { construction: 'block' }
+  house.foundationInputs.walls['0/w2'] = { roof: 4000, floor: 0, storeysAbove: 0 }
   const { walls } = foundationLoads(house)
+  expect(walls[1]).toMatchObject({ upliftPlate: 2.8, upliftFooting: -3.9 }) // without anchors, but under the same roof
   expect(walls.map(({ label, construction, heightMm, parts }) => [label, construction, heightMm, parts.walls])).toEqual(
     [
       ['w1', 'light', 2700, 1.08],

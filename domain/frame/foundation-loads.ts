@@ -130,16 +130,14 @@ function wallLoad(
   const parts = {
     roof: (roofG * width.roof) / 1000,
     floor: (loads.floorG * width.floor) / 1000,
-    walls: line * (1 + width.storeysAbove),
+    walls: line + (width.wallsAboveKNm ?? line * width.storeysAbove),
   }
   const G = parts.roof + parts.floor + parts.walls
   const Q = (loads.roofQ * width.roof + loads.floorQ * width.floor) / 1000
-  const upliftPlate = Math.max(
-    0,
-    ...design.tieDown.anchors
-      .filter((row) => row.level === level && row.wallId === wall.id)
-      .map((row) => row.upliftKNm),
-  )
+  const { anchors, netUpliftKPa } = design.tieDown
+  const anchored = anchors.filter((row) => row.level === level && row.wallId === wall.id).map((row) => row.upliftKNm)
+  // the frame has no anchors in masonry, but the wind lifts the roof on it all the same
+  const upliftPlate = Math.max(0, ...anchored) || (netUpliftKPa * width.roof) / 1000
   return {
     key,
     wallId: wall.id,
@@ -336,10 +334,12 @@ function assumptionsOf(
   { roofQ, floorG, floorQ }: DesignLoads,
   roofG: number,
   area: FoundationLoads['area'],
+  isOnMasonry: boolean,
 ): FoundationLoads['assumptions'] {
   const wall = WALL_G_KPA
+  const above = isOnMasonry ? 'the walls on it at their own' : 'each storey of wall on it at the same'
   return [
-    `Line loads: roof ${roofG} kPa G / ${roofQ} kPa Q on plan × the roof load width the frame designed each wall for; upper floors ${floorG} kPa G / ${floorQ} kPa Q × the floor load width; wall self-weight ${wall.lightExternal} kPa external / ${wall.lightInternal} kPa internal on elevation for a framed wall (brick veneer ${wall['brick-veneer']}, cavity brick ${wall['cavity-brick']}, block ${wall.block}), each storey of wall on it at the same weight. Openings are not deducted, and a lintel's reactions are spread along the wall — the engineer takes jamb point loads off the frame drawings.`,
+    `Line loads: roof ${roofG} kPa G / ${roofQ} kPa Q on plan × the roof load width the frame designed each wall for; upper floors ${floorG} kPa G / ${floorQ} kPa Q × the floor load width; wall self-weight ${wall.lightExternal} kPa external / ${wall.lightInternal} kPa internal on elevation for a framed wall (brick veneer ${wall['brick-veneer']}, cavity brick ${wall['cavity-brick']}, block ${wall.block}), ${above} weight. Openings are not deducted, and a lintel's reactions are spread along the wall — the engineer takes jamb point loads off the frame drawings.`,
     ...(area
       ? [
           `Ground floor on the ground: ${area.G} kPa G (finishes, services) and ${area.Q} kPa Q over ${area.areaM2} m²; the slab's own weight is the footing's.`,
@@ -390,6 +390,6 @@ export function foundationLoads(house: HouseFrameDesign): FoundationLoads {
       'Strength: 1.35G; 1.2G + 1.5Q; 1.2G + Wu + 0.4Q; 0.9G + Wu (uplift, overturning, sliding) — AS/NZS 1170.0 cl 4.2.2',
       `Serviceability: G + ${PSI_S}Q (short term); G + 0.4Q (long term); G + Ws`,
     ],
-    assumptions: assumptionsOf(loads, ground.roofG, area),
+    assumptions: assumptionsOf(loads, ground.roofG, area, !!masonryUnder),
   }
 }

@@ -312,8 +312,11 @@ export interface FoundationInputs {
   masonryUnder?: { level: number; storeys: number; areaM2: number }
   loads: DesignLoads
   roofCladding: 'sheet' | 'tile'
-  /** Load widths that each wall carries; of a masonry wall also whether the plan has it on the outside. */
-  walls: Record<string, { roof: number; floor: number; storeysAbove: number; outer?: boolean }>
+  /**
+   * Load widths that each wall carries. Of a masonry wall also whether the plan has it on the outside, and under a frame
+   * what the walls on it weigh, in kN/m.
+   */
+  walls: Record<string, { roof: number; floor: number; storeysAbove: number; outer?: boolean; wallsAboveKNm?: number }>
   posts: { id: string; label: string; level: number; at: PlanPoint; kN: number; role: string }[]
   /** Heels of girder trusses. */
   girders: { key: string; at: PlanPoint; kN: number }[]

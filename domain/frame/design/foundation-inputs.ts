@@ -4,6 +4,7 @@ import { floorArea } from '@/domain/frame/design/frame-quantities'
 import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
 import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
+import { weightOf } from '@/domain/frame/design/storey-wall-weights'
 import { frameKey } from '@/domain/frame/frame-key'
 import type { FrameStorey } from '@/domain/frame/frame-records'
 import type { FoundationInputs } from '@/domain/frame/house-frame-design'
@@ -34,9 +35,11 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
 }
 
 /** All that the walls of a storey carry stands on the walls under them. */
-function handDown(loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
+function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
   for (const wall of wallsOf(upper)) {
-    const from = loads.get(frameKey(upper.index, wall.wallId)) ?? UNLOADED
+    const own = frameKey(upper.index, wall.wallId)
+    const from = loads.get(own) ?? UNLOADED
+    const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
     for (const { wallId, seg } of wallsOf(lower)) {
       if (!standsOn(wall.seg, seg)) continue
       const key = frameKey(lower.index, wallId)
@@ -45,6 +48,7 @@ function handDown(loads: Map<string, WallLoads>, upper: FrameStorey, lower: Fram
         roof: on.roof + from.roof,
         floor: on.floor + from.floor,
         storeysAbove: Math.max(on.storeysAbove, from.storeysAbove + 1),
+        wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, weight),
       })
     }
   }
@@ -82,7 +86,7 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   const down = [...under, ...(framed ? [framed] : [])].reverse()
   for (const [at, lower] of down.entries()) {
     const upper = down[at - 1]
-    if (upper) handDown(carried, upper, lower)
+    if (upper) handDown(pass, carried, upper, lower)
   }
   const outer = new Set([...storeys, ...under].flatMap(newOuterMasonry))
   return {
@@ -95,8 +99,8 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
     roofCladding: roof?.cladding ?? 'sheet',
     walls: Object.fromEntries(
       [...new Set([...carried.keys(), ...outer])].map((key) => {
-        const { roof: roofWidth, floor, storeysAbove } = carried.get(key) ?? UNLOADED
-        const widths = { roof: Math.round(roofWidth), floor: Math.round(floor), storeysAbove }
+        const on = carried.get(key) ?? UNLOADED
+        const widths = { ...on, roof: Math.round(on.roof), floor: Math.round(on.floor) }
         return [key, outer.has(key) ? { ...widths, outer: true } : widths]
       }),
     ),

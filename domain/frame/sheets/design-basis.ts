@@ -5,6 +5,7 @@ import type { FrameSpec, HouseFrameDesign, SpecialRoofLoad } from '@/domain/fram
 import { WIND_SPEEDS } from '@/domain/frame/wind-classes'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * What the design of a house frame rests on, in words: its site, wind and loads, the frame itself, the standards and the
@@ -160,12 +161,16 @@ function wallBracingText({ bracing }: HouseFrameDesign): string {
 
 function frameRows(design: HouseFrameDesign): BasisRow[] {
   const { spec, levels, quantities, tieDown, checks } = design
+  const under = design.foundationInputs?.masonryUnder?.storeys
   const steel = `Light-gauge steel${spec.machine ? ` on ${spec.machine}` : ''}`
   const fixings = sum(tieDown.anchors.map(({ positions }) => positions.length))
   const count = (status: FrameCheck['status']) => checks.filter((check) => check.status === status).length
   return [
     row('Material', isTimber(design) ? 'Timber (MGP / LVL)' : steel),
-    row('Storeys / floor area', `${levels.length} / ${quantities.floorAreaM2} m²`),
+    row(
+      'Storeys / floor area',
+      `${levels.length} / ${quantities.floorAreaM2} m²${under ? `, on ${counted(under, 'storey')} of masonry` : ''}`,
+    ),
     row('Roof', roofText(design)),
     row('Roof bracing', roofBracingText(design)),
     row('Wall bracing', wallBracingText(design)),
