@@ -3,7 +3,7 @@ import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/fo
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
 import { besideOldHouse, slabOutline } from '@/domain/foundations/slab-outline'
-import { halfFloorsIn } from '@/domain/frame/design/design-gaps'
+import { footingGapsIn } from '@/domain/frame/design/design-gaps'
 import { type FoundationLoads, foundationLoads } from '@/domain/frame/foundation-loads'
 import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/frame-settings'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
@@ -189,7 +189,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...loads.assumptions,
       ...modules.assumptions,
       ...(footing.route === 'points' ? [] : besideOldHouse(groundPlan, slabOutline(groundPlan, loads))),
-      ...halfFloorsIn(house.warnings ?? []),
+      ...footingGapsIn(house.warnings ?? []),
     ],
   }
 }

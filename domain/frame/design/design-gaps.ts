@@ -2,7 +2,7 @@ import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { beamGaps } from '@/domain/frame/design/gaps/beams-and-lintels'
 import { gapSentence, gapsAmong } from '@/domain/frame/design/gaps/design-gap'
 import { tieDownGaps } from '@/domain/frame/design/gaps/held-down'
-import { FOOTING_MATTERS, HALF_FLOORS, lostLoads } from '@/domain/frame/design/gaps/loads-on-footings'
+import { FOOTING_MATTERS, lostLoads } from '@/domain/frame/design/gaps/loads-on-footings'
 import { makingGaps } from '@/domain/frame/design/gaps/made-otherwise'
 import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
 import { roofGaps } from '@/domain/frame/design/gaps/roof-on-walls'
@@ -36,10 +36,6 @@ const warningsAbout = (warnings: readonly string[], isMeant: (matter: string) =>
     .map(({ sentence }) => sentence)
 
 export const designGapsIn = (warnings: readonly string[]): string[] => warningsAbout(warnings, () => true)
-
-/** The one on floors that are carried on one side only. */
-export const halfFloorsIn = (warnings: readonly string[]): string[] =>
-  warningsAbout(warnings, (matter) => matter === HALF_FLOORS)
 
 /** What the footings' engineer must know of. */
 export const footingGapsIn = (warnings: readonly string[]): string[] =>

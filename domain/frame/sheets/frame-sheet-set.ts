@@ -3,7 +3,6 @@ import { foundationBriefSvgs } from '@/domain/foundations/foundation-brief-sheet
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import { foundationPlanSvg } from '@/domain/foundations/foundation-plan-sheet'
 import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
-import { footingGapsIn } from '@/domain/frame/design/design-gaps'
 import type { FrameCompliance, HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { bracingScheduleSvgs } from '@/domain/frame/sheets/bracing-schedule'
 import { connectionDetailSheetSvgs } from '@/domain/frame/sheets/connection-detail-sheets'
@@ -112,10 +111,9 @@ function connectionSheets(design: HouseFrameDesign, meta: SheetMeta): SheetGroup
   }
 }
 
-/** The footings' engineer also reads which loads the frame leaves out, and which no footing is sized for. */
+/** The footings' engineer also reads which loads no footing is sized for. */
 function foundationBrief(design: HouseFrameDesign, foundation: FoundationDesign, meta: SheetMeta): SheetGroup {
-  const gaps = [...footingGapsIn(design.warnings), ...loadsWithoutFooting(foundation)]
-  const assumptions = [...new Set([...foundation.assumptions, ...gaps])]
+  const assumptions = [...foundation.assumptions, ...loadsWithoutFooting(foundation)]
   return paged('foundation-brief', 'Foundation brief', (numberOf) =>
     foundationBriefSvgs(design, { ...foundation, assumptions }, meta, numberOf),
   )

@@ -1,5 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { nearestWall } from '@/domain/frame/design/floor-framing'
+import type { DesignGap } from '@/domain/frame/design/gaps/design-gap'
 import { heelsPastWalls } from '@/domain/frame/design/heels-past-walls'
 import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/masonry-storeys'
 import { standsOn, wallsOf } from '@/domain/frame/design/stacked-loads'
@@ -77,7 +78,7 @@ function roofsOverOldHouse({ placements, trussTypes, storeys }: DesignPass): str
   })
 }
 
-export function masonryGaps(pass: DesignPass): { matter: string; members: string[] }[] {
+export function masonryGaps(pass: DesignPass): DesignGap[] {
   const lowest = pass.storeys[0]?.index ?? 0
   const skipped = skippedStoreys(pass)
   const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
