@@ -77,6 +77,7 @@ export async function openBackend(options: BackendOptions = {}): Promise<Backend
     })
     return {
       asService: (work) => database.transaction(work),
+      together: (work) => database.together(work),
       asCaller: (claims, work) =>
         database.transaction(async (sql) => {
           const role = claims?.role ?? 'anon'

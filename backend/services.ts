@@ -10,6 +10,8 @@ export interface Backend {
   asService<T>(work: (sql: Sql) => Promise<T>): Promise<T>
   /** One transaction with the role and claims of the caller's token: row access rules hold. */
   asCaller<T>(claims: Claims | null, work: (sql: Sql) => Promise<T>): Promise<T>
+  /** All transactions that `work` begins, in whatever service, are one. */
+  together<T>(work: () => Promise<T>): Promise<T>
   /** Signs the tokens (HS256). */
   secret: string
   now(): Date

@@ -92,7 +92,7 @@ export const isWebPath = (path: string): boolean =>
 export async function handleWeb(backend: Backend, request: Request): Promise<Response> {
   const path = pathOf(new URL(request.url).pathname)
   const found = findRoute(list, request.method, path)
-  if (found) return saveOnce(backend, request, () => answerRoute(backend, request, found))
+  if (found) return saveOnce(backend, request, (whole) => answerRoute(backend, whole, found))
   const isPage =
     request.method === 'GET'
       ? !/json/.test(request.headers.get('accept') ?? '')

@@ -1,3 +1,4 @@
+import { AsyncResource } from 'node:async_hooks'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { labelsApi } from '@/client/labels-api'
 import * as fileParts from '@/client/platform/file-parts'
@@ -305,7 +306,10 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
 test('what goes back to the workshop is not logged by somebody else in the same moment', async () => {
   const { unit } = await addUnit({ production_status: 'dispatched' })
   await addStages(unit.id)
-  const log = (outcome: string) => labelsApi.install(UNIT, outcome, { note: 'Short', defect: 'Short' })
+  // Also when it begins while another request is answered, it is no part of that one.
+  const log = AsyncResource.bind((outcome: string) =>
+    labelsApi.install(UNIT, outcome, { note: 'Short', defect: 'Short' }),
+  )
   const { asService } = firm.backend
   let late: Promise<unknown> | undefined
   vi.spyOn(firm.backend, 'asService').mockImplementation(async (work) => {

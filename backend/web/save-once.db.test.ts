@@ -46,3 +46,14 @@ test('two at once are one; a refusal leaves the id free; what was changed since 
   expect(await log('Door rubs a lot', id)).toMatchObject({ status: 409, code: 'saved_before_change' })
   expect(await logged()).toEqual([{ description: 'Door rubs' }])
 })
+
+test('what breaks off before its answer is noted is not saved at all', async () => {
+  const { log, logged } = await open()
+  const change = (how: string) => firm.backend.asService((sql) => sql.query(`alter table platform.saves ${how}`))
+  await change('add constraint broken check (false) not valid')
+  await log('Door rubs', { 'idempotency-key': 'three' }).catch(() => undefined)
+  await change('drop constraint broken')
+  expect(await logged()).toEqual([])
+  await log('Door rubs', { 'idempotency-key': 'three' })
+  expect(await logged()).toHaveLength(1)
+})

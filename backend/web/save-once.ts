@@ -2,18 +2,17 @@
 import { createHash } from 'node:crypto'
 import type { Backend } from '@/backend/services'
 import { callerOf } from '@/backend/token'
-import { readBytes } from '@/backend/web/bodies'
+import { BadRequest, FORM_LIMIT, readBytes } from '@/backend/web/bodies'
 import { inTurn } from '@/backend/web/in-turn'
 
 /**
  * A phone gives each thing that it saves an id, and sends it again under the same one when the answer was lost. It is
- * saved once: the same id gets the first answer again. A refusal has saved nothing, so after one the request runs anew.
+ * saved once: the same id gets the first answer again. The answer is noted in the transaction of all that was saved, so a
+ * crash leaves both or neither. After a refusal the request runs anew, and of one that broke off nothing stays.
  * An answer with a secret is marked "no-store": it isn't kept, and its route takes the same id again.
  */
 
 const LONGEST_ID = 2_000
-/** A photo is the same photo by its id: reading it twice would only take long. */
-const COMPARED = 4 * 1024 * 1024
 
 interface Saved {
   asked: string
@@ -24,11 +23,10 @@ interface Saved {
 export const saveIdOf = (request: Request): string | null =>
   request.headers.get('idempotency-key') ?? new URL(request.url).searchParams.get('save_id')
 
-async function whatIsAsked(request: Request): Promise<string> {
+function whatIsAsked(request: Request, body: Uint8Array): string {
   const hash = createHash('sha256').update(`${request.method} ${new URL(request.url).pathname}\n`)
-  if (/json/.test(request.headers.get('content-type') ?? '')) {
-    hash.update(await readBytes(request.clone(), COMPARED).catch(() => new Uint8Array()))
-  }
+  // A photo is the same photo by its id.
+  if (/json/.test(request.headers.get('content-type') ?? '')) hash.update(body)
   return hash.digest('hex')
 }
 
@@ -40,14 +38,33 @@ const CHANGED = {
 const respond = ({ status, answer }: Saved): Response =>
   new Response(answer || null, { status, headers: answer ? { 'content-type': 'application/json' } : {} })
 
-export async function saveOnce(backend: Backend, request: Request, save: () => Promise<Response>): Promise<Response> {
-  const id = request.method === 'GET' ? null : saveIdOf(request)
-  if (!id || id.length > LONGEST_ID) return save()
-  const caller = await callerOf(backend, request)
-  if (!caller || typeof caller === 'string' || !caller.sub) return save()
+/** Ends the transaction of a save that broke off, with nothing saved. */
+class BrokeOff extends Error {
+  constructor(readonly response: Response) {
+    super('What was to be saved broke off.')
+  }
+}
 
-  const asked = await whatIsAsked(request)
-  // A second one waits for the answer of the first.
+type Save = (request: Request) => Promise<Response>
+
+export async function saveOnce(backend: Backend, request: Request, save: Save): Promise<Response> {
+  // What streams in is no record to give again.
+  const isRead = request.method === 'GET' || request.headers.get('accept') === 'text/event-stream'
+  const id = isRead ? null : saveIdOf(request)
+  if (!id || id.length > LONGEST_ID) return save(request)
+  const caller = await callerOf(backend, request)
+  if (!caller || typeof caller === 'string' || !caller.sub) return save(request)
+
+  // Nobody else's request should wait until a photo has come over a poor signal.
+  const body = await readBytes(request, FORM_LIMIT).catch((failure: BadRequest) => failure)
+  if (body instanceof BadRequest) {
+    const { message, code, status } = body
+    return Response.json({ error: message, code }, { status })
+  }
+  const { method, headers, signal } = request
+  const whole = new Request(request.url, { method, headers, signal, ...(body.length > 0 && { body }) })
+  const asked = whatIsAsked(request, body)
+
   const run = async (): Promise<Response> => {
     const { rows } = await backend.asService((sql) =>
       sql.query<Saved>('select asked, status, answer from platform.saves where user_id = $1 and save_id = $2', [
@@ -56,7 +73,8 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
       ]),
     )
     if (rows[0]) return rows[0].asked === asked ? respond(rows[0]) : Response.json(CHANGED, { status: 409 })
-    const response = await save()
+    const response = await save(whole)
+    if (response.status === 500) throw new BrokeOff(response)
     const isRecord = response.status === 204 || /json/.test(response.headers.get('content-type') ?? '')
     const isSecret = response.headers.get('cache-control') === 'no-store'
     if (!response.ok || !isRecord || isSecret) return response
@@ -70,5 +88,9 @@ export async function saveOnce(backend: Backend, request: Request, save: () => P
     return respond(saved)
   }
 
-  return inTurn(backend, `save ${caller.sub} ${id}`, run)
+  // A second one waits for the answer of the first.
+  return inTurn(backend, `save ${caller.sub} ${id}`, run).catch((failure) => {
+    if (failure instanceof BrokeOff) return failure.response
+    throw failure
+  })
 }
