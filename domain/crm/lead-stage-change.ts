@@ -33,6 +33,13 @@ import type { Row } from '@/domain/shared/tables'
  * Moves a lead to another stage. First everything is read and decided, with the question whether a win has its
  * paperwork; then the lead is written. That write alone decides whether the move succeeded: the timeline and the
  * follow-ups come after it, as far as they go.
+ *
+ * A lead is won in three ways:
+ *
+ * - Somebody moves it to a won stage. That is all done here, and its job stays as it is.
+ * - Its contract quote is accepted: `accept-quote-effects.ts` wins the lead at the accepted price, and then its job.
+ * - Its job is won: `status-transition.ts` has all that follows for the job, and takes the win to the job's open leads
+ *   (`won-job-leads.ts`), which come through here.
  */
 
 type Lead = Row<'leads'>

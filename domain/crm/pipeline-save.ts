@@ -8,54 +8,37 @@ import {
   refuseChange,
   type SetupRefusal,
 } from '@/domain/crm/pipeline-setup'
-import {
-  defaultPipeline,
-  livePipelines,
-  liveStages,
-  matchPipeline,
-  type Pipeline,
-  type PipelineStage,
-} from '@/domain/crm/pipeline-stages'
+import { defaultPipeline, livePipelines, liveStages, matchPipeline, type Pipeline } from '@/domain/crm/pipeline-stages'
 import { pipelineTemplate } from '@/domain/crm/pipeline-templates'
-import { planStages, type StageChanges, type StagePlan } from '@/domain/crm/stage-changes'
-import { leadsOnStages, moveLeadsOff, type StageLeads } from '@/domain/crm/stage-leads'
+import type { StageChanges } from '@/domain/crm/stage-changes'
 import {
   MAX_PIPELINES,
   normaliseStages,
   type ProposedStage,
-  type StageToStore,
   stageOrderWarnings,
   validateStages,
 } from '@/domain/crm/stage-list'
-import type { Database, DomainContext } from '@/domain/shared/context'
-import { callIfKnown, saysMissingColumn } from '@/domain/shared/missing-schema'
+import { MOST_TRIES, newRow, nowOf, planWithLeads, type SetupContext, writeStages } from '@/domain/crm/stage-save'
+import type { Database } from '@/domain/shared/context'
+import { callIfKnown } from '@/domain/shared/missing-schema'
 import type { ReadError } from '@/domain/shared/paged-reads'
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { surely, whileEmpty } from '@/domain/shared/sure-writes'
-import type { Tables } from '@/domain/shared/tables'
 import { isTakenError } from '@/domain/shared/taken'
 import { textOf, typedText } from '@/domain/shared/texts'
 
 /**
  * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it is
  * removed, and its leads move. All of that is decided before the first write, so that a refusal leaves everything as it
- * was. The writes aren't one transaction; they come in an order in which a failure half-way loses no lead: the new stages
- * first, then for each removed one its leads, and the stage itself last.
+ * was.
  */
-
-type Context = Pick<DomainContext, 'orgId' | 'userId' | 'now'>
-
-const nowOf = ({ now }: Context): string => (now?.() ?? new Date()).toISOString()
 
 const NOT_SET_UP = 'Pipelines are not set up on this database yet (migration 20261323). Nothing was saved.'
 const UNREADABLE_OPTIONS = "The pipeline's options were not readable."
 const NOT_THEIRS = "That pipeline is not one of this business's."
 const NOT_THEIRS_OR_ARCHIVED = "That pipeline is not one of this business's (or it was archived)."
 const MAX_NAME = 60
-
-/** How often a write starts again when others change the same thing meanwhile. */
-const MOST_TRIES = 3
 
 const sameName = (one: string, other: string): boolean => one.trim().toLowerCase() === other.trim().toLowerCase()
 
@@ -89,7 +72,7 @@ export interface PipelineSaved extends StageChanges {
 
 export async function savePipeline(
   db: Database,
-  context: Context,
+  context: SetupContext,
   input: PipelineInput,
 ): Promise<SetupRefusal | PipelineSaved> {
   const faults = inputFaults(input)
@@ -161,44 +144,10 @@ function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
   return { ok: true as const, existing, becomesDefault }
 }
 
-/** The pipeline as it shall be. */
-interface Proposal {
-  pipelines: readonly Pipeline[]
-  existing: Pipeline | null
-  stages: readonly StageToStore[]
-  moves: Readonly<Record<string, string>>
-}
-
-interface PlanWithLeads {
-  ok: true
-  changes: StageChanges
-  removed: StagePlan['removed']
-  /** On the stages that are removed or change their behaviour. */
-  leads: ReadonlyMap<string, StageLeads>
-}
-
-/** What becomes of the stages `current`, with the leads that stand on them now. */
-async function planWithLeads(
-  db: Database,
-  orgId: string,
-  { pipelines, existing, stages, moves }: Proposal,
-  current: readonly PipelineStage[],
-): Promise<SetupRefusal | PlanWithLeads> {
-  const changed = current.filter(
-    (stage) => !stages.some(({ id, behaves_like }) => id === stage.id && behaves_like === stage.behaves_like),
-  )
-  const found = existing && (await leadsOnStages(db, orgId, pipelines, existing, changed))
-  if (found?.error) return refuseChange(found.error.message)
-  const leads = found?.leads ?? new Map<string, StageLeads>()
-  const counts = new Map([...leads].map(([id, { count }]) => [id, count]))
-  const { errors, changes, removed } = planStages(current, stages, counts, moves)
-  return errors.length > 0 ? refuseChange(...errors) : { ok: true, changes, removed, leads }
-}
-
 const NO_ID = '00000000-0000-0000-0000-000000000000'
 
 /** The flag leaves the other pipelines first: only one may have it. */
-async function clearDefault(db: Database, context: Context, keptId: string): Promise<void> {
+async function clearDefault(db: Database, context: SetupContext, keptId: string): Promise<void> {
   await surely(() =>
     db
       .from('crm_pipelines')
@@ -209,16 +158,9 @@ async function clearDefault(db: Database, context: Context, keptId: string): Pro
   )
 }
 
-/** Finds a new row whose id nobody heard: by its name and the moment of its save. */
-const newRow = ({ organisation_id, name, updated_at }: Record<'organisation_id' | 'name' | 'updated_at', string>) => ({
-  organisation_id,
-  name,
-  updated_at,
-})
-
 async function writePipeline(
   db: Database,
-  context: Context,
+  context: SetupContext,
   input: PipelineInput,
   { pipelines }: PipelineSetup,
   existing: Pipeline | null,
@@ -270,112 +212,11 @@ function overlaid(stored: unknown, patch: Readonly<Record<string, unknown>>): Re
   return Object.fromEntries(options.filter(([, value]) => value !== undefined))
 }
 
-async function writeStages(
-  db: Database,
-  context: Context,
-  pipelineId: string,
-  proposal: Proposal,
-  plan: PlanWithLeads,
-): Promise<SetupRefusal | null> {
-  const idByName = new Map<string, string>()
-  for (const stage of proposal.stages) {
-    const saved = await writeStage(db, context, pipelineId, stage)
-    if (!saved.ok) return saved
-    idByName.set(stage.name.toLowerCase(), saved.id)
-  }
-  for (const { stage } of plan.removed) {
-    const failure = await removeStage(db, context, proposal, plan, stage, idByName)
-    if (failure) return failure
-  }
-  return null
-}
-
-/** The database's code for a stage that can't go, because leads stand on it. */
-const STAGE_HAS_LEADS = '55006'
-
-/** Its leads move first. Where somebody puts another one on it meanwhile, that is planned anew. */
-async function removeStage(
-  db: Database,
-  context: Context,
-  proposal: Proposal,
-  plan: PlanWithLeads,
-  stage: PipelineStage,
-  idByName: ReadonlyMap<string, string>,
-  tries = 1,
-): Promise<SetupRefusal | null> {
-  const target = plan.removed.find((removal) => removal.stage.id === stage.id)?.target
-  const targetId = target && idByName.get(target.name.toLowerCase())
-  if (targetId) {
-    const { behaves_like } = target
-    const unnamed = plan.leads.get(stage.id)?.unnamed ?? []
-    const error = await moveLeadsOff(db, context.orgId, stage, unnamed, { id: targetId, behaves_like })
-    if (error) return refuseChange(`The leads in "${stage.name}" did not move: ${error.message}. The stage was kept.`)
-  }
-  const { error } = await surely(() =>
-    db
-      .from('crm_pipeline_stages')
-      .update({ archived_at: nowOf(context) })
-      .eq('organisation_id', context.orgId)
-      .eq('id', stage.id),
-  )
-  if (!error) return null
-  if (error.code !== STAGE_HAS_LEADS || tries === MOST_TRIES) return refuseChange(error.message)
-  const now = await planWithLeads(db, context.orgId, proposal, [stage])
-  return now.ok ? removeStage(db, context, proposal, now, stage, idByName, tries + 1) : now
-}
-
-const SWITCHES = ['response_clock', 'counts_in_forecast', 'show_as_column', 'counts_in_hit_rate'] as const
-
-const usesSwitches = (stage: StageToStore): boolean =>
-  stage.phase !== 'during' ||
-  Boolean(stage.ends_relationship) ||
-  Boolean(stage.role) ||
-  SWITCHES.some((name) => stage[name] !== null)
-
-async function writeStage(
-  db: Database,
-  context: Context,
-  pipelineId: string,
-  stage: StageToStore,
-): Promise<SetupRefusal | { ok: true; id: string }> {
-  const { id, phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate, ...rest } = stage
-  const { ends_relationship, role, ...plain } = { ...rest, updated_at: nowOf(context) }
-  const switches = { phase, response_clock, counts_in_forecast, show_as_column, counts_in_hit_rate }
-  const table = () => db.from('crm_pipeline_stages')
-  const write = (row: Tables['crm_pipeline_stages']['Update'] & typeof plain) => {
-    if (id) {
-      return surely(() =>
-        table().update(row).eq('organisation_id', context.orgId).eq('id', id).select('id').maybeSingle(),
-      )
-    }
-    const made = { ...row, organisation_id: context.orgId, pipeline_id: pipelineId }
-    return surely(
-      () => table().insert(made).select('id').maybeSingle(),
-      () =>
-        table()
-          .select('id')
-          .match({ ...newRow(made), pipeline_id: pipelineId })
-          .maybeSingle(),
-    )
-  }
-  let answer = await write({ ...plain, ...switches, ends_relationship, role })
-  if (saysMissingColumn(answer.error)) {
-    if (usesSwitches(stage)) {
-      return refuseChange(
-        `"${stage.name}" needs the stage settings update (migration 20261340) before it can be saved.`,
-      )
-    }
-    answer = await write(plain)
-  }
-  if (answer.data) return { ok: true, id: answer.data.id }
-  return refuseChange(`"${stage.name}" was not saved: ${answer.error?.message || 'unknown error'}`)
-}
-
 // Options
 
 export async function savePipelineOptions(
   db: Database,
-  context: Context,
+  context: SetupContext,
   pipelineId: string,
   patch: unknown,
 ): Promise<SetupRefusal | { ok: true; settings: Record<string, unknown> }> {
@@ -423,7 +264,7 @@ export async function savePipelineOptions(
 
 export async function setDefaultPipeline(
   db: Database,
-  context: Context,
+  context: SetupContext,
   pipelineId: string,
 ): Promise<Rejection | { ok: true }> {
   const { data, error } = await db
@@ -467,7 +308,7 @@ export interface PipelineArchived {
 /** Its leads go to another pipeline, where each stands on the stage that behaves like its own. */
 export async function archivePipeline(
   db: Database,
-  context: Context,
+  context: SetupContext,
   pipelineId: string,
   { move_leads_to, dry_run }: { move_leads_to?: string | null; dry_run?: boolean | null } = {},
 ): Promise<Rejection | PipelineArchived> {
@@ -536,7 +377,7 @@ export interface TemplateChoice {
 
 export async function installPipelineTemplate(
   db: Database,
-  context: Context,
+  context: SetupContext,
   choice: TemplateChoice,
 ): Promise<SetupRefusal | TemplateInstalled> {
   const template = pipelineTemplate(choice.key)
