@@ -58,7 +58,7 @@ export function slabOutline(plan: FloorPlan | null, { walls }: Pick<FoundationLo
 const MEETING = 20
 
 /** An old house may get a slab on either side of it: each has its own length and its own corners. */
-export function separateSlabs({ edges, isNew }: SlabOutline): SlabOutline['edges'][] {
+function separateSlabs({ edges, isNew }: SlabOutline): SlabOutline['edges'][] {
   if (!isNew) return [edges]
   const slabs: SlabOutline['edges'][] = []
   for (const edge of edges) {
