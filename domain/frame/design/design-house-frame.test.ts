@@ -219,12 +219,22 @@ describe('what the design leaves out is said, with the members', () => {
         .flatMap(({ walls }) => walls.panels)
         .filter(({ wallId }) => wallId === 'A')
         .map((panel) => ({ ...panel, level: 0 }))
-      pass.wallsAbove.set('0/A', 1)
+      // On 945 mm, 12 kN/m bend a lintel with 1.81 kNm, and it holds 0.47.
+      pass.wallsAbove.set('0/A', 12)
+      const lintel = {
+        application: 'lintel',
+        subject: '',
+        section: 'mgp10-90x45',
+        status: 'pass',
+        basis: 'calc',
+      } as const
+      pass.checks = [1, 2].map((n) => ({ ...lintel, id: `lintel:L0.A:${n}`, span: n === 1 ? 945 : 100, ratio: 0, detail: '' })) // biome-ignore format: a row
       pass.transfers = [{ key: '0/A', at: [960, 0], kN: 3, label: 'Roof beam V on A' }]
       pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
     })
     expect(gaps).toEqual([
-      'Lintels are: L0.A opening 1, L0.A opening 2, L0.A opening 3',
+      'Studs are: L0.A opening 1 (116%)',
+      'Lintels are: L0.A opening 1 (385%)',
       'Lintels are: L0.A opening 1, L0.A opening 2',
       'Members of: L0.A',
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',

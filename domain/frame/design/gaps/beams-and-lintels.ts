@@ -4,7 +4,7 @@ import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { isNear, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
 import { lintelsUnderTrusses } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
-import { girderLoad } from '@/domain/frame/design/lintels'
+import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import { isStoreyHigh, UNDER_POINT } from '@/domain/frame/design/point-loads'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import { frameKey } from '@/domain/frame/frame-key'
@@ -24,9 +24,6 @@ const isOnBeam = (key: string): boolean => key.includes('/beam:')
 const openingNames = (panel: FramePanel): string[] =>
   panel.openingIds.map((_, index) => `${panel.label} opening ${index + 1}`)
 
-const underWalls = ({ panels, wallsAbove }: DesignPass): string[] =>
-  panels.filter(({ level, wallId }) => wallsAbove.get(frameKey(level ?? 0, wallId))).flatMap(openingNames)
-
 /** Openings over which a beam, a post or, storeys higher, a girder truss stands: no lintel's check knows of it. */
 const underPointLoads = ({ panels, transfers, girders }: DesignPass): string[] =>
   panels.flatMap((panel) => {
@@ -43,21 +40,6 @@ const underPointLoads = ({ panels, transfers, girders }: DesignPass): string[] =
     const openings = panel.params.openings ?? []
     return openingNames(panel).filter((_, index) => openings[index] && isLoaded(openings[index]))
   })
-
-/** Lintels that carry a girder truss, by how their section was found. */
-function underGirders(pass: DesignPass, by: 'table' | 'calculation'): string[] {
-  const bases = new Map(pass.checks.map(({ id, basis }) => [id, basis === 'table' ? 'table' : 'calculation']))
-  return pass.panels.flatMap((panel) => {
-    const key = frameKey(panel.level ?? 0, panel.wallId)
-    const openings = panel.params.openings ?? []
-    return openingNames(panel).filter((_, index) => {
-      const opening = openings[index]
-      return (
-        bases.get(`lintel:${panel.label}:${index + 1}`) === by && opening && girderLoad(pass, key, panel, opening) > 0
-      )
-    })
-  })
-}
 
 /** Beams over the floor that count a post under it among their supports. */
 const overShortPosts = (pass: DesignPass): string[] =>
@@ -104,23 +86,13 @@ export const beamGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Lintels are sized without the weight of the walls that stand on the wall over them — the engineer checks them',
-    members: underWalls(pass),
+      'Lintels are checked without the walls that stand over them, with the floor on one side of the wall, and under a girder truss for one live load at a time; with all of it these look too weak — the engineer sizes them',
+    members: usedUp(overloadedLintels(pass)),
   },
   {
     matter:
       'Lintels are sized without the beams, the posts and the girder trusses of upper storeys that bear on the wall over them — the engineer checks them',
     members: underPointLoads(pass),
-  },
-  {
-    matter:
-      'Span tables decided lintels that also carry a girder truss, which no span table covers — the engineer sizes them',
-    members: underGirders(pass, 'table'),
-  },
-  {
-    matter:
-      'Lintels under a girder truss are checked for its live load and for the live load on the rest of the roof one at a time, never for both — the engineer confirms them',
-    members: underGirders(pass, 'calculation'),
   },
   {
     matter:

@@ -14,8 +14,7 @@ import { cross, sub } from '@/domain/plans/geometry'
  * are smaller than they are.
  */
 
-/** The one that a foundation names among its own assumptions. */
-export const HALF_FLOORS =
+const HALF_FLOORS =
   'Walls and bearers on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both'
 const BARE_BEARERS =
   'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them, and the posts under them'
@@ -54,9 +53,15 @@ const bearersOf = ({ beams }: FrameStorey): BearingLine[] =>
 
 const sideOf = ({ a, b }: BearingLine, point: PlanPoint): number => Math.sign(cross(sub(b, a), sub(point, a)))
 
-/** Where joists come from both sides, only those of the wider side are counted. */
-function halfFloors({ storeys, floors, flw }: DesignPass): string[] {
-  const names: string[] = []
+interface CarryingLine {
+  /** Its `frameKey`. */
+  key: string
+  name: string
+}
+
+/** What carries joists from both sides: only those of the wider side are counted. */
+export function halfFloorLines({ storeys, floors, flw }: DesignPass): CarryingLine[] {
+  const found: CarryingLine[] = []
   for (const [at, storey] of storeys.entries()) {
     const joists = floors.filter(({ role, level }) => role === 'floor-joist' && level === storey.index)
     const below = storeys[at - 1]
@@ -64,17 +69,19 @@ function halfFloors({ storeys, floors, flw }: DesignPass): string[] {
       (on === storey ? bearersOf(on) : on.fp.walls).map((line) => ({ on, line })),
     )
     for (const { on, line } of carriers) {
-      if (!flw.get(frameKey(on.index, line.wallId))) continue
+      const key = frameKey(on.index, line.wallId)
+      if (!flw.get(key)) continue
       const sides = joists.flatMap(({ a, b }) => [
         ...(isNear(a, line, JOIST_END) ? [sideOf(line, b)] : []),
         ...(isNear(b, line, JOIST_END) ? [sideOf(line, a)] : []),
       ])
       if (sides.includes(1) && sides.includes(-1)) {
-        names.push(`${on.prefix}${line.wallId.replace(/^beam:/, on === storey ? 'bearer ' : 'beam ')}`)
+        const name = `${on.prefix}${line.wallId.replace(/^beam:/, on === storey ? 'bearer ' : 'beam ')}`
+        found.push({ key, name })
       }
     }
   }
-  return [...new Set(names)]
+  return found
 }
 
 /** The beams under the ends of others. */
@@ -123,7 +130,7 @@ const loadedMasonry = ({ storeys, rlw, flw }: DesignPass): string[] =>
   })
 
 export const lostLoads = (pass: DesignPass): DesignGap[] => [
-  { matter: HALF_FLOORS, members: halfFloors(pass) },
+  { matter: HALF_FLOORS, members: [...new Set(halfFloorLines(pass).map(({ name }) => name))] },
   { matter: BARE_BEARERS, members: pass.beams.filter(isBearer).map(({ label }) => label) },
   { matter: BEAMS_ON_BEAMS, members: beamsUnderBeams(pass) },
   { matter: STRAY_LOADS, members: [...new Set(pass.strayLoads)] },

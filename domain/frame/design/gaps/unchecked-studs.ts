@@ -2,16 +2,11 @@ import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
+import { overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import { frameKey } from '@/domain/frame/frame-key'
 import { MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
 
 /** What the checks of studs leave out. */
-
-/** The walls of which a test holds, by their `frameKey`. */
-const wallsWith = ({ storeys }: DesignPass, holds: (key: string) => boolean): string[] =>
-  storeys.flatMap(({ index, prefix, walls }) =>
-    walls.walls.filter(({ wallId }) => holds(frameKey(index, wallId))).map(({ wallId }) => `${prefix}${wallId}`),
-  )
 
 /** Studs are never made closer than the least spacing, but checked at the one that was set. */
 const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
@@ -23,15 +18,15 @@ const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
   )
 
 /** Where no studs are strong enough, a wall keeps those it was framed with: weaker ones than a wall with less load may get. */
-function overloadedStuds(pass: DesignPass): string[] {
+function withoutStrongerStuds(pass: DesignPass): string[] {
   if (pass.spec.autoStuds === false) return []
   const failed = new Set(pass.checks.filter(({ status }) => status === 'fail').map(({ id }) => id))
-  return wallsWith(pass, (key) => !!pass.choices.walls[key]?.auto && failed.has(`stud:${key}`))
-}
-
-function studsUnderFloors(pass: DesignPass): string[] {
-  const checked = new Set(pass.checks.map(({ id }) => id))
-  return wallsWith(pass, (key) => checked.has(`stud:${key}`) && (pass.flw.get(key) ?? 0) > 0)
+  return pass.storeys.flatMap(({ index, prefix, walls }) =>
+    walls.walls
+      .map(({ wallId }) => ({ key: frameKey(index, wallId), name: `${prefix}${wallId}` }))
+      .filter(({ key }) => pass.choices.walls[key]?.auto && failed.has(`stud:${key}`))
+      .map(({ name }) => name),
+  )
 }
 
 /** The check counts a row of noggins by the height of the frame, the framing sets it by the length of the studs. */
@@ -51,7 +46,7 @@ export const studGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter: 'No studs in stock carry these walls, so they keep the usual ones — the engineer sizes them',
-    members: overloadedStuds(pass),
+    members: withoutStrongerStuds(pass),
   },
   {
     matter: `Studs set closer than ${MIN_MEMBER_SPACING_MM}mm are made at ${MIN_MEMBER_SPACING_MM}mm, but checked as set — stronger studs are chosen, or the engineer checks them`,
@@ -64,7 +59,7 @@ export const studGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Studs below a floor are checked against wind without the live load of the floors above — the engineer confirms them',
-    members: studsUnderFloors(pass),
+      'Studs are checked for the floor on one side of their wall, and against the wind without the live load on it; with all of it these look too weak — the engineer sizes them',
+    members: usedUp(overloadedStuds(pass)),
   },
 ]

@@ -1,0 +1,84 @@
+import { checkBeam } from '@/domain/frame/beam-check'
+import type { DesignPass } from '@/domain/frame/design/design-pass'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { halfFloorLines } from '@/domain/frame/design/gaps/loads-on-footings'
+import { girderLoad } from '@/domain/frame/design/lintels'
+import { studDuty } from '@/domain/frame/design/studs'
+import { roofLiveKPa } from '@/domain/frame/design-loads'
+import type { FrameCheck } from '@/domain/frame/frame-check'
+import { frameKey } from '@/domain/frame/frame-key'
+import { studResult } from '@/domain/frame/stud-check'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+
+/**
+ * The checks of lintels and studs leave out some of what a wall carries: the floor on its narrower side, the walls that
+ * stand over a lintel, a girder's live load beside that of the roof, the live load on a floor while the wind blows. Here
+ * those that pass are held against all of it.
+ */
+
+/** How much of a floor's live load is on it in a storm. */
+const IN_A_STORM = 0.4
+
+const passed = ({ checks }: DesignPass): Map<string, FrameCheck> =>
+  new Map(checks.filter(({ status }) => status === 'pass').map((check) => [check.id, check]))
+
+/** The floor on each wall in mm, by `frameKey`. Of the narrower side only the wider one is known. */
+function wholeFloors(pass: DesignPass): Map<string, number> {
+  const bothSides = new Set(halfFloorLines(pass).map(({ key }) => key))
+  return new Map([...pass.flw].map(([key, width]) => [key, bothSides.has(key) ? 2 * width : width]))
+}
+
+export function overloadedLintels(pass: DesignPass): MemberUse[] {
+  const { panels, rlw, wallsAbove, loads, roof: roofSpec, spec, limits } = pass
+  const checks = passed(pass)
+  const floors = wholeFloors(pass)
+  const roofG = loads.roofG[roofSpec?.cladding ?? 'sheet']
+  return panels.flatMap((panel) => {
+    const key = frameKey(panel.level ?? 0, panel.wallId)
+    const [roof, floor, walls] = [rlw.get(key) ?? 0, floors.get(key) ?? 0, wallsAbove.get(key) ?? 0]
+    return (panel.params.openings ?? []).flatMap((opening, index) => {
+      const check = checks.get(`lintel:${panel.label}:${index + 1}`)
+      const section = sectionByKey(check?.section, spec.sections)
+      if (!check || !section) return []
+      const { span } = check
+      const girder = girderLoad(pass, key, panel, opening)
+      const permanent = (girder * roofG) / (roofG + loads.roofQ)
+      const live = roofLiveKPa((roof * span) / 1_000_000, loads.roofQ)
+      const load = {
+        g: (roofG * roof + loads.floorG * floor) / 1000 + walls,
+        // The girder's part is spread so that it bends the lintel as much as in the middle.
+        q: (live * roof + loads.floorQ * floor) / 1000 + (2000 * (girder - permanent)) / span,
+        Pg: permanent,
+      }
+      return [{ name: `${panel.label} opening ${index + 1}`, use: checkBeam(section, span, load, limits).ratio }]
+    })
+  })
+}
+
+export function overloadedStuds(pass: DesignPass): MemberUse[] {
+  const { storeys, panels, flw, choices, loads, spec, limits } = pass
+  const checks = passed(pass)
+  const floors = wholeFloors(pass)
+  return storeys.flatMap((storey) =>
+    storey.walls.walls.flatMap(({ wallId }) => {
+      const key = frameKey(storey.index, wallId)
+      const floor = floors.get(key) ?? 0
+      const [choice, check] = [choices.walls[key], checks.get(`stud:${key}`)]
+      const section = sectionByKey(choice?.member, spec.sections)
+      const own = panels.filter((panel) => panel.level === storey.index && panel.wallId === wallId)
+      const [panel] = own.sort((one, other) => other.height - one.height)
+      if (floor === 0 || !choice || !check || !section || !panel) return []
+      const { length, lay, load } = studDuty(pass, storey, panel, section)
+      const left = floor - (flw.get(key) ?? 0)
+      const gLine = load.gLine + (loads.floorG * left) / 1000
+      const inStorm = (IN_A_STORM * loads.floorQ * floor) / 1000
+      const cases = [
+        { ...load, gLine, qLine: load.qLine + (loads.floorQ * left) / 1000 },
+        // The check takes 1.2 times the permanent load beside the wind.
+        { ...load, gLine: gLine + inStorm / 1.2, qLine: 0 },
+      ]
+      const uses = cases.map((loaded) => studResult(section, choice.spacing, length, lay, loaded, limits).ratio)
+      return [{ name: `${storey.prefix}${wallId}`, use: Math.max(...uses) }]
+    }),
+  )
+}
