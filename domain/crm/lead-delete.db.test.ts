@@ -135,6 +135,14 @@ test('a follow-up that somebody adds just before the lead is deleted goes with i
   expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
 })
 
+test('a paper that somebody files on the lead just before it is deleted goes to its job', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+  const lead = await addLead({ linked_project_id: job.id })
+  const db = await overtakenClient(firm, 'POST rpc/delete_lead', () => addFile(lead.id, 'contract.pdf'))
+  expect(await remove(lead.id, { db })).toMatchObject({ ok: true })
+  expect(await documents()).toEqual([{ name: 'contract.pdf', lead_id: null, project_id: job.id }])
+})
+
 test.each([
   ['accepts the quote', false],
   ['accepts it, and the service stops before the lead is won', true],
