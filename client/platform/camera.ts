@@ -42,7 +42,7 @@ export const camera = {
     return (await ask()).granted
   },
 
-  /** None when the person cancels. */
+  /** None when the person cancels. Browsers know no limit, and may give more than `most`. */
   pick: async (source: PhotoSource, { quality, most = 1 }: PickOptions): Promise<PickedImage[]> => {
     const options: ImagePickerOptions = {
       mediaTypes: ['images'],
@@ -54,8 +54,7 @@ export const camera = {
       source === 'camera'
         ? await launchCameraAsync(options)
         : await launchImageLibraryAsync({ ...options, allowsMultipleSelection: most > 1, selectionLimit: most })
-    // Browsers know no limit.
-    return (picked.assets ?? []).slice(0, most).map(imageOf)
+    return (picked.assets ?? []).map(imageOf)
   },
 
   /** Android may close the app while its camera is open, and keeps the photo until the app asks for it. */

@@ -249,6 +249,12 @@ test('photos: refused, cancelled, and those that the phone gives no name', async
   ])
   expect(pick).toHaveBeenCalledWith('library', { quality: 0.7, most: 6 })
 
+  // A browser lets the person choose as many as they like.
+  pick.mockResolvedValueOnce(Array.from({ length: 10 }, () => unnamed))
+  expect(await pickFromLibrary()).toHaveLength(6)
+  await screen.findByText('The first 6 are there. Add the other 4 after them.')
+  press('OK')
+
   // What was said about a file that is no photo goes with the next choice.
   const refused = 'Only images and videos are supported.'
   pick.mockRejectedValueOnce(new Error(refused))
