@@ -60,10 +60,16 @@ const gate = (unitId: string, by = db) => designCertificationGate(by, { orgId, u
 const sentence = (reason: string) =>
   `Your organisation requires an engineer's certificate before raising a work order — ${reason}. Send it for certification from the design's Certification panel.`
 
-test('the stamp of a deck names joists that hang on a single support', async () => {
-  const brief = { height: 900, zones: [{ length: 4800, width: 2400, chamfer: { x1z1: 900 } }] }
-  const design = await unitDesignForCertification(db, { orgId, unitId: await unitWith({ kind: 'deck', brief }) })
-  expect(design).toMatchObject({ basis: { engineer: [expect.stringMatching(/^Zone A: 2 joists .* single support/)] } })
+test.each([
+  [
+    'deck',
+    { height: 900, zones: [{ length: 4800, width: 2400, chamfer: { x1z1: 900 } }] },
+    [/^Zone A: 2 joists .* single support/],
+  ],
+  ['stair', { total_rise: 2800, stringer: { type: 'mono' } }, [/^AS 4100/, /^Clear width/]],
+])('the stamp of a %s names what its checks do not cover', async (kind, brief, items) => {
+  const design = await unitDesignForCertification(db, { orgId, unitId: await unitWith({ kind, brief }) })
+  expect(design?.basis.engineer).toEqual(items.map((item) => expect.stringMatching(item)))
 })
 
 describe('opens', () => {

@@ -24,6 +24,7 @@ import { designDeck } from '@/domain/outdoor/decks/design-deck'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
 import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
+import { stairGaps } from '@/domain/outdoor/stairs/stair-gaps'
 import type { StairBrief } from '@/domain/outdoor/stairs/stair-record'
 import type { Database } from '@/domain/shared/context'
 import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
@@ -130,7 +131,12 @@ function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<Un
   if (kind === 'stair') {
     const plan = planStair(brief as StairBrief)
     if ('error' in plan) return plan
-    return { kind, basis: stairStampBasis(plan), fingerprint: stairFingerprint(brief as StairBrief, plan) }
+    const basis = stairStampBasis(plan)
+    return {
+      kind,
+      basis: { ...basis, engineer: [...basis.engineer, ...stairGaps(plan)] },
+      fingerprint: stairFingerprint(brief as StairBrief, plan),
+    }
   }
   return null
 }

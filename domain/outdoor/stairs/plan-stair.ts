@@ -1,7 +1,7 @@
 import { withGenerator } from '@/domain/joinery/model/model-generator'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { textOr } from '@/domain/outdoor/stairs/brief-values'
-import { LANDING_MIN, SPHERE, settleStairBrief } from '@/domain/outdoor/stairs/stair-brief'
+import { FLIGHT_RISERS, LANDING_MIN, SPHERE, settleStairBrief } from '@/domain/outdoor/stairs/stair-brief'
 import { flight } from '@/domain/outdoor/stairs/stair-flight'
 import { landing } from '@/domain/outdoor/stairs/stair-landing'
 import { aabb, planPoint, whole } from '@/domain/outdoor/stairs/stair-parts'
@@ -31,8 +31,7 @@ import { roundTo } from '@/domain/shared/rounding'
  * The same brief gives the same plan to the last number: an engineer's certificate holds a fingerprint of it.
  */
 
-/** Of one flight. */
-const MOST_RISERS_IN_FLIGHT = 18
+const [, MOST_RISERS_IN_FLIGHT] = FLIGHT_RISERS
 /** No building has such a stair, and each riser costs time and parts. */
 const MOST_RISERS = 200
 /** Longer ones come of a wrong unit, and would get posts without end. */

@@ -35,6 +35,16 @@ export const LANDING_MIN = 750
 /** A ball of this size may pass nowhere. */
 export const SPHERE = 125
 
+/** How high risers may be; both ends are allowed. */
+export const RISER_RANGE = {
+  public: [115, 190],
+  private: [115, 190],
+  industrial: [130, 225],
+} as const satisfies Record<StairUse, readonly [least: number, most: number]>
+
+/** How many risers a flight may have. */
+export const FLIGHT_RISERS = [2, 18] as const
+
 const KINDS: readonly StairKind[] = ['straight', 'quarter', 'half', 'spiral']
 const USES: readonly StairUse[] = ['public', 'private', 'industrial']
 const BALUSTRADE_TYPES: readonly BalustradeType[] = [
@@ -46,17 +56,10 @@ const BALUSTRADE_TYPES: readonly BalustradeType[] = [
   'plate',
 ]
 
-interface UseDefaults {
-  going: number
-  width: number
-  leastRiser: number
-  mostRiser: number
-}
-
-const BY_USE: Readonly<Record<StairUse, UseDefaults>> = {
-  public: { going: 280, width: 1000, leastRiser: 115, mostRiser: 190 },
-  private: { going: 260, width: 900, leastRiser: 115, mostRiser: 190 },
-  industrial: { going: 250, width: 800, leastRiser: 130, mostRiser: 225 },
+const BY_USE: Readonly<Record<StairUse, { going: number; width: number }>> = {
+  public: { going: 280, width: 1000 },
+  private: { going: 260, width: 900 },
+  industrial: { going: 250, width: 800 },
 }
 
 /** What two risers and a going should come to. */
@@ -132,7 +135,7 @@ function countRisers(brief: StairBrief, totalRise: number, going: number, use: S
   if (given === 1) {
     warnings.push('a flight needs at least 2 risers — the count was derived from the riser height instead')
   }
-  const { leastRiser, mostRiser } = BY_USE[use]
+  const [leastRiser, mostRiser] = RISER_RANGE[use]
   const wanted = numberOrZero(brief.riser)
   const target = clamp(wanted > 0 ? wanted : (COMFORTABLE_STEP - going) / 2, leastRiser, mostRiser)
   let count = Math.max(2, Math.round(totalRise / target))

@@ -92,6 +92,10 @@ it.each<[StairBrief, string, string | undefined]>([
   [{ tread: { riser: 'open' } }, 'open-riser', 'warn'],
   [{ tread: { nosing: 'none' } }, 'nosing', 'warn'],
   [{ headroom_clear: 1999 }, 'headroom', 'fail'],
+  [{ kind: 'spiral' }, 'headroom', undefined],
+  [{ kind: 'spiral', spiral: { outer_d: 2400 } }, 'headroom', 'fail'],
+  [{ kind: 'spiral', spiral: { outer_d: 2400 }, headroom_clear: 2300 }, 'headroom', 'fail'],
+  [{ kind: 'spiral', spiral: { turn_deg: 450 }, total_rise: 3400 }, 'headroom', 'pass'],
   [{ total_rise: 10_001, kind: 'half', tread: { type: 'grating' } }, 'grating', 'fail'],
 ])('%j: %s is %s', (brief, id, text) => {
   if (text === undefined) expect(judged(brief)).not.toHaveProperty(id)

@@ -1,5 +1,5 @@
 import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/score-findings'
-import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { FLIGHT_RISERS, RISER_RANGE, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import type { StairFlight, StairLanding, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { type StringerCheck, stairStringerChecks } from '@/domain/outdoor/stairs/stair-stringer-checks'
 
@@ -42,22 +42,42 @@ interface StairBand {
 
 export const STAIR_BANDS: Readonly<Record<StairUse, StairBand>> = {
   public: {
-    ...{ riser: [115, 190], going: [250, 355], step: [550, 700], leastWidth: 1000, rail: [865, 1100], pitch: null },
+    riser: RISER_RANGE.public,
+    going: [250, 355],
+    step: [550, 700],
+    leastWidth: 1000,
+    rail: [865, 1100],
+    pitch: null,
     source: CLAUSES.goings,
   },
   private: {
-    ...{ riser: [115, 190], going: [240, 355], step: [550, 700], leastWidth: 900, rail: [865, 1100], pitch: null },
+    riser: RISER_RANGE.private,
+    going: [240, 355],
+    step: [550, 700],
+    leastWidth: 900,
+    rail: [865, 1100],
+    pitch: null,
     source: CLAUSES.housing,
   },
   industrial: {
-    ...{ riser: [130, 225], going: [215, 355], step: [540, 700], leastWidth: 600, rail: [900, 1100], pitch: [20, 45] },
+    riser: RISER_RANGE.industrial,
+    going: [215, 355],
+    step: [540, 700],
+    leastWidth: 600,
+    rail: [900, 1100],
+    pitch: [20, 45],
     source: CLAUSES.industrial,
   },
 }
 
 /** In a house. */
 export const SPIRAL_BAND: StairBand = {
-  ...{ riser: [140, 220], going: [210, 370], step: [590, 680], leastWidth: 900, rail: [865, 1100], pitch: null },
+  riser: [140, 220],
+  going: [210, 370],
+  step: [590, 680],
+  leastWidth: 900,
+  rail: [865, 1100],
+  pitch: null,
   source: CLAUSES.spiral,
 }
 
@@ -160,14 +180,14 @@ function flightFindings(plan: StairPlan, band: StairBand, flight: StairFlight): 
   const hasStringers = plan.scope !== 'balustrade' && !isSpiral(plan) && plan.stringer.type !== 'mono'
   return [
     verdict(
-      isWithin(risers, [2, 18]),
+      isWithin(risers, FLIGHT_RISERS),
       `${key}: ${risers} risers over ${run} run at ${pitch_deg}°.`,
       `${key} has ${risers} risers — a flight must have no more than 18 and no fewer than 2 (add a landing).`,
       {
         id: `flight-${key}`,
         rule: `Risers in ${key}`,
         measured: String(risers),
-        target: '2–18 per flight',
+        target: `${rangeText(FLIGHT_RISERS)} per flight`,
         source: riserClause(plan),
       },
     ),
@@ -404,8 +424,22 @@ function accessFindings({ use, tread }: StairPlan): CritiqueFinding[] {
   return findings
 }
 
-function headroomFindings({ headroom_clear: headroom, use }: StairPlan): CritiqueFinding[] {
-  if (typeof headroom !== 'number') return []
+/** Of a tread's depth; what reaches no farther over the next one is over its nosing alone. */
+const OVER_NOSING = 0.1
+
+/** Under a spiral that goes on above itself; null where it doesn't. */
+function headroomUnderSpiral({ spiral, risers, total_rise, tread }: StairPlan): number | null {
+  if (!spiral) return null
+  const treadsPerTurn = Math.floor(360 / spiral.theta_deg + OVER_NOSING)
+  // The floor before the first riser may lie under the last tread
+  return treadsPerTurn < risers ? (total_rise / risers) * treadsPerTurn - tread.thickness : null
+}
+
+function headroomFindings(plan: StairPlan): CritiqueFinding[] {
+  const { headroom_clear: given, use } = plan
+  const known = [given, headroomUnderSpiral(plan)].filter((headroom) => typeof headroom === 'number')
+  if (known.length === 0) return []
+  const headroom = Math.min(...known)
   return [
     verdict(headroom >= 2000, 'Headroom clears 2000.', 'Less than 2000 clear over the nosing line.', {
       id: 'headroom',

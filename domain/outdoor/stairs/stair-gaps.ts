@@ -1,0 +1,82 @@
+import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
+import type { StairLanding, StairPlan } from '@/domain/outdoor/stairs/stair-record'
+import { STAIR_ACTIONS, strengthOf, stringerProps, treadLoad } from '@/domain/outdoor/stairs/stair-stringer-checks'
+import { sum } from '@/domain/shared/numbers'
+
+/**
+ * What neither the critique of a stair nor the checks of its stringers look at, for the engineer. Certificates hold its
+ * members as they are, so these stay, and each sentence names what isn't covered.
+ */
+
+// Width
+
+/** How much of the treads the balustrade takes that stands on them, on both sides together. */
+function takenByRails({ balustrade, flights, model, spiral, width }: StairPlan): number {
+  const { left = null, right = null } = flights[0]?.lines ?? {}
+  const rail = model.parts.find(({ label }) => label?.startsWith('Handrail'))
+  if (balustrade.mount !== 'top' || !rail) return 0
+  const halfRail = (rail.helix?.dia ?? rail.h) / 2
+  if (spiral) return right === null ? 0 : spiral.outer_d / 2 - right + halfRail
+  const fromEdges = [...(left === null ? [] : [left]), ...(right === null ? [] : [width - right])]
+  // A post stands at the edge, with the rail over its middle
+  return sum(fromEdges.map((inset) => inset + Math.max(inset, halfRail)))
+}
+
+function narrowTreads(plan: StairPlan): string[] {
+  const { use, width } = plan
+  const { leastWidth } = STAIR_BANDS[use]
+  const clear = Math.round(width - takenByRails(plan))
+  if (width < leastWidth || clear >= leastWidth) return []
+  return [
+    `Clear width: the balustrade stands on the treads and leaves ${clear} mm between its rails, ${leastWidth} needed — the engineer moves it out, or the stair gets wider.`,
+  ]
+}
+
+// Landings
+
+/** From this fall on an opening needs more than a rail. */
+const BARRIER_FALL = 1000
+
+/** Between the flights of a dog-leg stair, where the landing has a rail alone. */
+function openWell({ balustrade, flights, members, stringer, width }: StairPlan, { key, top }: StairLanding): string[] {
+  const rail = members.find((member) => member.key === `${key}-well-rail`)
+  const line = flights[0]?.lines.right
+  if (!rail || typeof line !== 'number' || top < BARRIER_FALL) return []
+  const halfPost = Math.abs(line - width - (balustrade.mount === 'side' ? stringer.width : 0))
+  const opening = Math.round(rail.length_mm - 2 * halfPost)
+  if (opening <= SPHERE) return []
+  return [
+    `Landing ${key}: an opening of ${opening} mm between the flights has a rail and nothing under it — the engineer closes it.`,
+  ]
+}
+
+/** The beams on which flights end, each with half of these flights and half of the landing. */
+function weakBeams(plan: StairPlan, { key, kind, w, d }: StairLanding): string[] {
+  const { flights, members, use, width } = plan
+  const [first = 0, second = 0] = flights.map(({ run }) => (run / 2) * width)
+  const beams =
+    kind === 'half'
+      ? [{ of: `${key}-beams-z`, span: d, area: first + second + (w / 2) * d }]
+      : [
+          { of: `${key}-beams-z`, span: d, area: first + (w / 2) * d },
+          { of: `${key}-beams-x`, span: w, area: second + (d / 2) * w },
+        ]
+  return beams.flatMap(({ of, span, area }) => {
+    const beam = members.find((member) => member.key === of)
+    const props =
+      beam && stringerProps({ stringer: { type: 'pfc', designation: beam.designation, depth: 0, width: 0 } })
+    if (!props) return []
+    const loads = { ...STAIR_ACTIONS[use], gk: treadLoad(plan), width: area / span, share: 1 }
+    const { ratio } = strengthOf({ pitch_deg: 0 }, span, props, loads)
+    if (ratio <= 1) return []
+    return `Landing ${key}: its ${beam.designation} beams ${of} carry the flights over ${Math.round(span)} mm at ${Math.round(ratio * 100)} % — the engineer sizes them.`
+  })
+}
+
+// All
+
+export const stairGaps = (plan: StairPlan): string[] => [
+  ...plan.landings.flatMap((landing) => [...weakBeams(plan, landing), ...openWell(plan, landing)]),
+  ...narrowTreads(plan),
+]
