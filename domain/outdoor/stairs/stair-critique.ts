@@ -435,13 +435,17 @@ function headroomUnderSpiral({ spiral, risers, total_rise, tread }: StairPlan): 
   return treadsPerTurn < risers ? (total_rise / risers) * treadsPerTurn - tread.thickness : null
 }
 
+const LEAST_HEADROOM = 2000
+
+/** What the brief names is judged; a spiral that leaves too little under itself is told whatever it names. */
 function headroomFindings(plan: StairPlan): CritiqueFinding[] {
-  const { headroom_clear: given, use } = plan
-  const known = [given, headroomUnderSpiral(plan)].filter((headroom) => typeof headroom === 'number')
-  if (known.length === 0) return []
-  const headroom = Math.min(...known)
+  const { headroom_clear: named, use } = plan
+  const underSpiral = headroomUnderSpiral(plan)
+  const isLow = underSpiral !== null && underSpiral < LEAST_HEADROOM
+  const headroom = isLow ? Math.min(underSpiral, named ?? underSpiral) : named
+  if (typeof headroom !== 'number') return []
   return [
-    verdict(headroom >= 2000, 'Headroom clears 2000.', 'Less than 2000 clear over the nosing line.', {
+    verdict(headroom >= LEAST_HEADROOM, 'Headroom clears 2000.', 'Less than 2000 clear over the nosing line.', {
       id: 'headroom',
       rule: 'Headroom',
       measured: mm(headroom),
