@@ -22,9 +22,13 @@ beforeEach(async () => {
   budget = await firm.add('budget_lines', { project_id: job.id, trade: 'Electrical' })
   boreal = await firm.add('companies', { name: 'Boreal Electrical', abn: '51824753556' })
   other = await firm.add('companies', { name: 'Other Sparks', abn: '51824753556' })
-  // The same trade on a second job, which has nothing to do with this one.
+  // The same company and trade on a second job, and an order that was sent without a tender: neither has to do with it.
   const shed = await firm.add('projects', { name: 'Shed', status: 'in_progress' })
-  await addTender(other, { project_id: shed.id, status: 'accepted' })
+  const theirs = { project_id: shed.id, assignee_type: 'subcontractor', assignee_id: boreal.id, section: 'Electrical' }
+  await firm.add('work_orders', { ...theirs, value: 700 })
+  await firm.add('subcontractor_engagements', { project_id: shed.id, company_id: boreal.id, contract_amount: 700 })
+  await addTender(boreal, { project_id: shed.id, status: 'accepted' })
+  await addTender(boreal, { send_type: 'work_order', status: 'accepted' })
 })
 
 const addTender = (company: Row<'companies'>, more: Partial<Row<'work_order_sends'>> = {}) =>
@@ -47,9 +51,12 @@ const decline = (send: Row<'work_order_sends'>, context = manager) =>
   declineTender(context, { project_id: job.id, send_id: send.id })
 const sendNow = async ({ id }: Row<'work_order_sends'>) =>
   (await firm.admin.from('work_order_sends').select('*').eq('id', id).single()).data
-const orders = async () => (await firm.admin.from('work_orders').select('*').order('created_at')).data ?? []
-const engagementOf = async ({ id }: Row<'companies'>) =>
-  (await firm.admin.from('subcontractor_engagements').select('*').eq('company_id', id).single()).data
+const orders = async () =>
+  (await firm.admin.from('work_orders').select('*').eq('project_id', job.id).order('created_at')).data ?? []
+const engagementOf = async ({ id }: Row<'companies'>) => {
+  const engagements = firm.admin.from('subcontractor_engagements').select('*').eq('project_id', job.id)
+  return (await engagements.eq('company_id', id).single()).data
+}
 const committed = async () =>
   (await firm.admin.from('budget_lines').select('committed_cost').eq('id', budget.id).single()).data?.committed_cost
 const setStatus = (status: string) => firm.admin.from('projects').update({ status }).eq('id', job.id)
@@ -63,12 +70,9 @@ async function addPricedTender(company: Row<'companies'>, price: number, status 
   await firm.admin.from('cost_codes').insert({ organisation_id: firm.id, code: '310', name: section })
   const send = await addTender(company, { section })
   const submission = await firm.add('tender_submissions', { work_order_send_id: send.id, price, status })
-  await firm.add('documents', {
-    project_id: job.id,
-    name: 'Quote.pdf',
-    source_type: 'tender_submission',
-    source_id: submission.id,
-  })
+  const quote = { project_id: job.id, source_type: 'tender_submission', source_id: submission.id }
+  await firm.add('documents', { ...quote, name: 'Quote.pdf' })
+  await firm.add('documents', { ...quote, name: 'Old quote.pdf', deleted_at: '2026-03-09T00:00:00Z' })
   return send
 }
 async function addTask(trade: string) {
@@ -154,6 +158,7 @@ describe('an award on a won job', () => {
     expect(await award(send)).toMatchObject({ work_order: { created: true } })
     await decline(send)
     const draft = await firm.add('work_orders', { ...own, section: 'Solar', value: 1, created_at: '2026-03-01' })
+    await firm.add('work_orders', { ...own, section: 'Solar', assignee_id: other.id })
     const solar = await addTender(boreal, { section: 'Solar' })
     expect(await award(solar)).toMatchObject({ work_order: { id: draft.id, created: false, value: 20000 } })
     expect((await orders()).find(({ id }) => id === draft.id)).toMatchObject({ origin: 'award', value: 20000 })
@@ -331,7 +336,9 @@ describe('a decline', () => {
     const send = await addPricedTender(boreal, 18000)
     await addTask('Electrical')
     await award(send)
+    await award(await addTender(other, { section: 'electrical' }))
     const result = await decline(send)
+    expect((await engagementOf(other))?.awarded_at).not.toBeNull()
     expect(result).toMatchObject({
       was_awarded: true,
       work_order_reverted: true,
@@ -435,9 +442,15 @@ describe('before the win', () => {
       await addTender(other, { status: 'accepted', section: 'Solar', quoted_amount: 7000 }),
       await addTender(other, { status: 'accepted', section: 'Data', quoted_amount: null }),
     ]
-    const engaged = { project_id: job.id, retention_pct: 10 }
-    await firm.add('subcontractor_engagements', { ...engaged, company_id: boreal.id, contract_amount: 16000 })
-    await firm.add('subcontractor_engagements', { ...engaged, company_id: other.id, contract_amount: 9000 })
+    const engage = (company: Row<'companies'>, contract_amount: number, retention_pct: number) =>
+      firm.add('subcontractor_engagements', {
+        project_id: job.id,
+        company_id: company.id,
+        contract_amount,
+        retention_pct,
+      })
+    await engage(boreal, 16000, 10)
+    await engage(other, 9000, 5)
     await setStatus('awarded')
     const { raised, skipped } = await raiseDeferredCommitments(manager, job.id)
     expect(new Map(raised.map(({ send_id, value }) => [send_id, value]))).toEqual(
@@ -448,6 +461,6 @@ describe('before the win', () => {
     )
     const reason = 'No agreed or tendered price on the tender — award it again with the amount.'
     expect(skipped).toEqual([{ send_id: two[1]?.id, reason }])
-    expect((await orders()).map(({ retention_pct }) => retention_pct)).toEqual([10, 10])
+    expect((await orders()).map((order) => order.retention_pct).sort()).toEqual([10, 5])
   })
 })
