@@ -22,6 +22,7 @@ import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { deckGaps } from '@/domain/outdoor/decks/deck-gaps'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
+import { pergolaGaps } from '@/domain/outdoor/pergolas/pergola-gaps'
 import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
 import { stairGaps } from '@/domain/outdoor/stairs/stair-gaps'
@@ -113,30 +114,29 @@ async function frameOfUnit(db: Database, frame: FrameOfUnit): Promise<UnitDesign
   }
 }
 
+/** What a design's own list leaves out is the engineer's too. */
+const withGaps = (basis: StampBasis, gaps: readonly string[]): StampBasis => ({
+  ...basis,
+  engineer: [...basis.engineer, ...gaps],
+})
+
 /** From the brief as it is stored, which may hold anything. */
 function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<UnitDesign, 'designId'> | Refusal | null {
   if (kind === 'deck') {
     const design = designDeck(brief as DeckBrief)
-    const engineer = [...design.engineer, ...deckGaps(design)]
-    return {
-      kind,
-      basis: deckStampBasis({ ...design, engineer }),
-      fingerprint: deckFingerprint(brief as DeckBrief, design),
-    }
+    const basis = withGaps(deckStampBasis(design), deckGaps(design))
+    return { kind, basis, fingerprint: deckFingerprint(brief as DeckBrief, design) }
   }
   if (kind === 'pergola') {
     const design = designPergola(brief as PergolaBrief)
-    return { kind, basis: pergolaStampBasis(design), fingerprint: pergolaFingerprint(brief as PergolaBrief, design) }
+    const basis = withGaps(pergolaStampBasis(design), pergolaGaps(design))
+    return { kind, basis, fingerprint: pergolaFingerprint(brief as PergolaBrief, design) }
   }
   if (kind === 'stair') {
     const plan = planStair(brief as StairBrief)
     if ('error' in plan) return plan
-    const basis = stairStampBasis(plan)
-    return {
-      kind,
-      basis: { ...basis, engineer: [...basis.engineer, ...stairGaps(plan)] },
-      fingerprint: stairFingerprint(brief as StairBrief, plan),
-    }
+    const basis = withGaps(stairStampBasis(plan), stairGaps(plan))
+    return { kind, basis, fingerprint: stairFingerprint(brief as StairBrief, plan) }
   }
   return null
 }
