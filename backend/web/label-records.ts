@@ -66,5 +66,5 @@ export const MOST_COPIES = 99_999
 /** The number of a copy in an address or a form; null for what is none. */
 export function copyFrom(value: string | null | undefined): number | null {
   const copy = Number.parseInt(value ?? '', 10)
-  return copy && copy <= MOST_COPIES ? copy : null
+  return copy > 0 && copy <= MOST_COPIES ? copy : null
 }

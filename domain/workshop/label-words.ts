@@ -1,4 +1,5 @@
 import { counted } from '@/domain/shared/texts'
+import { MAKING_STAGE_LABELS, type ProductionStatus } from '@/domain/workshop/making-stages'
 
 /**
  * Every part, cabinet, joinery unit, crate and piece of equipment of the workshop carries a printed QR label. Here is
@@ -25,15 +26,12 @@ export const STAGE_WORDS = {
   not_started: 'Not started',
   materials_ordered: 'Materials ordered',
   materials_received: 'Materials in',
-  machining: 'Machining',
-  assembly: 'Assembly',
-  finishing: 'Finishing',
-  qa: 'QA',
+  ...MAKING_STAGE_LABELS,
   ready_to_dispatch: 'Ready to dispatch',
   dispatched: 'Dispatched',
   installed: 'Installed',
   complete: 'Complete',
-} as const
+} as const satisfies Record<ProductionStatus, string>
 export type UnitStage = keyof typeof STAGE_WORDS
 
 /** What a note left on a label is about. */
