@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { closePaperworkChases, recordJobPaperworkSkip } from '@/domain/crm/job-paperwork-skip'
 import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
 import type { LeadStageChangeInput } from '@/domain/crm/lead-stage-plan'
+import { acceptQuoteVersion } from '@/domain/crm/quotes/accept-quote'
 import { loadWinEvidence } from '@/domain/crm/win-evidence'
 import { winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
 import type { DomainEvent } from '@/domain/shared/events'
@@ -143,6 +144,18 @@ describe('a win', () => {
     const db = await failingClient(firm, 'GET lead_quote_versions', 'kind')
     await applyLeadStageChange({ ...context, db }, { lead_id: lead.id, new_stage: 'won', skip_paperwork: true })
     expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: null })
+  })
+
+  test('is at what the client accepts at that moment', async () => {
+    const quote = { lead_id: lead.id, status: 'submitted', sent_at: '2026-03-01' }
+    const first = await firm.add('lead_quote_versions', { ...quote, contract_value: 900, created_at: '2026-03-01' })
+    await firm.add('lead_quote_versions', { ...quote, contract_value: 700, created_at: '2026-03-02' })
+    const accepted = { orgId: firm.id, versionId: first.id, method: 'portal', acceptedByName: 'Robin Hale' }
+    const db = await overtakenClient(firm, 'PATCH leads', () => acceptQuoteVersion({ db: firm.admin }, accepted))
+    const input = { lead_id: lead.id, new_stage: 'won', skip_paperwork: true }
+    expect(await applyLeadStageChange({ ...context, db }, input)).toMatchObject({ ok: true, unchanged: true })
+    expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: 900 })
+    expect(await tasks()).toEqual([])
   })
 
   test('asks for none where the pipeline says so, nor on the way to another won stage', async () => {

@@ -162,7 +162,8 @@ export async function applyLeadStageChange(
   if (written.error) return refuse(500, written.error.message)
   const [moved] = written.data
   if (!moved) {
-    return (await hasLeft(db, lead, onlyAmong)) ? { ...result, unchanged: true } : refuse(404, 'Lead not found')
+    // Somebody has moved it just now, and it is decided anew what there is to do.
+    return (await hasMoved(db, lead)) ? applyLeadStageChange(context, input) : refuse(404, 'Lead not found')
   }
   if (!target) await leaveNamedStage(db, moved)
   await writeTimeline(db, moved, plan, input, skipped !== null)
@@ -187,21 +188,17 @@ function isThere(lead: Lead, newStage: string, target: TargetStage | null, input
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage
 }
 
-/** Whether it has come into another stage since it was read. */
-async function hasLeft(db: Database, lead: Lead, stages: readonly string[] | undefined): Promise<boolean> {
-  if (!stages) return false
-  const { data } = await db
-    .from('leads')
-    .select('stage')
-    .eq('organisation_id', lead.organisation_id)
-    .eq('id', lead.id)
-    .maybeSingle()
-  return data !== null && !stages.includes(data.stage)
+async function hasMoved(db: Database, { id, organisation_id: orgId, stage }: Lead): Promise<boolean> {
+  const now = db.from('leads').select('stage').eq('organisation_id', orgId).eq('id', id)
+  const { data } = await now.maybeSingle()
+  return data !== null && data.stage !== stage
 }
 
+/** No row when the lead has left `stages`, or was won by somebody else: that may be at another price. */
 function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
   // Without a named stage the lead leaves the one it stood on, or the board would still show it there.
   const leaves = Boolean(lead.pipeline_stage_id) && updates.pipeline_stage_id === undefined
+  const isWin = updates.stage === 'won' && lead.stage !== 'won'
   let tries = 0
   return surely(() => {
     const update = db
@@ -210,8 +207,10 @@ function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages:
       .eq('organisation_id', lead.organisation_id)
       .eq('id', lead.id)
     // When the answer was lost, the lead may be in the new stage already.
-    const from = stages && tries++ > 0 ? [...stages, updates.stage ?? lead.stage] : stages
-    return (from ? update.in('stage', from) : update).select('*')
+    const isRepeated = tries++ > 0
+    const from = stages && isRepeated ? [...stages, updates.stage ?? lead.stage] : stages
+    const fromStages = from ? update.in('stage', from) : update
+    return (isWin && !isRepeated ? fromStages.neq('stage', 'won') : fromStages).select('*')
   })
 }
 
