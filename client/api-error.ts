@@ -48,7 +48,7 @@ export function asFailedSave(failure: unknown): unknown {
   const isUnanswered =
     isLostConnection(failure) ||
     failure instanceof SyntaxError ||
-    (failure instanceof Error && failure.message === TOO_SLOW) ||
+    (failure instanceof Error && [TOO_SLOW, UNREADABLE].includes(failure.message)) ||
     (failure instanceof ApiError && failure.status >= 500)
   if (isUnanswered) unansweredSaves.add(failure as object)
   return failure
@@ -60,7 +60,7 @@ export const fieldOf = (value: unknown, name: string): unknown =>
 
 const NO_ACCESS = "You don't have access to this."
 const OUR_FAULT = 'Something went wrong on our side. Try again in a minute.'
-const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
+export const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
 
 /** What databases, parsers and engines say to developers, and what it means to a person. The first that fits counts. */
 const TECHNICAL: readonly (readonly [RegExp, string])[] = [

@@ -2,6 +2,7 @@ import { type ContactCompany, type ContactPerson, contactsApi } from '@/client/c
 import { countOf, openTasksToCount } from '@/client/counts'
 import { supabase } from '@/client/supabase'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import { withQuery } from '@/client/web-address'
 import { localDay } from '@/domain/shared/days'
@@ -57,7 +58,9 @@ export interface CardPerson {
 }
 
 export async function cardPerson(id: string): Promise<CardPerson | null> {
-  const { people } = await web<{ people?: ContactPerson[] }>(withQuery('/api/contacts/people', { id, limit: 1 }))
+  const { people } = await notEmpty(
+    web<{ people?: ContactPerson[] }>(withQuery('/api/contacts/people', { id, limit: 1 })),
+  )
   const person = people?.[0]
   if (!person) return null
   const company = person.company_id ? await orNull(contactsApi.company(person.company_id)) : null

@@ -1,6 +1,7 @@
 import { apiClient, unwrap } from '@/client/api'
 import { sendMessage } from '@/client/chat-stream'
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 
 export type { ChatAttachment, ReplyHandlers, Sending, SendOptions } from '@/client/chat-stream'
@@ -60,26 +61,32 @@ const inThread = (threadId: string) => ({ params: { path: { threadId } } })
 
 export const chatApi = {
   listThreads: (projectId?: string | null): Promise<ChatThread[]> =>
-    unwrap(apiClient.GET<ChatThread[]>('/chat/threads', { params: { query: { project_id: projectId || undefined } } })),
+    notEmpty(
+      unwrap(
+        apiClient.GET<ChatThread[]>('/chat/threads', { params: { query: { project_id: projectId || undefined } } }),
+      ),
+    ),
 
   /** With its messages, oldest first. */
   getThread: (threadId: string): Promise<{ thread: ChatThread; messages: ChatMessage[] }> =>
-    unwrap(apiClient.GET('/chat/threads/{threadId}', inThread(threadId))),
+    notEmpty(unwrap(apiClient.GET('/chat/threads/{threadId}', inThread(threadId)))),
 
   /** `pinned`: the person chose the mode, so the assistant keeps to it. */
   createThread: (
     thread: { mode: string; project_id?: string | null; pinned?: boolean },
     { saveId }: SaveOptions = {},
   ): Promise<ChatThread> =>
-    unwrap(
-      apiClient.POST('/chat/threads', {
-        body: {
-          mode: thread.mode,
-          ...(thread.project_id && { project_id: thread.project_id }),
-          ...(thread.pinned && { mode_selected_by: 'user' }),
-        },
-        saveId,
-      }),
+    notEmpty(
+      unwrap(
+        apiClient.POST('/chat/threads', {
+          body: {
+            mode: thread.mode,
+            ...(thread.project_id && { project_id: thread.project_id }),
+            ...(thread.pinned && { mode_selected_by: 'user' }),
+          },
+          saveId,
+        }),
+      ),
     ),
 
   archiveThread: async (threadId: string): Promise<void> => {
@@ -106,7 +113,7 @@ interface SentMode {
 
 /** The modes to offer, as the web app lists them. */
 export async function loadChatModes(): Promise<ChatMode[]> {
-  const { modes = [] } = await web<{ modes?: SentMode[] }>('/api/chat/modes')
+  const { modes = [] } = await notEmpty(web<{ modes?: SentMode[] }>('/api/chat/modes'))
   const offered = modes
     .filter(({ slug }) => !isHidden(slug))
     .map(({ slug, display_name, description }) => ({

@@ -2,6 +2,7 @@ import { changeTask } from '@/client/change-task'
 import { createListeners } from '@/client/listeners'
 import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import { withQuery } from '@/client/web-address'
 
@@ -96,7 +97,7 @@ const changeDraft = ({ projectId, taskId }: DraftReply, change: object, options?
 export const commsApi = {
   async load(projectId: string | null = null): Promise<CommsList> {
     const before = signOuts
-    const list = await web<CommsList>(withQuery('/api/comms', { project: projectId }))
+    const list = await notEmpty(web<CommsList>(withQuery('/api/comms', { project: projectId })))
     if (before !== signOuts) return list
     lastLoaded = { projectId, list }
     loads.tell()

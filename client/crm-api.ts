@@ -2,6 +2,7 @@ import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/c
 import { type SaveOptions, stepOf } from '@/client/save-id'
 import { signedInUserId } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, web, webForm } from '@/client/web'
 import type { LeadView } from '@/domain/crm/lead-view'
 import { builtInSetup, loadPipelineSetup, type PipelineSetup } from '@/domain/crm/pipeline-setup'
@@ -17,6 +18,7 @@ export {
   stageTone,
   viewOf,
 } from '@/domain/crm/lead-view'
+
 export { defaultPipeline } from '@/domain/crm/pipeline-stages'
 
 /** Leads and pipelines are read from the database; every change goes through the web app, which knows what follows. */
@@ -101,9 +103,9 @@ export const crmApi = {
     web(leadPath(leadId, '/activities'), { method: 'POST', body, saveId }),
 
   createLead: (body: Body, { saveId }: SaveOptions = {}): Promise<{ id: string }> =>
-    web('/api/crm/leads', { method: 'POST', body, saveId }),
+    notEmpty(web('/api/crm/leads', { method: 'POST', body, saveId })),
 
-  winEvidence: (leadId: string): Promise<WinEvidenceAnswer> => web(leadPath(leadId, '/win-evidence')),
+  winEvidence: (leadId: string): Promise<WinEvidenceAnswer> => notEmpty(web(leadPath(leadId, '/win-evidence'))),
 
   /** With a job the paper belongs to it, and is filed as what won it. */
   async fileWinPaper(

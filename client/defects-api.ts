@@ -1,4 +1,5 @@
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
 
@@ -22,13 +23,13 @@ export interface NewDefect {
 const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}/defects`
 
 export const defectsApi = {
-  list: (projectId: string): Promise<Defect[]> => web<Defect[]>(pathOf(projectId)),
+  list: (projectId: string): Promise<Defect[]> => notEmpty(web<Defect[]>(pathOf(projectId))),
 
   create: (projectId: string, defect: NewDefect, { saveId }: SaveOptions = {}): Promise<Defect> =>
-    web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId }),
+    notEmpty(web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId })),
 
   setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
-    web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } }),
+    notEmpty(web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } })),
 
   /** How it looked before it was mended, or after. */
   addPhotos: (

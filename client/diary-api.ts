@@ -1,5 +1,6 @@
 import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
 
@@ -28,7 +29,7 @@ const pathOf = (projectId: string, entryId?: string) =>
   `/api/projects/${encodeURIComponent(projectId)}/diary${entryId ? `/${encodeURIComponent(entryId)}` : ''}`
 
 export const diaryApi = {
-  list: (projectId: string): Promise<DiaryPage> => web<DiaryPage>(`${pathOf(projectId)}?limit=30`),
+  list: (projectId: string): Promise<DiaryPage> => notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=30`)),
 
   /** The status of a day's entry, "none" without one, or null when it couldn't be read. */
   async dayStatus(projectId: string, day: string): Promise<string | null> {
@@ -47,7 +48,7 @@ export const diaryApi = {
 
   /** Today's entry, whether or not it was there. */
   openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
-    web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} }),
+    notEmpty(web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} })),
 
   add: (
     projectId: string,
@@ -55,7 +56,7 @@ export const diaryApi = {
     item: DiaryItem,
     { saveId }: SaveOptions = {},
   ): Promise<{ entry: DiaryEntry }> =>
-    web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId }),
+    notEmpty(web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId })),
 
   addPhotos: (
     projectId: string,

@@ -1,5 +1,6 @@
 import type { SaveOptions } from '@/client/save-id'
 import { supabase } from '@/client/supabase'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { Row } from '@/domain/shared/tables'
 
@@ -39,7 +40,7 @@ export const documentsApi = {
 
   /** A link that opens the file, for a while. */
   signedUrl: async (path: string | null): Promise<string> =>
-    (await web<{ url: string }>('/api/documents/signed-url', { method: 'POST', body: { path } })).url,
+    (await notEmpty(web<{ url: string }>('/api/documents/signed-url', { method: 'POST', body: { path } }))).url,
 
   upload,
 

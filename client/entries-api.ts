@@ -2,6 +2,7 @@ import { api } from '@/client/api'
 import { fieldOf } from '@/client/api-error'
 import type { PhotoFile } from '@/client/photos'
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { webForm } from '@/client/web'
 import type { EntryOption } from '@/domain/documents/entry-form'
 import type { EntryKindOffer, EntrySaveBody, ReadResult } from '@/domain/documents/entry-state'
@@ -24,7 +25,7 @@ const isOffer = (value: unknown): value is EntryKindOffer => isRecord(value) && 
 export const entriesApi = {
   /** The kinds that this person may record. */
   async kinds(): Promise<EntryKindOffer[]> {
-    const kinds = fieldOf(await api('/api/entries/kinds'), 'kinds')
+    const kinds = fieldOf(await notEmpty(api('/api/entries/kinds')), 'kinds')
     return Array.isArray(kinds) ? kinds.filter(isOffer) : []
   },
 
@@ -48,16 +49,16 @@ export const entriesApi = {
   },
 
   read: (documentId: string, kind: string): Promise<ReadResult> =>
-    api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind } }),
+    notEmpty(api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind } })),
 
   async options(kind: string, projectId: string | null): Promise<EntryChoices> {
-    const answer = await api('/api/entries/options', { query: { kind, project_id: projectId } })
+    const answer = await notEmpty(api('/api/entries/options', { query: { kind, project_id: projectId } }))
     const options = fieldOf(answer, 'options')
     return isRecord(options) ? (options as EntryChoices) : {}
   },
 
   save: (entry: EntrySaveBody, { saveId }: SaveOptions = {}): Promise<SavedEntry> =>
-    api<SavedEntry>('/api/entries', { method: 'POST', body: entry, saveId }),
+    notEmpty(api<SavedEntry>('/api/entries', { method: 'POST', body: entry, saveId })),
 
   /** Says that the document is only to be kept, with no further action. */
   keep: (documentId: string): Promise<unknown> =>

@@ -1,4 +1,5 @@
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, type FormEntry, web, webForm } from '@/client/web'
 import { withQuery } from '@/client/web-address'
 import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-words'
@@ -88,17 +89,17 @@ function send<Answer>(
 
 export const labelsApi = {
   read: <Answer = LabelRead>(token: string, view?: string | null, copy?: number | null): Promise<Answer> =>
-    web<Answer>(withQuery(pathOf(token), { view, c: copy || null })),
+    notEmpty(web<Answer>(withQuery(pathOf(token), { view, c: copy || null }))),
 
   session: (token: string, pin: string): Promise<SitePassAnswer> =>
-    web<SitePassAnswer>(pathOf(token, 'session'), { method: 'POST', body: { pin } }),
+    notEmpty(web<SitePassAnswer>(pathOf(token, 'session'), { method: 'POST', body: { pin } })),
 
   /** `repeat` tells that it was recorded before. */
   arrived: (token: string, copy?: number | null, proof?: LabelProof): Promise<{ repeat?: boolean }> =>
     post(pathOf(token, 'arrived'), { copy }, proof),
 
   notes: <Answer = { notes: unknown[] }>(token: string, proof?: LabelProof): Promise<Answer> =>
-    web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) }),
+    notEmpty(web<Answer>(pathOf(token, 'notes'), { headers: headersOf(proof) })),
 
   note: (
     token: string,

@@ -1,6 +1,7 @@
 import { apiClient, unwrap } from '@/client/api'
 import { PROPOSALS_LISTED } from '@/client/list-limits'
 import { stepOf } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 
@@ -12,7 +13,7 @@ const forget = () => {
 /** The tab bar and Today ask in the same moment, and one answer serves both. A moment later it could be an old one. */
 function askPending(): Promise<PendingSummary> {
   if (justAsked) return justAsked
-  const answer = unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending'))
+  const answer = notEmpty(unwrap(apiClient.GET<PendingSummary>('/money/proposals/pending')))
   justAsked = answer
   setTimeout(forget, 0)
   answer.then(forget, forget)
@@ -23,10 +24,12 @@ function askPending(): Promise<PendingSummary> {
 export const moneyApi = {
   /** Those of one job, or of the whole firm. */
   open: (projectId?: string | null): Promise<MoneyProposal[]> =>
-    unwrap(
-      apiClient.GET<MoneyProposal[]>('/money/proposals', {
-        params: { query: { status: 'open', project_id: projectId || undefined, limit: PROPOSALS_LISTED } },
-      }),
+    notEmpty(
+      unwrap(
+        apiClient.GET<MoneyProposal[]>('/money/proposals', {
+          params: { query: { status: 'open', project_id: projectId || undefined, limit: PROPOSALS_LISTED } },
+        }),
+      ),
     ),
 
   /** Those that wait on the signed-in person, in figures. */

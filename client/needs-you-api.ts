@@ -1,3 +1,4 @@
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 
 /** One line of what needs the signed-in person: "3 bills to approve". */
@@ -15,7 +16,7 @@ export interface NeedsYouItem {
 
 export const needsYouApi = {
   async list(): Promise<NeedsYouItem[]> {
-    const answer = await web<{ items?: NeedsYouItem[] }>('/api/tasks/needs-you')
+    const answer = await notEmpty(web<{ items?: NeedsYouItem[] }>('/api/tasks/needs-you'))
     return answer.items ?? []
   },
 }

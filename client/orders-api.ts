@@ -1,3 +1,4 @@
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import type { ReceiptLine } from '@/domain/procurement/goods-receipt'
 import type { RecordedDelivery } from '@/domain/procurement/record-delivery'
@@ -54,12 +55,12 @@ const receiptsOf = (projectId: string, orderId: string) =>
 /** The orders of a job, and the goods received against them. */
 export const ordersApi = {
   list: async (projectId: string): Promise<Order[]> =>
-    (await web<{ orders?: Order[] | null } | undefined>(pathOf(projectId)))?.orders ?? [],
+    (await notEmpty(web<{ orders?: Order[] | null }>(pathOf(projectId)))).orders ?? [],
 
   load: (projectId: string, orderId: string): Promise<OrderReceipts> =>
-    web<OrderReceipts>(receiptsOf(projectId, orderId)),
+    notEmpty(web<OrderReceipts>(receiptsOf(projectId, orderId))),
 
   /** The receipt's own key sees to it that it is booked once. */
   receive: (projectId: string, orderId: string, receipt: NewReceipt): Promise<ReceiptResult> =>
-    web<ReceiptResult>(receiptsOf(projectId, orderId), { method: 'POST', body: receipt }),
+    notEmpty(web<ReceiptResult>(receiptsOf(projectId, orderId), { method: 'POST', body: receipt })),
 }

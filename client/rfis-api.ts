@@ -1,4 +1,5 @@
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/web'
 import type { LoadedRfi, NewRfi, RfiTransitionInput } from '@/domain/projects/rfis'
 import type { Row } from '@/domain/shared/tables'
@@ -39,19 +40,19 @@ const pathOf = (projectId: string, rfiId?: string): string => {
 
 /** The questions that a job has put to its designers, its client and its subcontractors. */
 export const rfisApi = {
-  list: (projectId: string): Promise<Rfi[]> => web<Rfi[]>(pathOf(projectId)),
+  list: (projectId: string): Promise<Rfi[]> => notEmpty(web<Rfi[]>(pathOf(projectId))),
 
-  get: (projectId: string, rfiId: string): Promise<RfiDetail> => web<RfiDetail>(pathOf(projectId, rfiId)),
+  get: (projectId: string, rfiId: string): Promise<RfiDetail> => notEmpty(web<RfiDetail>(pathOf(projectId, rfiId))),
 
   raise: (
     projectId: string,
     rfi: NewRfi,
     { saveId }: SaveOptions = {},
   ): Promise<{ id: string; rfi_number: string | null }> =>
-    web(pathOf(projectId), { method: 'POST', body: rfi, saveId }),
+    notEmpty(web(pathOf(projectId), { method: 'POST', body: rfi, saveId })),
 
   act: (projectId: string, rfiId: string, change: RfiChange, { saveId }: SaveOptions = {}): Promise<RfiChanged> =>
-    web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change, saveId }),
+    notEmpty(web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change, saveId })),
 
   attach: (
     projectId: string,

@@ -1,4 +1,5 @@
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import { type OpenShift, planMerge, type ShiftChange, type SiteWarning } from '@/domain/projects/site-shifts'
 
@@ -102,7 +103,7 @@ const endShift = (shiftId: string, time: Date) => changeShift(shiftId, { end_tim
 
 export const siteApi = {
   load: (projectId: string): Promise<SiteView> =>
-    web<SiteView>(`/api/projects/${encodeURIComponent(projectId)}/site-home`),
+    notEmpty(web<SiteView>(`/api/projects/${encodeURIComponent(projectId)}/site-home`)),
 
   signOut: endShift,
   setEnd: endShift,
@@ -114,7 +115,7 @@ export const siteApi = {
 
   /** Only the answer tells the PIN. */
   approveAccess: (crewMemberId: string, { saveId }: SaveOptions = {}): Promise<Approval> =>
-    web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId }),
+    notEmpty(web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId })),
 
   declineAccess: (crewMemberId: string): Promise<unknown> =>
     web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),

@@ -1,5 +1,6 @@
 import { ApiError } from '@/client/api-error'
 import { supabase } from '@/client/supabase'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import { withLineKind } from '@/domain/estimates/estimate-line-kinds'
 import type { Instant } from '@/domain/shared/days'
@@ -13,6 +14,7 @@ export {
   readRecommendation,
   type TenderRecommendation,
 } from '@/domain/tenders/board-entries'
+
 export { boardTally, chaseToday, filterCounts, matchesFilter, SEND_STATUS } from '@/domain/tenders/tenders-board'
 
 export interface TendersBoard {
@@ -119,9 +121,11 @@ export const tendersApi = {
 
   /** Texts the tenderer and answers on their invitation. `force` also when they were chased a moment ago. */
   chase: (projectId: string, sendId: string, force = false): Promise<ChaseResult> =>
-    web<ChaseResult>(
-      `/api/projects/${encodeURIComponent(projectId)}/tender-sends/${encodeURIComponent(sendId)}/chase`,
-      { method: 'POST', body: force ? { force: true } : {} },
+    notEmpty(
+      web<ChaseResult>(
+        `/api/projects/${encodeURIComponent(projectId)}/tender-sends/${encodeURIComponent(sendId)}/chase`,
+        { method: 'POST', body: force ? { force: true } : {} },
+      ),
     ),
 }
 

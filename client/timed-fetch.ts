@@ -1,4 +1,4 @@
-import { TOO_SLOW, throwLostConnection } from '@/client/api-error'
+import { TOO_SLOW, throwLostConnection, UNREADABLE } from '@/client/api-error'
 
 /** Every request ends: after a minute, an upload or the reading of a paper after ten. */
 export const REQUEST_LIMIT_MS = 60_000
@@ -80,3 +80,10 @@ export const isRedirect = (response: Response): boolean =>
 
 /** What an answer holds. Many have no body. */
 export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer
+
+/** For an answer that must hold a list or a record: an empty one comes of a broken connection, and doesn't mean "none". */
+export async function notEmpty<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const held = await answer
+  if (held === undefined || held === null) throw new Error(UNREADABLE)
+  return held
+}

@@ -1,4 +1,5 @@
 import type { SaveOptions } from '@/client/save-id'
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import type { VariationReason, VariationStatus } from '@/domain/projects/variation-statuses'
 import type { Row } from '@/domain/shared/tables'
@@ -35,11 +36,11 @@ export interface NewVariation {
 const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}/variations`
 
 export const variationsApi = {
-  list: (projectId: string): Promise<Variation[]> => web<Variation[]>(pathOf(projectId)),
+  list: (projectId: string): Promise<Variation[]> => notEmpty(web<Variation[]>(pathOf(projectId))),
 
   /** It gets its number and the job's margin from the web app, and starts as a draft. */
   raise: (projectId: string, variation: NewVariation, { saveId }: SaveOptions = {}): Promise<Variation> =>
-    web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId }),
+    notEmpty(web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId })),
 
   setStatus: (
     { id, project_id }: Pick<Variation, 'id' | 'project_id'>,

@@ -1,3 +1,4 @@
+import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 import type { Station, WorkshopUnit } from '@/domain/workshop/station-rules'
 
@@ -66,13 +67,13 @@ function filterQuery(filters: Readonly<Record<string, string | number | boolean 
 
 export const workshopApi = {
   units: (filters: Parameters<typeof filterQuery>[0] = {}): Promise<WorkshopUnits> =>
-    web<WorkshopUnits>(`/api/workshop/units${filterQuery(filters)}`),
+    notEmpty(web<WorkshopUnits>(`/api/workshop/units${filterQuery(filters)}`)),
 
-  stations: (): Promise<readonly Station[]> => web<readonly Station[]>('/api/joinery/stations'),
+  stations: (): Promise<readonly Station[]> => notEmpty(web<readonly Station[]>('/api/joinery/stations')),
 
   /** Fails with "unknown_pin", "too_many_attempts" or "inactive_crew". */
   signOn: (pin: string): Promise<StationSignOn> =>
-    web<StationSignOn>('/api/workshop/station/sign-on', { method: 'POST', body: { pin } }),
+    notEmpty(web<StationSignOn>('/api/workshop/station/sign-on', { method: 'POST', body: { pin } })),
 
   /** For the worker whose pass it is: whether they are clocked in, clocks them in, or off. */
   clock: (
@@ -80,14 +81,16 @@ export const workshopApi = {
     pass: string,
     { locationId, splits, closeSite }: ClockOptions = {},
   ): Promise<ClockAnswer> =>
-    web<ClockAnswer>('/api/workshop/station/clock', {
-      method: 'POST',
-      body: {
-        intent,
-        ...(locationId != null && { location_id: locationId }),
-        ...(splits && { splits }),
-        ...(closeSite === true && { close_site: true }),
-      },
-      headers: { 'x-tarnel-station-pass': pass },
-    }),
+    notEmpty(
+      web<ClockAnswer>('/api/workshop/station/clock', {
+        method: 'POST',
+        body: {
+          intent,
+          ...(locationId != null && { location_id: locationId }),
+          ...(splits && { splits }),
+          ...(closeSite === true && { close_site: true }),
+        },
+        headers: { 'x-tarnel-station-pass': pass },
+      }),
+    ),
 }
