@@ -7,7 +7,7 @@ import { catalogueOf } from '@/backend/rest/catalogue'
 import type { Backend } from '@/backend/services'
 import { anonKey, serviceKey, serviceToken, signToken } from '@/backend/token'
 import type { Database, DomainContext } from '@/domain/shared/context'
-import { recordEvent } from '@/domain/shared/events'
+import { recordEvent } from '@/domain/shared/stored-events'
 import type { Row, Schema, Tables } from '@/domain/shared/tables'
 import { workerDatabase } from '@/tests/snapshot'
 

@@ -4,8 +4,8 @@ import { type Fields, fieldsOf, readForm, readJson } from '@/backend/web/bodies'
 import { clientWith, loadPerson, type Person, sessionOf, signInRefusal } from '@/backend/web/caller'
 import type { Access, Answer, FirmCall } from '@/backend/web/route'
 import type { Found } from '@/backend/web/route-list'
-import { recordEvent } from '@/domain/shared/events'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { recordEvent } from '@/domain/shared/stored-events'
 
 /** Checks who is asking, hands the route what it needs, and turns its answer into a response. */
 

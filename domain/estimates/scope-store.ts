@@ -17,10 +17,11 @@ import {
 } from '@/domain/estimates/scope-model'
 import { type ScopeTexts, scopeMoneyLines } from '@/domain/estimates/scope-validation'
 import type { DomainContext } from '@/domain/shared/context'
-import { type DomainEvent, raiseOrRecordEvent } from '@/domain/shared/events'
+import type { DomainEvent } from '@/domain/shared/events'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById, pagedByIdIn, type ReadError, sortedBy } from '@/domain/shared/paged-reads'
+import { raiseOrRecordEvent } from '@/domain/shared/stored-events'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 

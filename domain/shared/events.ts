@@ -1,7 +1,3 @@
-import type { Database, DomainContext } from '@/domain/shared/context'
-import { failureText } from '@/domain/shared/refusals'
-import { isTakenError } from '@/domain/shared/taken'
-
 /** Something that happened and that other areas may act on. */
 export interface DomainEvent {
   type: string
@@ -23,34 +19,5 @@ export async function raiseEvent<Event extends Pick<DomainEvent, 'type'>>(
     await context.emit?.(event)
   } catch (error) {
     console.error(`[events] ${event.type} was not raised`, error)
-  }
-}
-
-/** The `emit` of a context that keeps its events in `domain_events`. An event with a key that is already there is the same event. */
-export async function recordEvent(db: Database, event: DomainEvent, now = new Date()): Promise<void> {
-  const { error } = await db.from('domain_events').insert({
-    type: event.type,
-    source: 'app_emit',
-    org_id: event.orgId,
-    actor_user_id: event.actorUserId ?? null,
-    subject_type: event.subjectType ?? null,
-    subject_id: event.subjectId ?? null,
-    payload: event.payload,
-    idempotency_key: event.idempotencyKey ?? null,
-    occurred_at: now.toISOString(),
-  })
-  if (error && !isTakenError(error)) throw new Error(error.message)
-}
-
-/** Raises an event of an area that stores its own where nobody else takes them. Best effort, as above. */
-export async function raiseOrRecordEvent(
-  { db, emit, now }: Pick<DomainContext, 'db' | 'emit' | 'now'>,
-  event: DomainEvent,
-  area: string,
-): Promise<void> {
-  try {
-    await (emit ? emit(event) : recordEvent(db, event, now?.()))
-  } catch (error) {
-    console.warn(`[${area}] ${event.type} not stored: ${failureText(error)}`)
   }
 }
