@@ -173,6 +173,11 @@ describe('reading', () => {
       ),
       [{ project_tasks: [{ title: 'Frame', below: [{ title: 'Floor', projects: { name: 'Barn' } }] }] }],
     ],
+    [
+      'a list below a single row',
+      jobs((from) => from.select('companies(projects(name))').eq('name', 'Shed')),
+      [{ companies: { projects: named('Shed') } }],
+    ],
   ])('%s', async (_name, read, expected) => {
     await addJobs()
     expect(await read()).toEqual(expected)
@@ -355,6 +360,12 @@ describe('refusals', () => {
     ],
     ['an unknown relation', () => db.from(key).select('name, leads_x(name)'), 400, 'PGRST200'],
     ['a relation with two keys', () => db.from('rfis').select('profiles(full_name)'), 300, 'PGRST201'],
+    [
+      'rows that multiply',
+      () => db.from(key).select('project_tasks(projects(project_tasks(projects(project_tasks(projects(name))))))'),
+      501,
+      '',
+    ],
     ['an unknown procedure', () => db.rpc('next_project_number', { p_job: 1 } as never), 404, 'PGRST202'],
     ['a text that is no id', () => db.from(key).select().eq('id', "' or 1=1 --"), 400, '22P02'],
     ['SQL as an operator', () => db.from(key).select().filter('name', 'eq;drop', 'x'), 400, 'PGRST100'],

@@ -167,6 +167,28 @@ function countLabel(table: Table, node: Node): string | null {
   return counts && !table.columns.has('count') ? (item.label ?? 'count') : null
 }
 
+/**
+ * A list below a single row, such as the tasks of a task's job, comes again for each row that leads to it. Where one such
+ * list leads to another their rows multiply, and the embedded database can't be stopped before it has read them all.
+ */
+const MOST_REPEATED_LISTS = 1
+
+function repeatedLists(catalogue: Catalogue, from: Table, node: Node, belowOne = false): number {
+  let found = 0
+  for (const { target, hint, node: below } of embedsOf(node)) {
+    const { table, many } = linkTo(catalogue, from.name, target, hint)
+    if (many && belowOne) found++
+    found += repeatedLists(catalogue, table, below, !many)
+  }
+  return found
+}
+
+function refuseRepeatedLists(catalogue: Catalogue, table: Table, node: Node): void {
+  if (repeatedLists(catalogue, table, node) <= MOST_REPEATED_LISTS) return
+  const why = 'The local backend reads one list below a single row, not several. Ask for the others by themselves.'
+  throw new RestError(501, null, why)
+}
+
 export interface ReadSql {
   rows: string
   /** Counts all rows that fit, whatever the limit. */
@@ -185,6 +207,7 @@ export function readSql(
   options: { source?: string; within?: string[]; maxRows?: number; depth?: string } = {},
 ): ReadSql {
   const { source = publicName(table.name), within = [], maxRows, depth = 't' } = options
+  if (depth === 't') refuseRepeatedLists(catalogue, table, node)
   const place: Place = {
     table,
     alias: depth,

@@ -140,16 +140,24 @@ async function remove(call: Call): Promise<unknown> {
  */
 const OPENS =
   /^(?:application\/pdf|text\/plain|image\/(?:png|jpeg|gif|webp|avif|heic|heif|bmp|tiff)|(?:audio|video)\/[\w.+-]+)$/
+/** Whatever else came with a type is left out: browsers take "image/png;,text/html" for a page. */
+const CHARSET = /;\s*charset="?([\w-]+)/i
 /** A picture too, but one that can hold scripts: it shows inside a page, and is saved when it is opened by itself. */
 const DRAWING = 'image/svg+xml'
+
+function typeToSend(stored: string): { type: string; opens: boolean } {
+  const type = stored.split(';')[0]?.trim().toLowerCase() ?? ''
+  if (!OPENS.test(type)) return { type: type === DRAWING ? DRAWING : 'application/octet-stream', opens: false }
+  const charset = type === 'text/plain' && CHARSET.exec(stored)?.[1]
+  return { type: charset ? `${type}; charset=${charset}` : type, opens: true }
+}
 
 async function send(call: Call, object: StoredObject): Promise<Response> {
   const { metadata } = object
   const download = call.url.searchParams.get('download')
-  const type = metadata.mimetype.split(';')[0]?.trim().toLowerCase() ?? ''
-  const opens = OPENS.test(type)
+  const { type, opens } = typeToSend(metadata.mimetype)
   const headers = new Headers({
-    'content-type': opens ? metadata.mimetype : type === DRAWING ? DRAWING : 'application/octet-stream',
+    'content-type': type,
     'content-length': String(metadata.size),
     'cache-control': metadata.cacheControl,
     'last-modified': object.updated_at.toUTCString(),

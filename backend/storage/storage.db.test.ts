@@ -47,6 +47,8 @@ test.each([
   ['application/pdf', true, 'application/pdf'],
   ['text/plain; charset=utf-8', true, 'text/plain; charset=utf-8'],
   ['Image/PNG', true, 'image/png'],
+  ['image/png;,text/html', true, 'image/png'],
+  ['text/plain; charset=utf-8,text/html', true, 'text/plain; charset=utf-8'],
   ['image/svg+xml', false, 'image/svg+xml'],
   ['text/html', false, 'application/octet-stream'],
   ['application/xhtml+xml', false, 'application/octet-stream'],
