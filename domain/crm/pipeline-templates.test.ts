@@ -50,15 +50,22 @@ describe('installed', () => {
       name: 'Maintenance & service',
       suits: 'Repairs, make-goods, insurance and facilities work.',
       stages: [
-        ...['Request', 'Inspect', 'Quote', 'Awaiting approval'],
-        ...['Won', 'Lost', 'On hold', 'Regular client', 'No longer a client'],
+        'Request',
+        'Inspect',
+        'Quote',
+        'Awaiting approval',
+        'Won',
+        'Lost',
+        'On hold',
+        'Regular client',
+        'No longer a client',
       ],
       fields: ['Priority', 'Purchase order', 'Site access', 'Insurance claim number'],
     })
-    expect(installed('maintenance_service').map(({ name }) => name)).toEqual([
-      ...['Request', 'Inspect', 'Quote', 'Awaiting approval'],
-      ...['Won', 'Regular client', 'No longer a client', 'Lost', 'On hold'],
-    ])
+    const names = installed('maintenance_service').map(({ name }) => name)
+    expect(names.join(', ')).toBe(
+      'Request, Inspect, Quote, Awaiting approval, Won, Regular client, No longer a client, Lost, On hold',
+    )
   })
 
   test('prospects wait outside the forecast and never go stale', () => {

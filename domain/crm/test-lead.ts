@@ -9,13 +9,14 @@ export const TEST_LEAD_WHY_LABEL = {
 } as const
 export type TestLeadReason = keyof typeof TEST_LEAD_WHY_LABEL
 
+// biome-ignore format: one word a line would fill a page
 const PLACEHOLDERS: ReadonlySet<string> = new Set([
-  ...['test', 'testing', 'test lead', 'test job', 'test enquiry', 'test project', 'test client', 'tester', 'a test'],
-  ...['just testing', 'demo', 'demo lead', 'sample', 'sample lead', 'example', 'dummy', 'dummy lead', 'fake'],
-  ...['fake lead', 'new job', 'new lead', 'new enquiry', 'new project', 'new client', 'new', 'untitled', 'no title'],
-  ...['lead', 'job', 'enquiry', 'asdf', 'asdfgh', 'qwerty', 'qwer', 'abc', 'abcd', 'xyz', 'foo', 'bar', 'foobar'],
-  ...['blah', 'blah blah', 'hello', 'hi', 'ignore', 'ignore me', 'delete me', 'delete', 'lorem ipsum', 'test inquiry'],
-  ...['test customer', 'sample enquiry', 'sample inquiry', 'dummy enquiry', 'dummy inquiry', 'fake enquiry'],
+  'test', 'testing', 'test lead', 'test job', 'test enquiry', 'test project', 'test client', 'tester', 'a test',
+  'just testing', 'demo', 'demo lead', 'sample', 'sample lead', 'example', 'dummy', 'dummy lead', 'fake',
+  'fake lead', 'new job', 'new lead', 'new enquiry', 'new project', 'new client', 'new', 'untitled', 'no title',
+  'lead', 'job', 'enquiry', 'asdf', 'asdfgh', 'qwerty', 'qwer', 'abc', 'abcd', 'xyz', 'foo', 'bar', 'foobar',
+  'blah', 'blah blah', 'hello', 'hi', 'ignore', 'ignore me', 'delete me', 'delete', 'lorem ipsum', 'test inquiry',
+  'test customer', 'sample enquiry', 'sample inquiry', 'dummy enquiry', 'dummy inquiry', 'fake enquiry',
   'fake inquiry',
 ])
 
