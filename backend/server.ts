@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { parseArgs } from 'node:util'
 import { openBackend } from '@/backend/backend'
 import { handle } from '@/backend/handle'
+import { isOwnName } from '@/backend/own-names'
 import { brokeOff, passOver, receivedBody } from '@/backend/received-body'
 import type { Backend } from '@/backend/services'
 import { anonKey } from '@/backend/token'
@@ -45,6 +46,8 @@ export interface Serving {
   /** Lets running requests end, then closes the database. */
   close: () => Promise<void>
 }
+
+const NOT_OUR_NAME = 'This server answers only to the names of its own machine, such as localhost.'
 
 const LOCAL_PAGE = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
@@ -147,6 +150,9 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
       const gone = new AbortController()
       response.on('close', () => gone.abort())
       try {
+        if (!isOwnName(message.headers.host)) {
+          return void response.writeHead(421, { 'content-type': 'text/plain' }).end(NOT_OUR_NAME)
+        }
         const request = requestFrom(message, address, gone.signal)
         if (!request) return void response.writeHead(400).end()
         const { pathname } = new URL(request.url)
