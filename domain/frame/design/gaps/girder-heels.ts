@@ -7,6 +7,7 @@ import { heelsOnWalls } from '@/domain/frame/design/gaps/truss-heels'
 import type { FramePanel } from '@/domain/frame/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
+import { groupBy } from '@/domain/shared/lists'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
@@ -27,23 +28,30 @@ export function heelUse(panel: FramePanel, x: number, P: number, sections?: read
   return holds === null ? 0 : P / 1000 / (under.length * holds)
 }
 
+const storeyOf = ({ level = 0 }: FramePanel): number => level
+
 export function weakUnderGirders(pass: DesignPass): MemberUse[] {
   const { panels, loads, roof, spec } = pass
   if (!roof) return []
   const roofG = loads.roofG[roof.cladding]
   const kPa = 1.2 * roofG + 1.5 * loads.roofQ
   return heelsOnWalls(pass).flatMap(({ truss, type: { girder, span, tailL, tailR }, at }) => {
-    const panel = girder && panels.find((candidate) => isUnder(candidate, truss.level + 1, at))
-    if (!panel) return []
+    if (!girder) return []
     const carried = (girder.loadKN * 1000 * kPa) / (roofG + loads.roofQ) / 2
     const own = (kPa * roof.spacing * (span / 2 + Math.max(tailL, tailR))) / 1000
-    const x = dot(sub(at, panel.origin), panel.dir)
-    return [
-      {
-        name: `${truss.mark} on ${panel.label} at ${Math.round(x)}`,
-        use: heelUse(panel, x, carried + own, spec.sections),
-        figures: `${fixed((carried + own) / 1000, 1)} kN`,
-      },
-    ]
+    const P = carried + own
+    // It comes down through every storey under it. Where walls meet, the one that holds it best has it.
+    const under = panels.filter((panel) => storeyOf(panel) <= truss.level && isUnder(panel, storeyOf(panel) + 1, at))
+    return [...groupBy(under, storeyOf).values()].flatMap((meeting) => {
+      const uses = meeting.map((panel): MemberUse => {
+        const x = dot(sub(at, panel.origin), panel.dir)
+        return {
+          name: `${truss.mark} on ${panel.label} at ${Math.round(x)}`,
+          use: heelUse(panel, x, P, spec.sections),
+          figures: `${fixed(P / 1000, 1)} kN`,
+        }
+      })
+      return uses.sort((one, other) => one.use - other.use).slice(0, 1)
+    })
   })
 }
