@@ -17,9 +17,9 @@ import { newSaveId, stepOf } from '@/client/save-id'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import type { Attachments } from '@/components/assistant/attachments'
 import { framed } from '@/components/assistant/framed'
-import { joined, type Question } from '@/components/assistant/kept-question'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 import { shownBlocks } from '@/components/assistant/message-model'
+import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
 import type { VoiceMode } from '@/components/assistant/voice-mode'
 import { type ChoiceAnswer, formatChoiceAnswers, withoutHalfTag } from '@/domain/assistant/reply-grammar'
 
@@ -48,7 +48,7 @@ export interface ConversationState {
   startedAt: number
   /** What stands in the composer. */
   text: string
-  /** A message that has left the composer, while the service doesn't have it yet. */
+  /** What has left the composer while the service doesn't have it yet, one message or several. */
   unsent: Question | null
   /** Answers to the assistant's questions that go out with the next message, by the question's id. */
   answers: ReadonlyMap<string, ChoiceAnswer>
@@ -63,8 +63,15 @@ export interface ConversationState {
 
 type Taken = Question & Pick<ConversationState, 'answers'>
 
+/** A question that has left the composer. */
+interface SentQuestion extends Question {
+  /** Where it went, once it has gone out, and as which of the person's messages: the same may have been asked before. */
+  place?: { threadId: string; number: number }
+}
+
 /** A message on its way. */
 interface Send {
+  question?: SentQuestion
   /** What it took from the composer, and gives back if it never leaves the phone. */
   taken?: Taken
   isSent: boolean
@@ -116,6 +123,16 @@ const messagesOf = (messages: readonly ChatMessage[]): Message[] =>
 const questionsIn = (messages: readonly { role: string }[]): number =>
   messages.filter(({ role }) => role === 'user').length
 
+const sentText = ({ text }: Question): string => text || '(attachment)'
+
+/** Whether the service has it, by the messages of that conversation. */
+const isAmong = (messages: readonly Message[], threadId: string, question: SentQuestion): boolean =>
+  question.place?.threadId === threadId &&
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(question.place.number - 1)
+    .some(({ content }) => content === sentText(question))
+
 const readAttachment = async ({ uri, name, type }: FilePart): Promise<ChatAttachment> => ({
   filename: name,
   mimeType: type,
@@ -156,6 +173,21 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
   const isReplying = () => running !== null
 
+  /** Questions that found no signal, oldest first, and the one that is on its way. */
+  let waiting: readonly SentQuestion[] = []
+  const setWaiting = (next: readonly SentQuestion[]) => {
+    waiting = next
+    change({ unsent: next.length > 0 ? next.reduce<Question>(joined, NO_QUESTION) : null })
+  }
+  /** It has arrived, or goes nowhere any more. */
+  const settleQuestion = (question: SentQuestion | undefined) => {
+    if (question && waiting.includes(question)) setWaiting(waiting.filter((other) => other !== question))
+  }
+  /** Only the answer to some of them may have been lost. */
+  const settleArrived = (threadId: string, messages: readonly Message[]) => {
+    for (const question of waiting) if (isAmong(messages, threadId, question)) settleQuestion(question)
+  }
+
   let loads = 0
   /** A list that was asked for before these went still has them. */
   const archived = new Set<string>()
@@ -163,8 +195,8 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
   async function loadThreads(): Promise<void> {
     const mine = ++loads
     const threads = await chatApi.listThreads().catch(() => null)
-    if (threads === null || mine !== loads) return
-    change({ threads: Array.isArray(threads) ? threads.filter(({ id }) => !archived.has(id)) : [] })
+    if (!Array.isArray(threads) || mine !== loads) return
+    change({ threads: threads.filter(({ id }) => !archived.has(id)) })
   }
 
   /** The end of a reply, with the messages that it leaves. */
@@ -182,13 +214,13 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     if (!left || left.isOver) return
     if (isStopped || left.isTaken) left.abort()
     if (left.isSent) {
-      if (isStopped) change({ unsent: null })
+      if (isStopped) settleQuestion(left.question)
       settle(...assistant(withoutHalfTag(left.reply)))
-    } else if (left.taken) takeBack(left.taken)
+    } else if (left.taken) takeBack(left.taken, left.question)
   }
 
   /** What was written, answered or attached meanwhile stays too. */
-  function takeBack(taken: Taken): void {
+  function takeBack(taken: Taken, question: Question | undefined): void {
     const { messages, text, answers } = now()
     const back = joined(taken, { text, files: files.now().files })
     files.change({ files: back.files })
@@ -196,9 +228,9 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       messages: messages.slice(0, -1),
       reply: null,
       text: back.text,
-      unsent: null,
       answers: new Map([...taken.answers, ...answers]),
     })
+    settleQuestion(question)
   }
 
   function newChat(): void {
@@ -230,6 +262,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     if (mine !== moves) return
     const { thread, messages } = opened
     arrived = questionsIn(messages)
+    settleArrived(id, messagesOf(messages))
     change({
       thread,
       mode: thread.mode || 'chat',
@@ -271,15 +304,20 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
   /**
    * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
-   * to no one. `place`: the question is the person's message with this number, since the same may have been asked before.
+   * to no one.
    */
-  const lookForAnswer = (threadId: string, question: string, place: number): Promise<void> =>
+  const lookForAnswer = (threadId: string, question: SentQuestion): Promise<void> =>
     waitForAnswer(threadId, (messages) => {
-      const isThere = messages.some(({ role, content }) => role === 'user' && content === question)
-      if (!isThere || questionsIn(messages) < place) return false
-      change({ unsent: null })
-      return true
+      settleArrived(threadId, messages)
+      return isAmong(messages, threadId, question)
     })
+
+  /** Once a later question has got through, those before it that the service has too need not wait any more. */
+  async function lookForEarlier(threadId: string): Promise<void> {
+    if (!waiting.some(({ place }) => place?.threadId === threadId)) return
+    const { messages } = await chatApi.getThread(threadId)
+    settleArrived(threadId, messagesOf(messages))
+  }
 
   async function send({ spoken, suggestion }: Words = {}): Promise<void> {
     const typed = (spoken ?? suggestion ?? now().text).trim()
@@ -300,16 +338,17 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     const { messages, answers, thread: current, mode, project } = now()
     const taken = { text: spoken === undefined ? typed : '', answers, files: files.take() }
     mine.taken = taken
-    const unsent = { text: content, files: taken.files }
+    const question: SentQuestion = { text: content, files: taken.files }
+    mine.question = question
     change({
-      messages: [...messages, { role: 'user', content: content || '(attachment)' }],
+      messages: [...messages, { role: 'user', content: sentText(question) }],
       reply: '',
       phase: null,
       startedAt: Date.now(),
       answers: new Map(),
-      unsent,
       ...(spoken === undefined && suggestion === undefined && { text: '' }),
     })
+    setWaiting([...waiting, question])
     voice.beginReply()
 
     let attachments: ChatAttachment[]
@@ -318,7 +357,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     } catch {
       if (!isMine()) return
       running = null
-      takeBack(taken)
+      takeBack(taken, question)
       voice.rest()
       showAlert("Couldn't attach it", 'A file is not on this phone any more. Take it out, and add it again.')
       return
@@ -334,7 +373,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       } catch (failure) {
         if (!isMine()) return
         running = null
-        takeBack(taken)
+        takeBack(taken, question)
         voice.rest()
         showAlert("Couldn't start a conversation", errorMessage(failure))
         return
@@ -348,18 +387,19 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       change({ reply: mine.reply })
       voice.read(mine.reply)
     })
-    const place = arrived + 1
+    const number = arrived + 1
+    question.place = { threadId: thread.id, number }
     const hasArrived = () => {
       mine.isTaken = true
-      if (now().unsent === unsent) change({ unsent: null })
+      settleQuestion(question)
     }
     const { done, abort } = chatApi.send(
       thread.id,
-      content || '(attachment)',
+      sentText(question),
       {
         onTaken: () => {
           hasArrived()
-          if (isMine()) arrived = place
+          if (isMine()) arrived = number
           else mine.abort()
         },
         onText: (text) => {
@@ -402,7 +442,7 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     running = null
     voice.endReply()
     const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && mine.reply === '' : end.queued
-    if (isLost) quietly(lookForAnswer(thread.id, content || '(attachment)', place))
+    quietly(isLost ? lookForAnswer(thread.id, question) : lookForEarlier(thread.id))
   }
 
   const errorRow = (failure: unknown): Message => ({

@@ -1,25 +1,11 @@
 import { keptValue, onKeptChange } from '@/client/kept'
-import type { FilePart } from '@/client/platform/file-parts'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
-
-/** A question as the phone keeps it: half-typed, or on its way to a service that doesn't have it yet. */
-export interface Question {
-  text: string
-  files: readonly FilePart[]
-}
-
-const NONE: Question = { text: '', files: [] }
-
-/** Of two questions, the first of which is the older one. */
-export const joined = (one: Question, other: Question): Question => ({
-  text: [one.text, other.text].filter(Boolean).join('\n\n'),
-  files: [...one.files, ...other.files],
-})
+import { joined, NO_QUESTION } from '@/components/assistant/question'
 
 /** Puts what was kept into the composer, and keeps what stands in it from then on. Ends with the function it gives back. */
 export function keepQuestion(talk: Conversation, attached: Attachments): () => void {
-  const kept = keptValue('question', NONE)
+  const kept = keptValue('question', NO_QUESTION)
   const parts = () => [talk.now().text, talk.now().unsent, attached.now().files] as const
   let before = parts()
   let isMine = false
@@ -39,7 +25,7 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
     before = now
     isMine = true
     const [text, unsent, files] = now
-    const question = joined(unsent ?? NONE, { text, files })
+    const question = joined(unsent ?? NO_QUESTION, { text, files })
     kept.set(question, question.text !== '' || question.files.length > 0)
   }
 
