@@ -11,8 +11,8 @@ import { counted } from '@/domain/shared/texts'
 
 /**
  * The frame of a zone is checked as it lies in the middle of it. A chamfer, an arc or an opening may take a bearer away
- * from some joists, and by the house a post may stand farther from its bearer's end. Each of these is one sentence that
- * names the members, the worst first.
+ * from some joists, and some posts carry what hangs out past them. Each of these is one sentence that names the members,
+ * the worst first.
  */
 
 /** A member that isn't held as its check has it. */
@@ -133,20 +133,31 @@ function heldBearers({ pieces, footings }: DeckDesign, zone: DeckZone): HeldBear
 const tips = ({ ledger2 }: DeckZone, { piece, footings }: HeldBearer): boolean =>
   footings.length + (ledger2?.bearings.some(({ bearer }) => bearer === piece.key) ? 1 : 0) < 2
 
-/** The first footing by the house, when it is too small for all of the bearer up to the wall. */
-function overloadedByWall({ board }: DeckDesign, zone: DeckZone, { start, footings, piece }: HeldBearer): Doubt | null {
+/** Floor beyond an outer bearer bears on it by its lever too: as if the bearer carried so much more of the floor, in mm. */
+function leverWidth({ supports, joistSpans, cantilever, flush }: DeckZone, u: number): number {
+  const index = supports.findIndex((support) => Math.abs(support - u) < 1)
+  const [overhang, span = 1] =
+    index === 0 ? [cantilever.back, joistSpans[0]] : [cantilever.front, joistSpans[supports.length - 2]]
+  const isOuter = index === 0 || index === supports.length - 1
+  return isOuter && !flush && overhang > FREE_OVERHANG ? overhang ** 2 / (2 * span) : 0
+}
+
+/** Footings that are too small for the floor past the last bearer, or for a bearer's end that reaches up to the house. */
+function overloaded({ board }: DeckDesign, zone: DeckZone, { piece, start, footings }: HeldBearer): Doubt[] {
   const [along, across] = axesOf(zone)
-  const [first] = footings
+  const line = zone.bearerLines.find(({ u }) => Math.abs(zone.rect[along === 2 ? 'z' : 'x'] + u - piece.a[along]) < 1)
   // Beside a stepped bearer the others carry less than their load widths say
-  if (zone.bearerLines.some(({ step }) => step)) return null
-  if (zone.houseSupport !== 'posts' || zone.joistAxis !== 'x' || !first || start > zone.rect.z + 1) return null
-  const line = zone.bearerLines.find(({ u }) => Math.abs(zone.rect.x + u - piece.a[along]) < 1)
-  const uncounted = first.at[across] - start - BEARER_END
-  const areaM2 = (uncounted / 1000) * ((line?.flw ?? 0) / 1000)
-  const load = first.service + areaM2 * (boardKPa(board) + FRAME_KPA + zone.liveKPa)
-  if (first.status !== 'pass' || load <= first.capacity) return null
-  const measure = `${load.toFixed(2)} kN, ${first.capacity.toFixed(2)} allowed`
-  return { key: first.key, ratio: load / first.capacity, measure }
+  if (!line || zone.bearerLines.some(({ step }) => step)) return []
+  const isAtHouse = zone.houseSupport === 'posts' && zone.joistAxis === 'x' && start <= zone.rect.z + 1
+  return footings.flatMap((footing, index) => {
+    const { key, status, service, capacity, at } = footing
+    const uncounted = isAtHouse && index === 0 ? at[across] - start - BEARER_END : 0
+    const areaM2 = (uncounted / 1000) * (line.flw / 1000)
+    const load =
+      service * (1 + leverWidth(zone, line.u) / line.flw) + areaM2 * (boardKPa(board) + FRAME_KPA + zone.liveKPa)
+    if (status !== 'pass' || load <= capacity) return []
+    return [{ key, ratio: load / capacity, measure: `${load.toFixed(2)} kN, ${capacity.toFixed(2)} allowed` }]
+  })
 }
 
 // All
@@ -190,10 +201,10 @@ export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
     const what = `${counted(hanging.length, 'joist')} ${CUT_SHORT} hanging out past the last support`
     tell(`${what} — the engineer carries the ends`, named(hanging))
   }
-  const overloaded = bearers.flatMap((bearer) => overloadedByWall(design, zone, bearer) ?? [])
-  if (overloaded.length > 0) {
-    const what = `${counted(overloaded.length, 'footing')} too small for the bearers' ends by the house`
-    tell(`${what} — the engineer sizes them`, named(overloaded))
+  const small = bearers.flatMap((bearer) => overloaded(design, zone, bearer))
+  if (small.length > 0) {
+    const what = `${counted(small.length, 'footing')} too small for what hangs out past its post`
+    tell(`${what} — the engineer sizes them`, named(small))
   }
   return gaps
 }

@@ -42,7 +42,7 @@ test('battens beside an opening, of which one end hangs out', () => {
 })
 
 test.each<[number, string, string[]]>([
-  [4800, 'ledger', ['F1 (7.45 kN, 7.07 allowed)']],
+  [4800, 'ledger', ['F1 (7.48 kN, 7.07 allowed)']],
   [3000, 'ledger', []],
   [4800, 'island', []],
 ])('boards away from the house, %d long, %s: footings by the wall', (length, mount, footings) => {
