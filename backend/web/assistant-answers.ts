@@ -267,7 +267,7 @@ const howItStands: Rule = async (call, asked) => {
 const draftMessage: Rule = async (call, asked) => {
   const { context, person } = call
   const held = permissionsOf(call)
-  if (!can(held, 'tasks.edit') || !can(held, 'contacts.view'))
+  if (!can(held, 'tasks.edit') || !can(held, 'contacts.view') || !can(held, 'comms.send'))
     return { phases: [], text: 'You may not write messages for the firm.' }
   const contacts = checked(
     await context.db

@@ -12,7 +12,7 @@ import { signedInPhone } from '@/tests/phone'
 /** The phone's own client talks to the scripted assistant. */
 
 const firm = await testFirm()
-signedInPhone(firm, 'owner')
+const signIn = signedInPhone(firm, 'owner')
 let thread: ChatThread
 beforeEach(async () => {
   pace.pause = 0
@@ -64,6 +64,9 @@ test('it answers from the firm’s rows, and the conversation keeps it', async (
   expect(messages[1]?.content).toBe(due.reply)
 })
 
+const taskStatus = async (id: string) =>
+  (await firm.admin.from('project_tasks').select('status').eq('id', id).single()).data?.status
+
 test('a drafted message is changed, and goes out when it is approved', async () => {
   const company = await firm.add('companies', { name: 'Siddiqui' })
   const job = await firm.add('projects', { name: 'Camp Hill', company_id: company.id })
@@ -76,7 +79,24 @@ test('a drafted message is changed, and goes out when it is approved', async () 
   await draftsApi.save(draft, { body: 'See you at 10.' })
   await draftsApi.approve(draft)
   expect(await cardDraft(id)).toMatchObject({ body: 'See you at 10.', subject: null, status: 'sent' })
+  expect(await taskStatus(id)).toBe('done')
   await expect(draftsApi.discard(draft)).rejects.toThrow('This reply has been decided already.')
+})
+
+test('who may not send messages is drafted none, and may throw one away', async () => {
+  await firm.add('contacts', { name: 'Fatima Siddiqui', phone: '0412 345 678' })
+  const write = () => ask('Write to Fatima about the inspection')
+  const [id = ''] = blockOf((await write()).blocks, 'phone-card')?.ids ?? []
+
+  signIn('manager')
+  thread = await chatApi.createThread({ mode: 'chat', pinned: true })
+  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['tasks', 'contacts', '-comms.send'] })
+  expect((await write()).reply).toBe('You may not write messages for the firm.')
+  const draft = await cardDraft(id)
+  if (!draft) throw new Error('No draft')
+  await expect(draftsApi.approve(draft)).rejects.toMatchObject({ status: 403 })
+  await draftsApi.discard(draft)
+  expect(await taskStatus(id)).toBe('dismissed')
 })
 
 test.each<[string, unknown, 'some' | 'none']>([

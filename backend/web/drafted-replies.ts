@@ -1,14 +1,19 @@
 import type { Sql } from '@/backend/services'
 import { BadRequest } from '@/backend/web/bodies'
 import { keepMessage, type MessageKind, printMessage } from '@/backend/web/comms'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
 import type { FirmCall } from '@/backend/web/route'
 import { internationalNumber } from '@/domain/inbox/conversations'
 import { emailKey } from '@/domain/shared/recipients'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { isRecord } from '@/domain/shared/schema'
+import { isTaskOpen, upsertTaskFor } from '@/domain/tasks'
 
-/** A reply that the assistant wrote hangs on a task until a person sends it or throws it away. */
+/**
+ * A reply that the assistant wrote hangs on a task until a person sends it or throws it away. A task that was there only
+ * for the message is over with it.
+ */
 
 interface Draft {
   kind: MessageKind
@@ -49,6 +54,18 @@ const readAttachments = async (sql: Sql, orgId: string, documentIds: string[] | 
     )
   ).rows
 
+/** One that is about more, such as a purchase, goes on after its message, and so does one that still needs evidence. */
+async function closeTask({ context, person }: FirmCall, taskId: string, status: 'done' | 'dismissed'): Promise<void> {
+  const closed = await upsertTaskFor(context, {
+    orgId: context.orgId,
+    id: taskId,
+    actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
+    fields: { status },
+    timeZone: context.timeZone,
+  })
+  if (!closed.ok && closed.status >= 500) throw new Error(closed.error)
+}
+
 /**
  * Changes, sends or throws away the reply on a task that the caller sees. The task is locked meanwhile: of two people who
  * decide at once the first one counts, what goes out is what was saved last, and a reply that can't be sent still waits.
@@ -58,22 +75,25 @@ export async function changeDraft(
   taskId: string,
   change: { draft?: unknown; decision?: unknown },
 ): Promise<Refusal | null> {
-  demand(call, 'comms.send')
   const { backend, context } = call
   const { decision } = change
+  // Whoever may close the task may throw the reply on it away.
+  if (decision !== 'discarded' || change.draft !== undefined) demand(call, 'comms.send')
   if (decision !== undefined && decision !== 'approved' && decision !== 'discarded') {
     return refuse(400, '"draft_status" must be approved or discarded.')
   }
   const edited = change.draft === undefined ? null : draftOf(change.draft)
 
-  const outcome = await backend.asService(async (sql) => {
+  const decide = async (sql: Sql) => {
     const { rows } = await sql.query<{
+      status: string
+      category: string
       project_id: string | null
       draft: unknown
       draft_status: string | null
       attachment_document_ids: string[] | null
     }>(
-      `select project_id, draft, draft_status, attachment_document_ids from project_tasks
+      `select status, category, project_id, draft, draft_status, attachment_document_ids from project_tasks
        where organisation_id = $1 and id = $2 for update`,
       [context.orgId, taskId],
     )
@@ -89,9 +109,10 @@ export async function changeDraft(
         JSON.stringify(draft),
         context.now(),
       ])
+    const isOver = task.category === 'communications' && isTaskOpen(task.status)
     if (decision !== 'approved') {
       await write(decision ?? 'proposed', edited ?? task.draft)
-      return null
+      return { isOver, message: null }
     }
     const draft = edited ?? draftOf(task.draft)
     const { kind, subject, body } = draft
@@ -99,9 +120,17 @@ export async function changeDraft(
     const message = { kind, party: partyOf(draft), subject, body, projectId: task.project_id, attachments }
     await write('sent', draft)
     await keepMessage(sql, call, message)
-    return { message }
+    return { isOver, message }
+  }
+
+  const outcome = await inTurn(backend, `task ${taskId.toLowerCase()}`, async () => {
+    const decided = await backend.asService(decide)
+    if (decision && 'isOver' in decided && decided.isOver) {
+      await closeTask(call, taskId, decision === 'approved' ? 'done' : 'dismissed')
+    }
+    return decided
   })
-  if (outcome && 'error' in outcome) return outcome
-  if (outcome) printMessage(outcome.message)
+  if ('error' in outcome) return outcome
+  if (outcome.message) printMessage(outcome.message)
   return null
 }

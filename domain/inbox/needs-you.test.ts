@@ -19,6 +19,21 @@ test('each line is only for whoever may deal with it, and none says "0"', () => 
   expect(linesFor(['comms.send'], { decisions: null })).toEqual([['drafts', 1, 'info']])
 })
 
+test('a line says what it counts, also when that is one', () => {
+  const labels = (more = {}) =>
+    needsYouLines({ ...waiting, ...more }, ['job-costs.approve', 'comms.send'], '2026-03-10').map(({ label }) => label)
+  expect(labels()).toEqual([
+    'money decisions',
+    'subcontractor claim to answer',
+    'bills to approve',
+    'drafted reply to check',
+  ])
+  expect(labels({ decisions: null, claims: [], bills: 1, drafts: 2 })).toEqual([
+    'bill to approve',
+    'drafted replies to check',
+  ])
+})
+
 test('a claim whose time is running out presses; without a date it only waits', () => {
   const toneOf = (due: string | null) => linesFor(['job-costs.approve'], { claims: [claim(due)] })[1]
   expect(toneOf('2026-03-09')).toEqual(['claims', 1, 'danger'])

@@ -14,10 +14,18 @@ interface Waiting {
   drafts: number
 }
 
+/** The words after the count: for one, and for more. */
+const LABELS = {
+  decisions: ['money decision', 'money decisions'],
+  claims: ['subcontractor claim to answer', 'subcontractor claims to answer'],
+  bills: ['bill to approve', 'bills to approve'],
+  timesheets: ['shift to approve', 'shifts to approve'],
+  drafts: ['drafted reply to check', 'drafted replies to check'],
+} as const
+
 interface NeedsYouLine {
-  key: string
+  key: keyof typeof LABELS
   count: number
-  /** The words after the count. */
   label: string
   tone: 'danger' | 'warning' | 'info'
   /** The page of the web app where they are dealt with. */
@@ -32,42 +40,39 @@ export function needsYouLines(waiting: Waiting, permissions: PermissionSet, toda
     return clock?.overdue || clock?.due_soon
   })
   const ifMay = (permission: PermissionKey, count: number) => (can(permissions, permission) ? count : 0)
-  const lines: NeedsYouLine[] = [
+  const lines: Omit<NeedsYouLine, 'label'>[] = [
     {
       key: 'decisions',
       count: decisions?.waiting ?? 0,
-      label: 'money decisions',
       tone: decisions?.urgent ? 'danger' : 'warning',
       href: '/inbox',
     },
     {
       key: 'claims',
       count: ifMay('job-costs.approve', claims.length),
-      label: 'subcontractor claims to answer',
       tone: isPressing ? 'danger' : 'warning',
       href: '/job-costs/claims',
     },
     {
       key: 'bills',
       count: ifMay('job-costs.approve', bills),
-      label: 'bills to approve',
       tone: 'warning',
       href: '/job-costs/bills',
     },
     {
       key: 'timesheets',
       count: ifMay('timesheets.approve', shifts),
-      label: 'shifts to approve',
       tone: 'info',
       href: '/timesheets',
     },
     {
       key: 'drafts',
       count: ifMay('comms.send', drafts),
-      label: 'drafted replies to check',
       tone: 'info',
       href: '/comms',
     },
   ]
-  return lines.filter((line) => line.count > 0)
+  return lines
+    .filter((line) => line.count > 0)
+    .map((line) => ({ ...line, label: LABELS[line.key][line.count === 1 ? 0 : 1] }))
 }
