@@ -16,22 +16,27 @@ async function isMissing(userId: string): Promise<boolean> {
   }
 }
 
+/** "looking" is the time between the first clear answer and the second look. */
+type Standing = 'in' | 'looking' | 'missing'
+
 /**
  * For the root layout: whether the signed-in person has no profile, which only a business or its first admin gets, or had
  * one and was taken out of the business. The app would show them an empty firm.
  */
-export function useMissingProfile(userId: string | undefined): { missing: boolean; lookAgain: () => Promise<void> } {
-  const [missingFor, setMissingFor] = useState<string | null>(null)
+export function useOwnProfile(userId: string | undefined): { standing: Standing; lookAgain: () => Promise<void> } {
+  const [known, setKnown] = useState<{ userId: string; standing: Standing } | null>(null)
   useEffect(() => {
     if (!userId) return
     let timer: ReturnType<typeof setTimeout> | undefined
     let isLatest = true
     const look = async () => {
       if (!(await isMissing(userId)) || !isLatest) return
+      // Who was told already keeps that on the screen.
+      setKnown((before) => (before?.userId === userId ? before : { userId, standing: 'looking' }))
       clearTimeout(timer)
       timer = setTimeout(async () => {
         const stillMissing = await isMissing(userId)
-        if (isLatest && stillMissing) setMissingFor(userId)
+        if (isLatest) setKnown(stillMissing ? { userId, standing: 'missing' } : null)
       }, SECOND_LOOK_MS)
     }
     look()
@@ -46,7 +51,7 @@ export function useMissingProfile(userId: string | undefined): { missing: boolea
     }
   }, [userId])
   const lookAgain = useCallback(async () => {
-    if (userId && !(await isMissing(userId))) setMissingFor(null)
+    if (userId && !(await isMissing(userId))) setKnown(null)
   }, [userId])
-  return { missing: userId !== undefined && missingFor === userId, lookAgain }
+  return { standing: known && known.userId === userId ? known.standing : 'in', lookAgain }
 }
