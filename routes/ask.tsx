@@ -1,10 +1,11 @@
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { Loading, Screen } from '@/components/ui'
+import { useParams } from '@/components/ui/use-params'
 
 /** For links from outside the app: a question for the assistant, or nothing but the wish to talk to it. */
 export default function Ask() {
-  const { q, voice } = useLocalSearchParams<{ q?: string; voice?: string }>()
+  const { q, voice } = useParams<{ q?: string; voice?: string }>()
   useEffect(() => {
     const prompt = (q ?? '').trim()
     const nonce = String(Date.now())

@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import {
   type ConversationFilter,
@@ -11,10 +11,11 @@ import { ConversationRow } from '@/components/comms/conversation-row'
 import { useComms } from '@/components/comms/use-comms'
 import { EmptyState, Header, Loaded, Screen } from '@/components/ui'
 import { SearchList } from '@/components/ui/search-list'
+import { useParams } from '@/components/ui/use-params'
 
 /** The conversations of the whole firm, or of the job whose home screen opened them. */
 export default function CommsScreen() {
-  const { projectId = '', name } = useLocalSearchParams<{ projectId?: string; name?: string }>()
+  const { projectId = '', name } = useParams<{ projectId?: string; name?: string }>()
   const comms = useComms(projectId || null)
   const [filter, setFilter] = useState<ConversationFilter>('all')
   const [search, setSearch] = useState('')

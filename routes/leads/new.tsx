@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
@@ -12,13 +12,14 @@ import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
+import { useParams } from '@/components/ui/use-params'
 import type { CustomField } from '@/domain/crm/custom-fields'
 import { LEAD_NAME_EXAMPLES, quickAddPayload } from '@/domain/crm/lead-payloads'
 import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
 import { counted } from '@/domain/shared/texts'
 
 export default function QuickAddScreen() {
-  const { pipeline } = useLocalSearchParams<{ pipeline?: string }>()
+  const { pipeline } = useParams<{ pipeline?: string }>()
   const setup = useLoad(crmApi.pipelineSetup, [pipeline], { once: true })
   return (
     <Screen>

@@ -129,7 +129,7 @@ test('other screens fill the composer, choose the job, or ask at once', async ()
   const about = await openApp('/chat?projectId=7&projectName=Kedron', { as: 'owner' })
   await screen.findByText('ask tarnel · Kedron')
   about.unmount()
-  await openApp('/ask?q=How%20does%20Kedron%20stand%3F', { as: 'owner' })
+  await openApp('/ask?q=How%20does%20Kedron%20stand%3F&q=Who', { as: 'owner' })
   await screen.findByText('Open job')
   await replied()
   // What stood there waits for the person.

@@ -1,4 +1,4 @@
-import { type Href, router, useLocalSearchParams } from 'expo-router'
+import { type Href, router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { clientName, type ProjectCounts, type ProjectDetail } from '@/client/projects-api'
 import { DecisionCard } from '@/components/inbox/decision-card'
@@ -20,6 +20,7 @@ import { Badge, Group, Header, IconButton, LoadedScroll, Notice, Num, Row, Scree
 import { Icon } from '@/components/ui/icon'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
+import { useParams } from '@/components/ui/use-params'
 import { isWon, PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { money, shortDate } from '@/domain/shared/format'
 
@@ -36,7 +37,7 @@ const capture = ({ id, name }: JobName) =>
   router.push({ pathname: '/capture', params: { projectId: id, name: name ?? '', shoot: '1' } })
 
 export default function ProjectScreen() {
-  const { id } = useLocalSearchParams<{ id?: string }>()
+  const { id } = useParams<{ id?: string }>()
   // Another job starts over: nothing of the first stands under its name.
   return <ProjectHome key={id} id={id} />
 }

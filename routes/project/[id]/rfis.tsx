@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
@@ -22,10 +22,11 @@ import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
+import { useParams } from '@/components/ui/use-params'
 import { localDay } from '@/domain/shared/days'
 
 export default function RfisScreen() {
-  const { id, name } = useLocalSearchParams<{ id?: string; name?: string }>()
+  const { id, name } = useParams<{ id?: string; name?: string }>()
   // Another job starts over: what was typed about the first stays with it.
   return <Rfis key={id} id={id} name={name} />
 }

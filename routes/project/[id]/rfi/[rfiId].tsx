@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { ApiError, errorMessage } from '@/client/api-error'
@@ -17,6 +17,7 @@ import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
+import { useParams } from '@/components/ui/use-params'
 import {
   allowedRfiActions,
   RFI_ACTION_LABELS,
@@ -37,7 +38,7 @@ interface FollowUp {
 const ADD_FAILED = "Couldn't add the photo"
 
 export default function RfiScreen() {
-  const { id, rfiId, name } = useLocalSearchParams<{ id?: string; rfiId?: string; name?: string }>()
+  const { id, rfiId, name } = useParams<{ id?: string; rfiId?: string; name?: string }>()
   return <OneRfi key={rfiId} id={id} rfiId={rfiId} name={name} />
 }
 
