@@ -68,18 +68,14 @@ describe('what counts, and when', () => {
       [{ gst: 600 }, { gst: -200 }],
     ],
     [
-      'what is raised again after a claim that nobody paid was credited in full, or voided',
+      'what is raised again after a claim that nobody paid was credited in full',
       'cash',
       {
         claims: [
           { ...claim, amount_credited: 11_000 },
-          { ...claim, id: 'voided', status: 'voided', amount_credited: 2_200 },
           { ...claim, id: 'again', status: 'paid', amount_paid: 11_000, paid_date: '2026-03-05' },
         ],
-        credit_notes: [
-          { claim_id: 'claim', status: 'issued', amount: 10_000, gst: 1_000, issued_at: '2026-02-10' },
-          { claim_id: 'voided', status: 'issued', amount: 2_000, gst: 200, issued_at: '2026-02-10' },
-        ],
+        credit_notes: [{ claim_id: 'claim', status: 'issued', amount: 10_000, gst: 1_000, issued_at: '2026-02-10' }],
       },
       [{ source_id: 'again', gst: 1_000 }],
     ],

@@ -105,10 +105,9 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
   }
 }
 
-/** Nobody has paid on it, and nothing is left to pay: it was credited in full, or voided. */
+/** It was credited in full before anybody paid. */
 const isNeverPaid = (claim: ProgressClaimRow, tax: TaxContextLike): boolean =>
-  claimAmountPaid(claim, tax) <= 0 &&
-  (claim.status === 'voided' || claimAmountCredited(claim) >= claimInvoiceTotal(claim, tax))
+  claimAmountPaid(claim, tax) <= 0 && claimAmountCredited(claim) >= claimInvoiceTotal(claim, tax)
 
 function fromCreditNote(note: CreditNote): GstTransaction | null {
   if (note.status !== 'issued' && note.status !== 'applied') return null
