@@ -53,8 +53,7 @@ async function propose(values: Record<string, unknown>): Promise<string> {
 test('a decision is made once, by somebody who may make it, and is carried out', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const line = await firm.add('budget_lines', { project_id: job.id, trade: 'Roofing', estimated_cost: 900 })
-  const paper = { source: 'ai', file_url: 'skylark.pdf' }
-  const cost = { ...paper, project_id: job.id, budget_line_id: line.id, amount: 950.5, approved: false }
+  const cost = { project_id: job.id, budget_line_id: line.id, amount: 950.5, source: 'ai', approved: false }
   const bill = await propose({ subject_id: (await firm.add('cost_entries', cost)).id })
   const late = await propose({ expires_at: '2026-03-09T00:00:00Z' })
   const foreign = await propose({ organisation_id: firm.other.id })

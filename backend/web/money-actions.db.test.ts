@@ -50,12 +50,11 @@ async function aJob() {
       value: 500,
       ...values,
     })
-  const paper = { source: 'ai', type: 'supplier_invoice', file_url: 'bill.pdf' }
-  const bill = { ...paper, project_id: job.id, amount: 300, approved: false }
+  const bill = { project_id: job.id, amount: 300, source: 'ai', approved: false, type: 'supplier_invoice' }
   return { job, line, company, order, bill }
 }
 
-test('a bill is matched to its order, and approved unless it is a second copy or has no invoice', async () => {
+test('a bill is matched to its order, and approved unless it is a second copy', async () => {
   const { line, order, bill } = await aJob()
   const { id: work_order_id } = await order({ status: 'issued' })
   const { id } = await firm.add('cost_entries', bill)
@@ -66,8 +65,6 @@ test('a bill is matched to its order, and approved unless it is a second copy or
   expect(await approve({ kind: 'approve_cost_entry', subject_id: copy.id })).toMatch(
     /^This bill is marked as a possible/,
   )
-  const unseen = await firm.add('cost_entries', { ...bill, file_url: null })
-  expect(await approve({ kind: 'approve_cost_entry', subject_id: unseen.id })).toMatch(/^Attach the invoice before/)
   const { data } = await firm.admin.from('cost_entries').select('approved, work_order_id, budget_line_id').eq('id', id)
   expect(data).toEqual([{ approved: true, work_order_id, budget_line_id: line.id }])
   expect((await firm.admin.from('budget_lines').select('actual_cost')).data).toEqual([{ actual_cost: 300 }])

@@ -11,7 +11,6 @@ import { possibleDuplicateApprovalRefusal } from '@/domain/finance/possible-dupl
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
 import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkOrderLineInput } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/money-link-checks'
-import { billInvoiceRefusal } from '@/domain/orders/order-paper'
 import { sendVariationNotice } from '@/domain/orders/send-variation-notice'
 import { commitDraftOrder } from '@/domain/orders/status-effects'
 import { loadWorkOrder } from '@/domain/orders/work-order-record'
@@ -69,8 +68,8 @@ async function changeBill({ context }: FirmCall, bill: Bill, values: Partial<Bil
 const approveBill: Action = async (call, billId) => {
   const { db, orgId } = call.context
   const bill = await loadBill(call, billId)
-  const refusal = possibleDuplicateApprovalRefusal(bill) ?? billInvoiceRefusal(bill)
-  if (refusal) throw new BadRequest(refusal)
+  const held = possibleDuplicateApprovalRefusal(bill)
+  if (held) throw new BadRequest(held)
   const links = await billLinksOrRefuse(db, orgId, bill)
   await changeBill(call, bill, { ...links, approved: true })
   await afterCostChange(call.context, [bill, { ...bill, ...links }])
@@ -169,8 +168,6 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     assignee_type: order.assignee_type,
     section: order.section,
     scope: order.scope,
-    scope_version_id: order.scope_version_id,
-    estimate_item_ids: order.estimate_item_ids,
     // An order that nobody has priced is worth 0, which is no price to send.
     value: order.value || null,
     due_date: order.due_date,
