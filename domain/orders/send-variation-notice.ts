@@ -42,7 +42,8 @@ async function tell(context: MailContext, { variation, order }: Change): Promise
     actorName: actor.name,
     orgName,
     brand: { orgName },
-    ref: tenderRefFromToken(replyToken),
+    // An order whose paper went another way than by our e-mail has no token: its own id tells it apart.
+    ref: tenderRefFromToken(replyToken ?? order.id),
   })
   return sendMail({
     to: email,
@@ -54,8 +55,13 @@ async function tell(context: MailContext, { variation, order }: Change): Promise
   })
 }
 
-/** Where the order went, and the token that its answers carry. */
-async function holderOf({ db, orgId }: MailContext, order: WorkOrder): Promise<{ email: string; replyToken: string }> {
+interface Holder {
+  email: string
+  /** Of the e-mail that the order went with. */
+  replyToken?: string
+}
+
+async function holderOf({ db, orgId }: MailContext, order: WorkOrder): Promise<Holder> {
   const { data, error } = await db
     .from('work_order_sends')
     .select('recipient_email, reply_token, assignee_id')
@@ -67,7 +73,6 @@ async function holderOf({ db, orgId }: MailContext, order: WorkOrder): Promise<{
   if (error) throw new Error(error.message)
   const send = data.find(({ assignee_id }) => assignee_id === order.assignee_id)
   if (send) return { email: textOf(send.recipient_email), replyToken: send.reply_token }
-  // Its paper went another way than by our e-mail, so that there is no token yet: the order's id stands in.
   const email = order.assignee_id && (await addressOfCompany(db, orgId, order.assignee_id))
-  return { email: email || '', replyToken: order.id }
+  return { email: email || '' }
 }
