@@ -228,7 +228,7 @@ export const leads = (): DemoRows => ({
     const value = worthOf(LEADS[Number(row.lead) - 1] as (typeof LEADS)[number])
     return {
       lead_id: lead(Number(row.lead)),
-      revision: row.revision,
+      revision: `Rev ${row.revision}`,
       status: row.status,
       kind: 'contract',
       contract_value: row.status === 'superseded' ? Math.round(value * 1.04) : value,

@@ -32,6 +32,8 @@ const failedOf = (answer: unknown): Partial<MoneyProposal> | null =>
 export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   const [busy, setBusy] = useState<'approve' | 'reject' | null>(null)
   const textScale = useTextScale()
+  // Side by side while each has room for its icon and its word, which alone grows.
+  const button = [styles.button, { flexBasis: 46 + 56 * textScale }]
 
   const decide = async (decision: 'approve' | 'reject') => {
     setBusy(decision)
@@ -82,7 +84,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
             // A bill that has slid under the finger was not meant.
             steady
             onPress={() => decide('approve')}
-            style={styles.button}
+            style={button}
           />
           <Button
             compact
@@ -91,7 +93,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
             loading={busy === 'reject'}
             disabled={busy !== null}
             onPress={reject}
-            style={styles.button}
+            style={button}
           />
         </View>
       )}
@@ -99,11 +101,20 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   )
 }
 
+const WHY_HEIGHT = 44
+
 function Why({ reasoning, evidence, created_at }: Pick<MoneyProposal, 'reasoning' | 'evidence' | 'created_at'>) {
   const [open, setOpen] = useState(false)
+  // What it has above and below its words takes no room.
+  const spare = Math.max(0, (WHY_HEIGHT - type.caption.lineHeight * useTextScale()) / 2)
   return (
     <>
-      <Press role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.why}>
+      <Press
+        role="button"
+        aria-expanded={open}
+        onPress={() => setOpen(!open)}
+        style={[styles.why, { marginVertical: -Math.min(spare, 10) }]}
+      >
         <Text style={styles.whyLabel}>{`${open ? 'Hide why' : 'Why'} · ${ago(created_at)}`}</Text>
       </Press>
       {open && (
@@ -128,8 +139,8 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', justifyContent: 'flex-end', gap: 12 },
   texts: { flexGrow: 1, flexShrink: 1, gap: 4 },
   summary: { ...type.body, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
-  // Its 44 units take no more room than its words.
-  why: { alignSelf: 'flex-start', justifyContent: 'center', minWidth: 44, minHeight: 44, marginVertical: -10 },
+  // Over the buttons below, whose reach would take a part of it.
+  why: { alignSelf: 'flex-start', justifyContent: 'center', minWidth: 44, minHeight: WHY_HEIGHT, zIndex: 1 },
   whyLabel: { ...type.caption, color: colors.textFaint },
   panel: { gap: 8, padding: 12, borderRadius: radius.md, backgroundColor: 'rgba(0,0,0,0.25)' },
   fact: { flexDirection: 'row', alignItems: 'baseline', justifyContent: 'space-between', gap: 16 },
@@ -137,5 +148,5 @@ const styles = StyleSheet.create({
   factValue: { flexShrink: 1, textAlign: 'right' },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // Pressed with gloves on.
-  button: { flexGrow: 1, flexBasis: '40%', minHeight: 48 },
+  button: { flexGrow: 1, minHeight: 48 },
 })
