@@ -99,7 +99,8 @@ export function errorMessage(failure: unknown): string {
   return isUnansweredSave ? `${reasonOf(failure)} ${SAVED_ONLY_ONCE}` : reasonOf(failure)
 }
 
-function reasonOf(failure: unknown): string {
+/** The same, for a screen that says by itself what may have become of it. */
+export function reasonOf(failure: unknown): string {
   if (isLostConnection(failure)) return NO_CONNECTION
   if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS
   // A failed database call gives a plain record, and puts the name of the error before its message.

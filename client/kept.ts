@@ -2,6 +2,7 @@ import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { otherPages } from '@/client/platform/other-pages'
 import { heldSession } from '@/client/signed-in'
 import { supabase } from '@/client/supabase'
 import { isRecord } from '@/domain/shared/schema'
@@ -14,18 +15,33 @@ import { newId } from '@/domain/shared/tokens'
  * It is kept under the person, and says for which firm it was. In memory it is there at once, and a moment later in the
  * phone's store. Photos and files among it (`FilePart`) are copied, because the phone clears away the ones it gave out;
  * in the store they stand as "kept:<name>".
+ *
+ * The tabs of a browser share it. Each shows what another has stored, and makes its own changes to that. So a change that
+ * keeps something of what was there is given as a function.
  */
 
 const PREFIX = 'tarnel.kept.'
 const FIRM_PREFIX = 'tarnel.firm.'
 const KEPT_FILE = /"kept:([\w.-]+)"/g
 
+type Update = (now: unknown) => unknown
+
+/** What has become of a value since it was stored the last time. */
+interface Unstored {
+  updates: readonly Update[]
+  isWorthIt: (value: unknown) => boolean
+}
+
 interface Owner {
   person: string | null
   firm: string | null
   values: Map<string, unknown>
   /** Names whose newest value is not in the store yet. */
-  changed: Map<string, boolean>
+  changed: Map<string, Unstored>
+  /** The texts that this page has read or written. Any other is a change of another page. */
+  known: Map<string, string>
+  /** How often another page has changed a value while this one had it. */
+  changedElsewhere: Map<string, number>
   storing: Promise<void> | null
 }
 
@@ -34,6 +50,8 @@ const ownerOf = (person: string | null): Owner => ({
   firm: null,
   values: new Map(),
   changed: new Map(),
+  known: new Map(),
+  changedElsewhere: new Map(),
   storing: null,
 })
 
@@ -91,7 +109,9 @@ const findFile: Change = async (kept) => {
 }
 
 /** Files that nothing names any more. Those that are kept meanwhile are not among them. */
-export async function clearKeptFiles(): Promise<void> {
+export const clearKeptFiles = (): Promise<void> => otherPages.alone(clearFiles)
+
+async function clearFiles(): Promise<void> {
   const names = await keptFiles.names()
   if (names.length === 0) return
   const keys = (await keyValueStore.keys()).filter((key) => key.startsWith(PREFIX))
@@ -119,24 +139,49 @@ async function readFirm(person: string): Promise<string | null> {
   return firm
 }
 
+function showChange(of: Owner, name: string, value: unknown): void {
+  of.values.set(name, value)
+  of.changedElsewhere.set(name, (of.changedElsewhere.get(name) ?? 0) + 1)
+  changes.tell()
+}
+
+/** Makes the changes of this page to what another one has stored meanwhile. */
+async function catchUp(of: Owner, person: string, name: string, text: string, { updates }: Unstored): Promise<void> {
+  const theirs = await readStored(person, keyOf(person, name), text)
+  if (!theirs || isOfOtherFirm(of, theirs)) return
+  const later = of.changed.get(name)?.updates ?? []
+  const value = [...updates, ...later].reduce((now, update) => update(now), theirs.value)
+  showChange(of, name, value)
+}
+
+async function storeValue(of: Owner, person: string, name: string, change: Unstored): Promise<void> {
+  const key = keyOf(person, name)
+  const text = await keyValueStore.getItem(key)
+  if (text !== null && text !== of.known.get(name)) await catchUp(of, person, name, text, change)
+  const isWorthIt = change.isWorthIt(of.values.get(name))
+  if (!isWorthIt && text === null) return
+  const value = await withAddresses(of.values.get(name), keepFile)
+  const later = of.changed.get(name)
+  if (later) {
+    // It may have been sent while its photos were copied.
+    of.changed.set(name, { ...later, updates: [...change.updates, ...later.updates] })
+    return
+  }
+  const next = JSON.stringify({ firm: of.firm, value })
+  // Other pages hear of what was stored, and so that this is empty now.
+  await keyValueStore.setItem(key, next)
+  of.known.set(name, next)
+  if (!isWorthIt) await keyValueStore.removeItem(key)
+}
+
 async function store(of: Owner): Promise<void> {
   const { person } = of
-  for (const [name, isWorthIt] of of.changed) {
+  if (person) of.firm ??= await lastFirm(person)
+  for (const [name, change] of of.changed) {
     if (!person) break
     of.changed.delete(name)
-    if (!isWorthIt) {
-      await keyValueStore.removeItem(keyOf(person, name)).catch(ignored)
-      continue
-    }
-    of.firm ??= await lastFirm(person)
-    try {
-      const value = await withAddresses(of.values.get(name), keepFile)
-      const { firm } = of
-      // It may have been sent while its photos were copied.
-      if (!of.changed.has(name)) await keyValueStore.setItem(keyOf(person, name), JSON.stringify({ firm, value }))
-    } catch {
-      // A phone without room still has it in memory.
-    }
+    // A phone without room still has it in memory.
+    await otherPages.alone(() => storeValue(of, person, name, change)).catch(ignored)
   }
   of.storing = null
 }
@@ -149,18 +194,22 @@ interface Stored {
   name: string
   firm: unknown
   value: unknown
+  text: string
 }
+
+const isOfOtherFirm = (of: Owner, { firm }: Stored): boolean => Boolean(firm && of.firm && firm !== of.firm)
 
 const keysOf = async (person: string): Promise<string[]> =>
   (await keyValueStore.keys()).filter((key) => key.startsWith(keyOf(person, '')))
 
 /** Null when it can't be read, which keeps none of the others back. */
-async function readStored(person: string, key: string): Promise<Stored | null> {
+async function readStored(person: string, key: string, given?: string): Promise<Stored | null> {
   try {
-    const stored: unknown = JSON.parse((await keyValueStore.getItem(key)) ?? 'null')
+    const text = given ?? (await keyValueStore.getItem(key)) ?? 'null'
+    const stored: unknown = JSON.parse(text)
     if (!isRecord(stored)) return null
     const value = await withAddresses(stored.value, findFile)
-    return { name: key.slice(keyOf(person, '').length), firm: stored.firm, value }
+    return { name: key.slice(keyOf(person, '').length), firm: stored.firm, value, text }
   } catch {
     return null
   }
@@ -170,10 +219,13 @@ async function readStored(person: string, key: string): Promise<Stored | null> {
 function show(of: Owner, kept: readonly (Stored | null)[]): void {
   for (const stored of kept) {
     if (!stored) continue
-    const { name, firm, value } = stored
-    const isOfOther = firm && of.firm && firm !== of.firm
+    const { name, value, text } = stored
+    const isOfOther = isOfOtherFirm(of, stored)
     // What was typed meanwhile is newer.
-    if (!isOfOther && !of.values.has(name)) of.values.set(name, value)
+    if (!isOfOther && !of.values.has(name)) {
+      of.values.set(name, value)
+      of.known.set(name, text)
+    }
     if (isOfOther && of.values.get(name) === value) of.values.delete(name)
   }
   changes.tell()
@@ -198,7 +250,7 @@ async function checkFirm(of: Owner, person: string, kept: readonly (Stored | nul
   // What was typed meanwhile stands in the store under the last firm.
   for (const key of await keysOf(person)) {
     const name = key.slice(keyOf(person, '').length)
-    if (of.values.has(name) && !of.changed.has(name)) of.changed.set(name, true)
+    if (of.values.has(name) && !of.changed.has(name)) of.changed.set(name, { updates: [], isWorthIt: () => true })
   }
   storeSoon(of)
 }
@@ -215,6 +267,19 @@ function become(person: string | null): void {
   storeSoon(owner)
   reading = load(owner).catch(ignored)
 }
+
+/** What was changed here too, and isn't stored yet, catches up when it is. */
+async function showOther(key: string, text: string): Promise<void> {
+  const of = owner
+  if (!of.person || !key.startsWith(keyOf(of.person, ''))) return
+  const stored = await readStored(of.person, key, text)
+  if (!stored || isOfOtherFirm(of, stored) || of.changed.has(stored.name)) return
+  of.known.set(stored.name, text)
+  showChange(of, stored.name, stored.value)
+}
+otherPages.onStored((key, text) => {
+  showOther(key, text).catch(ignored)
+})
 
 async function followSession(): Promise<void> {
   supabase.auth.onAuthStateChange((event, session) => {
@@ -239,8 +304,10 @@ onFrontChange((inFront) => {
 
 export interface KeptValue<Value> {
   read: () => Value
-  /** `isWorthIt`: false for what is only of this moment, which no store needs to hold. */
-  set: (next: Value | ((now: Value) => Value), isWorthIt?: boolean) => void
+  /** `isWorthIt`: false for what is only of this moment, and for what is empty, which no store needs to hold. */
+  set: (next: Value | ((now: Value) => Value), isWorthIt?: boolean | ((value: Value) => boolean)) => void
+  /** Another number once another tab of the browser has changed it. */
+  changesElsewhere: () => number
 }
 
 /** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
@@ -250,10 +317,15 @@ export function keptValue<Value>(name: string, initial: Value): KeptValue<Value>
   return {
     read,
     set: (next, isWorthIt = true) => {
-      own.values.set(name, next instanceof Function ? next(read()) : next)
-      own.changed.set(name, isWorthIt)
+      const update: Update = (now) => (next instanceof Function ? next(now as Value) : next)
+      own.values.set(name, update(read()))
+      own.changed.set(name, {
+        updates: [...(own.changed.get(name)?.updates ?? []), update],
+        isWorthIt: (value) => (isWorthIt instanceof Function ? isWorthIt(value as Value) : isWorthIt),
+      })
       storeSoon(own)
       changes.tell()
     },
+    changesElsewhere: () => own.changedElsewhere.get(name) ?? 0,
   }
 }

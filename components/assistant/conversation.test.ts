@@ -200,6 +200,25 @@ test('a question that was asked and answered before does not pass for the one th
   expect(talk.now().unsent).not.toBeNull()
 })
 
+test('questions that found no signal wait until each has arrived, whatever gets through after them', async () => {
+  const send = globalThis.fetch
+  const messages: { id: string; role: string; content: string }[] = []
+  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
+    const address = input instanceof Request ? input.url : input
+    return address.endsWith('/chat/threads/new') ? Response.json({ thread: THREAD, messages }) : send(input, init)
+  })
+  answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
+  for (const suggestion of ['Is the crane booked?', 'Who is on site?']) await talk.send({ suggestion })
+  answerMessage = () => new Response(line('Two bills.'))
+  await talk.send({ suggestion: 'What is due?' })
+  expect(talk.now().unsent?.text).toBe('Is the crane booked?\n\nWho is on site?')
+
+  // Of the first one only the answer was lost.
+  messages.push({ id: '1', role: 'user', content: 'Is the crane booked?' })
+  await talk.send({ suggestion: 'What is due?' })
+  await vi.waitFor(() => expect(talk.now().unsent?.text).toBe('Who is on site?'), 40_000)
+})
+
 test('a connection that breaks at any byte leaves what has come, once, and the next message goes out', async () => {
   const pieces = ['Grüße', ' an **alle**. <phone-card kind="project" ids="', '1"/> End.'].map(line)
   const whole = new Uint8Array(pieces.flatMap((piece) => [...piece]))

@@ -149,10 +149,7 @@ export function unsentAt(place: UnsentPlace) {
   const { read, set } = keptValue(place, NOTHING)
   const onTheirWay = keptValue(`${place} sending`, NONE)
   const fromElsewhere = keptValue(`${place} sending from elsewhere`, NONE)
-  const change = (next: (now: readonly Unsent[]) => readonly Unsent[]) => {
-    const left = next(read())
-    set(left, left.length > 0)
-  }
+  const change = (next: (now: readonly Unsent[]) => readonly Unsent[]) => set(next, (left) => left.length > 0)
   const marking = (marked: typeof onTheirWay) => (id: string, isMarked: boolean) =>
     marked.set((now) => [...now.filter((other) => other !== id), ...(isMarked ? [id] : [])], false)
   return {

@@ -36,48 +36,54 @@ export const isFilledIn = (name: string): boolean =>
  */
 export function useForm<Values extends object>(name: string, empty: Values, showSaved?: () => Promise<unknown>) {
   const [first] = useState((): Filled<Values> => ({ saveId: newSaveId(), values: null }))
-  const { value, read, set } = useKept(name, first)
+  const { value, read, set, changesElsewhere } = useKept(name, first)
   // It may be on its way since this screen was open the last time.
   const sending = useKept<string | null>(`${name} sending`, null)
 
   /** An older version of the app may have kept it, without what has been added to the form since. */
   const valuesOf = ({ values }: Filled<Values>): Values => (values ? { ...empty, ...values } : empty)
-  const show = (next: Filled<Values>) => set(next, next.values !== null)
-  const clear = (only = read().saveId) => {
-    if (read().saveId === only) show({ saveId: newSaveId(), values: null })
-  }
-  const fill = (values: Values, saveId: string) => show({ saveId, values: isSame(values, empty) ? null : values })
+  const filled = (values: Values, saveId: string): Filled<Values> => ({
+    saveId,
+    values: isSame(values, empty) ? null : values,
+  })
+  // As functions: another tab of the browser may have the same form open.
+  const update = (next: (now: Filled<Values>) => Filled<Values>) => set(next, ({ values }) => values !== null)
+  const change = (values: (now: Values) => Partial<Values>) =>
+    update((now) => filled({ ...valuesOf(now), ...values(valuesOf(now)) }, now.saveId))
   return {
     values: valuesOf(value),
     saveId: value.saveId,
     isEmpty: value.values === null,
     isSending: sending.value === value.saveId,
-    change: (change: Partial<Values>) => {
-      const now = read()
-      fill({ ...valuesOf(now), ...change }, now.saveId)
-    },
+    change: (values: Partial<Values>) => change(() => values),
     /** Adds to a list of the form, whatever has been added to it since this was drawn. */
-    add: <Key extends keyof Values>(key: Key, items: Values[Key] & readonly unknown[]) => {
-      const now = read()
-      const values = valuesOf(now)
-      fill({ ...values, [key]: [...(values[key] as readonly unknown[]), ...items] }, now.saveId)
-    },
+    add: <Key extends keyof Values>(key: Key, items: Values[Key] & readonly unknown[]) =>
+      change((now) => ({ [key]: [...(now[key] as readonly unknown[]), ...items] }) as Partial<Values>),
     /** Given a `saveId`, it leaves alone what has been begun since. */
-    clear,
+    clear: (only = read().saveId) => {
+      const next = newSaveId()
+      update((now) => (now.saveId === only ? { saveId: next, values: null } : now))
+    },
     /** `left`: what stays of what stands in the form afterwards; usually nothing does. */
     send: async <Answer>(
       save: (saveId: string) => Promise<Answer>,
       left?: (now: Values) => Values,
     ): Promise<Answer> => {
       const { saveId } = read()
-      const isStillIt = () => read().saveId === saveId
+      const changesBefore = changesElsewhere()
+      const next = newSaveId()
+      const ifStillIt = (change: (now: Filled<Values>) => Filled<Values>) =>
+        update((now) => (now.saveId === saveId ? change(now) : now))
       sending.set(saveId, false)
       try {
         const answer = await save(saveId)
-        if (isStillIt()) fill(left?.(valuesOf(read())) ?? empty, newSaveId())
+        // Another tab can't tell that it was on its way, and what was typed there wasn't sent.
+        const leftOf = left ?? ((now: Values) => (changesElsewhere() === changesBefore ? empty : now))
+        ifStillIt((now) => filled(leftOf(valuesOf(now)), next))
         return answer
       } catch (failure) {
-        if (isStillIt()) show({ ...read(), saveId: saveIdAfter(failure, saveId) })
+        const again = saveIdAfter(failure, saveId)
+        ifStillIt((now) => ({ ...now, saveId: again }))
         if (wasSavedBefore(failure)) await showSaved?.()
         throw asFailedSave(failure)
       } finally {

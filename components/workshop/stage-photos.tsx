@@ -18,16 +18,17 @@ export interface StagePhotoToSend {
 const NONE: readonly StagePhotoToSend[] = []
 
 export function useStagePhotos(token: string) {
-  const { value, set, read } = useKept(`stage photos of ${token}`, NONE)
-  const change = (left: readonly StagePhotoToSend[]) => set(left, left.length > 0)
+  const { value, set } = useKept(`stage photos of ${token}`, NONE)
+  const change = (next: (now: readonly StagePhotoToSend[]) => readonly StagePhotoToSend[]) =>
+    set(next, (left) => left.length > 0)
   return {
     waiting: value,
     add: (photo: Omit<StagePhotoToSend, 'id'>): StagePhotoToSend => {
       const added = { ...photo, id: newSaveId() }
-      change([...read(), added])
+      change((now) => [...now, added])
       return added
     },
-    remove: (id: string) => change(read().filter((photo) => photo.id !== id)),
+    remove: (id: string) => change((now) => now.filter((photo) => photo.id !== id)),
   }
 }
 

@@ -44,3 +44,24 @@ test('a photo and its words are there again after the page was closed, and witho
   await tap(page.getByRole('button', { name: 'Send again' }))
   await page.locator('img[src*="ladder"]').first().waitFor({ state: 'attached' })
 })
+
+test('two tabs keep what is filled in in either of them', async () => {
+  const one = await openApp('/projects', { as: 'jack@harbourbuild.example' })
+  await tap(one.getByRole('button', { name: /Little Lantern/ }))
+  await tap(one.getByRole('button', { name: /^Defects, / }))
+  await tap(one.getByRole('button', { name: 'Log a defect' }))
+  const two = await one.context().newPage()
+  await two.goto(one.url())
+  await two.getByRole('button', { name: 'Log a defect' }).waitFor()
+  await one.getByLabel("What's wrong").fill('The tap drips')
+  await two.getByLabel('Where').fill('Kitchen')
+  await one.waitForFunction(() =>
+    Object.values(localStorage).some((kept) => kept.includes('The tap drips') && kept.includes('Kitchen')),
+  )
+
+  for (const page of [one, two]) await page.goto(new URL('/chat', page.url()).href)
+  const ask = (page: typeof one) => page.getByPlaceholder('Ask Tarnel anything…')
+  await ask(one).fill('Is the crane booked?')
+  await ask(two).fill('Who is on site?')
+  await two.waitForFunction(() => Object.values(localStorage).some((kept) => /crane.*on site/.test(kept)))
+})

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import { errorMessage, isInDoubt } from '@/client/api-error'
+import { errorMessage, isInDoubt, reasonOf } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
 import { type NewReceipt, type OrderReceipts, ordersApi, type Receipt } from '@/client/orders-api'
 import { takePhoto } from '@/client/photos'
@@ -160,7 +160,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       announce(outcome)
     } catch (failure) {
       if (failure instanceof NotRecorded) return
-      const message = errorMessage(failure)
+      const message = reasonOf(failure)
       showAlert("Couldn't record the receipt", isInDoubt(failure) ? `${message}\n\n${IN_DOUBT}` : message)
     }
   }
