@@ -9,6 +9,9 @@ import { fixed } from '@/domain/shared/rounding'
  * held against what really pushes on the house, and against the outer walls that have none.
  */
 
+/** Ends of a wall that differ less across the wind: it runs with it. */
+const SAME_LINE = 200
+
 const dutyOf = ({ bracingDuties }: DesignPass, { level, wind }: BracingDirection): BracingDuty | undefined =>
   bracingDuties.find((duty) => duty.level === level && duty.wind === wind)
 
@@ -30,6 +33,16 @@ export const underBraced = (pass: DesignPass): MemberUse[] =>
     ]
   })
 
+/** Where the walls stand that resist the wind, measured across it. Masonry needs no bracing for that. */
+function bracedLines({ panels, storeys, bracing }: DesignPass, { level, wind }: BracingDirection): number[] {
+  const across = wind === 'x' ? 1 : 0
+  const elements = bracing.elements.filter((element) => element.level === level && element.wind === wind)
+  const framed = panels.filter(({ label }) => elements.some(({ panel }) => panel === label))
+  const masonry = storeys.find(({ index }) => index === level)?.walls.masonry ?? []
+  const alongWind = masonry.filter(({ seg: { a, b } }) => Math.abs(b[across] - a[across]) < SAME_LINE)
+  return [...framed.map(({ origin }) => origin[across]), ...alongWind.map(({ seg }) => seg.a[across])]
+}
+
 /**
  * Outer walls beside all the bracing of their direction. The ceiling carries the wind from them to the nearest braced wall,
  * and reaches past that only half as far as it spans between two. If all the bracing stands on one side of where the wind
@@ -38,23 +51,13 @@ export const underBraced = (pass: DesignPass): MemberUse[] =>
 export function openSides(pass: DesignPass): string[] {
   const found = pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
-    const across = direction.wind === 'x' ? 1 : 0
-    const panels = panelsAlong(
-      direction.wind,
-      pass.panels.filter(({ level }) => level === direction.level),
-    )
-    const braced = new Set(
-      pass.bracing.elements
-        .filter(({ wind, level }) => wind === direction.wind && level === direction.level)
-        .map(({ panel }) => panel),
-    )
-    const lines = panels.filter(({ label }) => braced.has(label)).map(({ origin }) => origin[across])
+    const lines = bracedLines(pass, direction)
     if (!duty || lines.length === 0) return []
     const [low, high] = [Math.min(...lines), Math.max(...lines)]
-    return panels
-      .filter(({ external }) => external)
+    const outer = pass.panels.filter(({ external, level }) => external && level === direction.level)
+    return panelsAlong(direction.wind, outer)
       .map(({ label, origin }) => {
-        const at = origin[across]
+        const at = origin[direction.wind === 'x' ? 1 : 0]
         const isPushBeyond = at < low ? duty.push.at < low : duty.push.at > high
         return { label, away: Math.max(low - at, at - high), isPushBeyond }
       })
