@@ -60,6 +60,9 @@ test('whoever signs in without belonging to a business is told so, and comes in 
 
   await leftAt('2026-03-10T00:00:00Z')
   act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  // The firm, now an empty one, is gone before they are told.
+  await waitFor(() => expect(screen.queryByRole('tab', { name: /Inbox/ })).toBeNull())
+  expect(screen.queryByText('No business yet')).toBeNull()
   await screen.findByText('No business yet')
   await leftAt(null)
 })
