@@ -9,6 +9,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { type ProjectListRecord, projectsApi } from '@/client/projects-api'
+import { wasSavedBefore } from '@/client/save-id'
 import { type CaptureMode, captureModeOf, jobChosenAtOnce, jobsToPick } from '@/components/capture/capture-model'
 import { EMPTY_DEFECT, newDefect, type Severity } from '@/components/projects/defects-model'
 import { photosText, placeOf, sendWork, unsentAt, type Work } from '@/components/projects/unsent-work'
@@ -66,12 +67,13 @@ export interface Done {
   warning: string | null
 }
 
-async function storedKinds(): Promise<EntryKindOffer[]> {
+/** Undefined when there are none. */
+async function storedKinds(): Promise<EntryKindOffer[] | undefined> {
   try {
     const stored: unknown = JSON.parse((await keyValueStore.getItem(ENTRY_KINDS)) ?? '')
-    return Array.isArray(stored) ? stored : []
+    return Array.isArray(stored) ? stored : undefined
   } catch {
-    return []
+    return undefined
   }
 }
 
@@ -82,14 +84,15 @@ async function loadKinds(): Promise<EntryKindOffer[]> {
     await keyValueStore.setItem(ENTRY_KINDS, JSON.stringify(kinds)).catch(() => undefined)
     return kinds
   } catch (failure) {
-    return failure instanceof ApiError && failure.status > 0 ? [] : storedKinds()
+    return failure instanceof ApiError && failure.status > 0 ? [] : ((await storedKinds()) ?? [])
   }
 }
 
-/** Undefined while it loads. */
+/** Undefined while the first list loads; later the list of the last time stands there meanwhile. */
 function useEntryKinds(): EntryKindOffer[] | undefined {
   const [kinds, setKinds] = useState<EntryKindOffer[]>()
   useEffect(() => {
+    storedKinds().then((stored) => setKinds((loaded) => loaded ?? stored))
     loadKinds().then(setKinds)
   }, [])
   return kinds
@@ -286,7 +289,9 @@ export function useCapture(params: CaptureParams) {
       })
     } catch (failure) {
       waiting.mark(saveId, false)
-      if (isShown()) setError(errorMessage(failure))
+      // There is no list here that could show it.
+      const saved = wasSavedBefore(failure) ? ` It is with the ${place} of ${job.name}.` : ''
+      if (isShown()) setError(errorMessage(failure) + saved)
       else {
         const title = isDefect ? "Couldn't log the defect" : "Couldn't add that"
         showAlert(title, `${errorMessage(failure)} It waits with the ${place} of ${job.name}.`)
@@ -310,6 +315,8 @@ export function useCapture(params: CaptureParams) {
     setMode,
     paperKind,
     offered,
+    /** Nobody knows yet which papers are offered. */
+    isFirstLook: kinds === undefined,
     canFile,
     form,
     change,

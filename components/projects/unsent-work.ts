@@ -37,6 +37,18 @@ export interface Unsent {
   /** "2 photos", or the words. */
   what: string
   work: Work
+  /** How many photos and files it began with: a phone without room keeps only the words. */
+  files?: number
+}
+
+const filesOf = (work: Work): number => ('files' in work ? work.files : work.photos).length
+
+/** What a person is told about a row that waits. */
+export function waitingText({ what, work, files = 0 }: Unsent): string {
+  const gone = files - filesOf(work)
+  const lost =
+    gone > 0 ? ` ${counted(gone, 'photo')} of it ${gone === 1 ? 'is' : 'are'} not on this phone any more.` : ''
+  return `${what} didn't upload.${lost}`
 }
 
 const SCREENS = {
@@ -160,7 +172,8 @@ export function unsentAt(place: UnsentPlace) {
     /** The ids of those whose button shows by itself that they are being sent for the first time. */
     hidden: fromElsewhere.read,
     hide: marking(fromElsewhere),
-    add: (work: Unsent) => change((others) => [...others.filter(({ id }) => id !== work.id), work]),
+    add: (added: Unsent) =>
+      change((others) => [...others.filter(({ id }) => id !== added.id), { ...added, files: filesOf(added.work) }]),
     remove: (id: string) => change((others) => others.filter((other) => other.id !== id)),
     rename: (id: string, next: string) =>
       change((others) => others.map((other) => (other.id === id ? { ...other, id: next } : other))),

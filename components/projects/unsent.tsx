@@ -6,7 +6,7 @@ import { confirm, showAlert } from '@/client/platform/dialogs'
 import { saveIdAfter } from '@/client/save-id'
 import { Button, IconButton } from '@/components/ui'
 import { radius, spacing, tones, type } from '@/components/ui/theme'
-import { sendWork, type Unsent, type UnsentPlace, unsentAt } from './unsent-work'
+import { sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from './unsent-work'
 
 export interface UnsentListProps {
   place: UnsentPlace
@@ -54,7 +54,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
         return (
           <UnsentRow
             key={work.id}
-            text={isSending ? `Sending ${work.what}…` : `${work.what} didn't upload.`}
+            text={isSending ? `Sending ${work.what}…` : waitingText(work)}
             sending={isSending}
             onSend={() => sendAgain(work)}
             onThrowAway={() => throwAway(work)}

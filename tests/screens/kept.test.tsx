@@ -266,9 +266,9 @@ test('a photo that a full phone could not keep does not count as sent', async ()
   press('OK')
   await comeBack(diary)
   fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
-  await screen.findByText(/not on this phone any more/)
+  await screen.findByText(/Throw this away, and take another/)
   press('OK')
-  screen.getByText("1 photo didn't upload.")
+  screen.getByText("1 photo didn't upload. 1 photo of it is not on this phone any more.")
 })
 
 test('a receipt that was being read when the phone closed the app is on the job once', async () => {
