@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
 import { usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
-import type { BracingElement } from '@/domain/frame/house-frame-design'
 import { steelHouse, timberHouse } from '@/tests/frames'
 
-test('a strap brace that presses the stud at its end too hard', () => {
-  const { panels, spec, bracing } = steelHouse()
-  const [first] = bracing.elements as [BracingElement]
-  const pressedBy = (holdDownKN: number, house = { panels, spec }) =>
-    usedUp(pressedStuds({ ...house, bracing: { ...bracing, elements: [{ ...first, holdDownKN }] } }))
-  expect(pressedBy(4)).toEqual([])
-  expect(pressedBy(25)).toEqual([`${first.panel} (25 kN)`])
-  expect(pressedBy(25, timberHouse())).toEqual([])
+test.each([
+  ['a steel stud', steelHouse(), 4],
+  ['a timber one', timberHouse(), 12],
+])('bracing that presses %s at its end too hard', (_, { panels, spec, bracing }, holds) => {
+  const pressedBy = (holdDownKN: number) => {
+    const elements = bracing.elements.slice(0, 1).map((element) => ({ ...element, holdDownKN }))
+    return usedUp(pressedStuds({ panels, spec, bracing: { ...bracing, elements } }))
+  }
+  expect(pressedBy(holds)).toEqual([])
+  expect(pressedBy(25)).toEqual([`${bracing.elements[0]?.panel} (25 kN)`])
 })

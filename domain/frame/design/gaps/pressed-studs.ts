@@ -6,11 +6,10 @@ import { studHolds } from '@/domain/frame/design/gaps/panel-studs'
 const GUST = 1
 
 /**
- * How much of a steel stud the wind uses by pressing on it: a strap brace that pulls one end of its bay up pushes the other
- * down as hard, and the check of the studs knows nothing of it.
+ * How much of a stud the wind uses by pressing on it: bracing that pulls one end of its stretch up pushes the other down as
+ * hard, and the check of the studs knows nothing of it.
  */
 export function pressedStuds({ panels, bracing, spec }: Pick<DesignPass, 'panels' | 'bracing' | 'spec'>): MemberUse[] {
-  if (spec.material !== 'steel') return []
   return panels.flatMap((panel) => {
     const pushes = bracing.elements
       .filter((element) => element.panel === panel.label)

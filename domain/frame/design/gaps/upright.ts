@@ -29,7 +29,7 @@ export const bracingGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Studs are checked without the push of the bracing, which is more than one stud carries at the ends of the strap braces here — the engineer sizes these studs',
+      'Studs are checked without the push of the bracing, which is more than one stud carries at the ends of the bracing here — the engineer sizes these studs',
     members: usedUp(pressedStuds(pass)),
   },
 ]
