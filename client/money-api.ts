@@ -1,4 +1,5 @@
 import { apiClient, unwrap } from '@/client/api'
+import { asFailedSave } from '@/client/api-error'
 import { PROPOSALS_LISTED } from '@/client/list-limits'
 import { stepOf } from '@/client/save-id'
 import { notEmpty } from '@/client/timed-fetch'
@@ -48,7 +49,9 @@ const decide = (id: string, decision: 'approve' | 'reject', body: object): Promi
       body,
       saveId: stepOf(id, decision),
     }),
-  )
+  ).catch((failure) => {
+    throw asFailedSave(failure)
+  })
 
 /** A newer server may send kinds that this app doesn't know. */
 export const proposalKindLabel = (kind: string): string =>
