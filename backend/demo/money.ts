@@ -16,6 +16,7 @@ import { type DemoRows, steady, tableOf } from '@/backend/demo/rows'
 import { claimMoneyFromWorkValue } from '@/domain/finance/claim-money'
 import { addDays, daysBetween } from '@/domain/shared/days'
 import { cents } from '@/domain/shared/rounding'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * The money of the jobs. A section of the estimate becomes a budget line; who does or supplies it gets an order; the
@@ -411,7 +412,7 @@ export function money(): DemoRows {
         project_id: order.one.id,
         po_number: order.number,
         section: order.section.label,
-        scope: `${order.section.name} as drawn and priced, ${order.lines.length} items`,
+        scope: `${order.section.name} as drawn and priced, ${counted(order.lines.length, 'item')}`,
         order_type: isSupply ? 'purchase_order' : 'work_order',
         assignee_type: isSupply ? 'supplier' : 'subcontractor',
         assignee_id: company(order.supplier),
