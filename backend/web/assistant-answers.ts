@@ -222,7 +222,9 @@ async function standingOf(call: FirmCall, job: Job) {
   const left = programme.filter((task) => !task.isDone)
   const late = left.filter((task) => task.end_date && task.end_date < now)
   const status = PROJECT_STATUS_LABEL[job.status ?? ''] ?? 'Without a status'
-  const built = programme.length ? `${programme.length - left.length} of ${counted(programme.length, 'step')} built` : ''
+  const built = programme.length
+    ? `${programme.length - left.length} of ${counted(programme.length, 'step')} built`
+    : ''
   const facts = [
     built || 'It has no programme yet',
     late.length ? `${counted(late.length, 'step')} should have ended by now` : 'Nothing in the programme is late',
