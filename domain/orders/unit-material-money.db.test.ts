@@ -16,11 +16,15 @@ async function unitsOf(...stages: string[]) {
 }
 
 test('units follow their materials until making begins', async () => {
-  const { job, ids } = await unitsOf('not_started', 'machining', 'materials_received', 'not_started')
+  const { job, ids } = await unitsOf('not_started', 'machining', 'materials_received', 'not_started', 'not_started')
   const order = await firm.add('work_orders', { project_id: job.id, status: 'draft' })
+  const next = await firm.add('work_orders', { project_id: job.id, status: 'draft' })
   for (const unit_id of ids.slice(0, 3)) {
     await firm.add('joinery_unit_materials', { unit_id, work_order_id: order.id, status: 'ordered' })
   }
+  const deleted = { work_order_id: order.id, deleted_at: '2026-03-09T00:00:00Z' }
+  await firm.add('joinery_unit_materials', { unit_id: ids[3] ?? '', status: 'ordered', ...deleted })
+  await firm.add('joinery_unit_materials', { unit_id: ids[4] ?? '', status: 'ordered', work_order_id: next.id })
   const settle = () => settleUnitMaterialStages(db, { orgId, unitIds: [...ids, null], source: 'delivery' })
   expect(await settle()).toEqual([{ unit_id: ids[2], from: 'materials_received', to: 'not_started' }])
   await firm.admin.from('work_orders').update({ status: 'issued' }).eq('id', order.id)
@@ -42,6 +46,8 @@ test('a row bears its part of the bills of its order, and shares its estimate li
   const item = await firm.add('estimate_items', { project_id: job.id, mat_amount: 900 })
   await firm.admin.from('joinery_units').update({ estimate_item_id: item.id }).in('id', ids.slice(0, 2))
   await firm.add('joinery_unit_estimate_items', { unit_id: ids[2] ?? '', estimate_item_id: item.id })
+  const deleted = { project_id: job.id, unit_tag: 'K9', deleted_at: '2026-03-09T00:00:00Z' }
+  await firm.add('joinery_units', { ...deleted, estimate_item_id: item.id })
 
   const own = { project_id: job.id }
   const order = await firm.add('work_orders', { ...own, status: 'issued', po_number: 'PO-1' })
@@ -53,6 +59,7 @@ test('a row bears its part of the bills of its order, and shares its estimate li
   const edge = await material({ total_cost: 12, work_order_id: draft.id })
   await material({ status: 'received', qty: 2, source: 'stock', stock_cost_entry_id: stock.id })
   await material({ status: 'cancelled', total_cost: 999 })
+  await material({ total_cost: 999, deleted_at: '2026-03-09T00:00:00Z' })
   const line = { ...own, work_order_id: order.id, unit_price: 1 }
   await firm.add('work_order_lines', { ...line, unit_material_id: ply.id, amount: 200, received_qty: 1 })
   await firm.add('work_order_lines', { ...line, amount: 800 })

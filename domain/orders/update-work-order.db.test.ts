@@ -92,9 +92,10 @@ describe('editing', () => {
       value: null,
       lines: [...lines, { description: 'Own', unit_price: 3, budget_line_id: other.id }],
     })
+    await raise('issued', { value: null, lines: [{ description: 'Of the next order', unit_price: 7 }] })
     await update(order.id, { budget_line_id: water.id })
     const committed = [power, water, other].map(async (line) => (await budgetOf(line)).committed)
-    expect(await Promise.all(committed)).toEqual([0, 120, 3])
+    expect(await Promise.all(committed)).toEqual([7, 120, 3])
   })
 })
 
@@ -117,6 +118,11 @@ describe('moving', () => {
     const tender = { project_id: job.id, send_type: 'tender', assignee_id: company.id, section: '1. Electrical' }
     const declined = { ...tender, work_order_id: order.id, reply_token: 'a', status: 'declined' }
     await firm.add('work_order_sends', declined)
+    // What they have on another job, or without a tender, is not this section.
+    const shed = await firm.add('projects', { name: 'Shed' })
+    const won = { ...tender, status: 'accepted' }
+    await firm.add('work_order_sends', { ...won, project_id: shed.id, reply_token: 'd' })
+    await firm.add('work_order_sends', { ...won, send_type: 'work_order', reply_token: 'e' })
     const refusal = `The tender behind PO-7-001 was declined, so the order can't be issued — award the tender again first.`
     await expect(update(order.id, { status: 'accepted' })).rejects.toThrow(refusal)
     await expect(transitionWorkOrder(manager, order.id, 'issued', { from: ['draft'] })).rejects.toThrow(refusal)
@@ -150,10 +156,11 @@ describe('moving', () => {
 
     const first = await raise('draft')
     for (const status of ['ordered', 'ordered', 'received']) await material(first, status)
+    await material(await raise('issued', { value: 0 }), 'ordered')
     await update(first.id, { status: 'issued' })
     expect(await stage()).toBe('materials_ordered')
     expect(await update(first.id, { status: 'cancelled' })).toMatchObject({ bom_rows_released: 2 })
-    expect(await statuses()).toEqual(['planned', 'planned', 'received'])
+    expect(await statuses()).toEqual(['ordered', 'planned', 'planned', 'received'])
 
     await firm.admin.from('joinery_unit_materials').delete().eq('organisation_id', firm.id)
     const second = await raise('draft', { lines: [{ description: 'Ply', unit_price: 9, budget_line_id: water.id }] })

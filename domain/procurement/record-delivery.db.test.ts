@@ -118,6 +118,7 @@ describe('goods', () => {
     const material = { unit_id: unit.id, work_order_id: order.id, status: 'ordered' }
     const board = await firm.add('joinery_unit_materials', material)
     const hinges = await firm.add('joinery_unit_materials', material)
+    await firm.add('joinery_unit_materials', { ...material, deleted_at: '2026-03-09T00:00:00Z' })
     const next = await firm.add('work_orders', { project_id: job.id, assignee_type: 'supplier', status: 'issued' })
     const vanity = await firm.add('joinery_units', { project_id: job.id, unit_tag: 'V1' })
     await firm.add('joinery_unit_materials', { unit_id: vanity.id, work_order_id: next.id, status: 'ordered' })

@@ -219,6 +219,9 @@ describe('a week', () => {
 test('the board shows what waits, what a lump sum covers, and who has no order', async () => {
   const lumpSum = await addOrder({ value: 12000 })
   await addRate(lumpSum, 80)
+  const shed = await firm.add('projects', { name: 'Shed' })
+  await addOrder({ project_id: shed.id, pricing_basis: 'schedule_of_rates' })
+  await addOrder({ status: 'draft', pricing_basis: 'schedule_of_rates' })
   const nobody = await firm.add('companies', { name: 'New Co' })
   const tagged = await addShift(MONDAY, 8, { daywork: true })
   const rows = [
