@@ -199,6 +199,8 @@ test.each([
     await screen.findByText(/^This was saved before, as it was until you changed it\. Look at it there/)
     press('OK')
     screen.getByText('Door rubs')
+    // What was typed waits, out of the list's way.
+    press(add)
     expect(written(field)).toBe('Door rubs a lot')
   },
 )

@@ -42,11 +42,12 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   const defects = useLoad(id ? () => defectsApi.list(id) : null, [id])
   const busy = useBusy()
   const [filter, setFilter] = useState<DefectFilter>('open')
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new defect ${id}`, EMPTY, () => {
+    setOpen(false)
     setFilter('open')
     return defects.reload()
   })
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Defect>>(null)
