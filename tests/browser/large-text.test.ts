@@ -33,6 +33,24 @@ test('a notice, which opens nowhere else, is whole with text twice as large', as
   await expect.poll(room).toEqual([true, true])
 })
 
+test('on a small phone a decision has room for its buttons, with text twice as large too', async () => {
+  const page = await openApp('/inbox', { as: DEMO_EMAIL })
+  await page.setViewportSize({ width: 320, height: 640 })
+  const why = page.getByRole('button', { name: /^Why/ }).first()
+  const isWhole = why.evaluate((button) => {
+    const { left, top, bottom } = button.getBoundingClientRect()
+    return [top + 1, bottom - 1].every((y) => button.contains(document.elementFromPoint(left + 1, y)))
+  })
+  expect(await isWhole).toBe(true)
+  await page.addStyleTag({ content: 'html { -webkit-text-size-adjust: 200% !important }' })
+  const approve = page.getByRole('button', { name: 'Approve' }).first()
+  const room = async () => {
+    const [button, word] = await Promise.all([approve.boundingBox(), approve.getByText('Approve').boundingBox()])
+    return button && word && word.height > 30 && word.x + word.width < button.x + button.width - 8
+  }
+  await expect.poll(room).toBe(true)
+})
+
 test('at a station the camera can be allowed when all text is twice as large', async () => {
   const page = await openApp('/station', { as: 'dragan@harbourbuild.example' })
   await tap(page.getByRole('button', { name: /^Assembly bench/ }))
