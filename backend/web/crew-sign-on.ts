@@ -25,21 +25,30 @@ interface Limit {
 }
 
 const A_FEW_MINUTES = 5
+const A_DAY = 24 * 60
+const A_YEAR = 365 * A_DAY
 const LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
-  { minutes: 12 * 60, most: 30 },
+  { minutes: A_DAY / 2, most: 30 },
 ]
 /** For all strangers together. */
 const STRANGER_LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
-  { minutes: 24 * 60, most: 20 },
+  { minutes: A_DAY, most: 20 },
 ]
-const LONGEST_MINUTES = Math.max(...[...LIMITS, ...STRANGER_LIMITS].map(({ minutes }) => minutes))
+/** For all strangers at the labels of one unit. Whoever has one at home finds a given PIN in one of a thousand years. */
+const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
 
 export interface PinFault {
   word: 'unknown_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
   /** Until the next PIN is looked at. */
   minutes: number
+}
+
+/** A label that a PIN is typed at, by what it is on. */
+export interface PinPlace {
+  token: string
+  unit_id: string | null
 }
 
 const fault = (word: PinFault['word'], minutes = 0): PinFault => ({ word, minutes })
@@ -58,19 +67,35 @@ export function pinRefusal({ word, minutes }: PinFault): Refusal {
     case 'shared_pin':
       return refuse(409, 'Two people have this PIN. Ask the office for a new one.', word)
     case 'too_many_attempts': {
+      if (minutes > A_DAY) {
+        const wayOut = 'Use yours once on a label of another unit, then it works here too.'
+        return refuse(429, `Too many wrong PINs on this unit. ${wayOut}`, word)
+      }
       const wait = minutes < 60 ? counted(minutes, 'minute') : counted(Math.ceil(minutes / 60), 'hour')
       return refuse(429, `Too many wrong PINs. Try again in ${wait}.`, word)
     }
   }
 }
 
+interface Counter {
+  place: string
+  limits: readonly Limit[]
+}
+
 /**
- * Where wrong PINs are counted. Anybody can make accounts, so those of strangers count together, for the whole firm. They
- * keep neither its own people off, nor crew on a phone where a PIN of theirs was right before: what is guessed there counts
- * as that crew member's, on however many accounts.
+ * Where wrong PINs are counted. Anybody can make accounts, so those of strangers count together: for the whole firm, and
+ * for the unit whose label they have, which runs out long before the firm does. They keep neither its own people off, nor
+ * crew on a phone where a PIN of theirs was right before: what is guessed there counts as that crew member's, on however
+ * many accounts. Crew with a new phone are kept off that one unit, until their PIN was right at another.
  */
-async function counterOf(sql: Sql, orgId: string, userId: string, isMember: boolean) {
-  if (isMember) return { place: userId, limits: LIMITS }
+async function countersOf(
+  sql: Sql,
+  orgId: string,
+  userId: string,
+  isMember: boolean,
+  at: PinPlace | null,
+): Promise<Counter[]> {
+  if (isMember) return [{ place: userId, limits: LIMITS }]
   const { rows } = await sql.query<{ crew_member_id: string }>(
     `select known.crew_member_id from platform.crew_accounts known
      join crew_members crew on crew.id = known.crew_member_id and crew.is_active
@@ -78,7 +103,9 @@ async function counterOf(sql: Sql, orgId: string, userId: string, isMember: bool
     [orgId, userId],
   )
   const crewId = rows[0]?.crew_member_id
-  return crewId ? { place: `crew ${crewId}`, limits: LIMITS } : { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
+  if (crewId) return [{ place: `crew ${crewId}`, limits: LIMITS }]
+  const firm = { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
+  return at ? [firm, { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }] : [firm]
 }
 
 /** Whose PIN it is. */
@@ -86,14 +113,15 @@ export async function crewByPin(
   { backend, session }: SignedInCall,
   orgId: string,
   pin: string,
+  at: PinPlace | null = null,
 ): Promise<CrewMember | PinFault> {
   const isMember = (await loadPerson(backend, session.userId))?.orgId === orgId
   const now = backend.now()
   return backend.asService(async (sql) => {
     // One after the other, so that nobody gets more tries by asking many times at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [orgId])
-    const { place, limits } = await counterOf(sql, orgId, session.userId, isMember)
-    const wait = await minutesToWait(sql, place, limits, now)
+    const counters = await countersOf(sql, orgId, session.userId, isMember, at)
+    const wait = await minutesToWait(sql, counters, now)
     if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
       `select id, coalesce(name, 'Crew') as name, coalesce(is_active, false) as is_active from crew_members
@@ -102,7 +130,8 @@ export async function crewByPin(
     )
     const [found, other] = rows
     if (!found) {
-      await sql.query('insert into platform.wrong_pins values ($1, $2)', [place, now])
+      const places = counters.map(({ place }) => place)
+      await sql.query('insert into platform.wrong_pins select unnest($1::text[]), $2', [places, now])
       return fault('unknown_pin')
     }
     if (!found.is_active) return fault('inactive_crew')
@@ -119,18 +148,21 @@ export async function crewByPin(
 }
 
 /** Until fewer than the most are left within each limit; 0 when there are. */
-async function minutesToWait(sql: Sql, place: string, limits: readonly Limit[], now: Date): Promise<number> {
+async function minutesToWait(sql: Sql, counters: readonly Counter[], now: Date): Promise<number> {
   const minutesAgo = (at: Date) => (now.getTime() - at.getTime()) / 60_000
-  await sql.query('delete from platform.wrong_pins where at < $1', [new Date(now.getTime() - LONGEST_MINUTES * 60_000)])
-  const { rows } = await sql.query<{ at: Date }>(
-    'select at from platform.wrong_pins where typed_at_place = $1 order by at desc',
-    [place],
-  )
-  const waits = limits.map(({ minutes, most }) => {
-    const oldest = rows[most - 1]
-    return oldest ? Math.ceil(minutes - minutesAgo(oldest.at)) : 0
-  })
-  return Math.max(0, ...waits)
+  await sql.query('delete from platform.wrong_pins where at < $1', [new Date(now.getTime() - A_YEAR * 60_000)])
+  const waits = [0]
+  for (const { place, limits } of counters) {
+    const { rows } = await sql.query<{ at: Date }>(
+      'select at from platform.wrong_pins where typed_at_place = $1 order by at desc limit $2',
+      [place, Math.max(...limits.map(({ most }) => most))],
+    )
+    for (const { minutes, most } of limits) {
+      const oldest = rows[most - 1]
+      if (oldest) waits.push(Math.ceil(minutes - minutesAgo(oldest.at)))
+    }
+  }
+  return Math.max(...waits)
 }
 
 /** A PIN that nobody else of the firm has: at a station it alone says who somebody is. */

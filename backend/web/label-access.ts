@@ -82,7 +82,7 @@ async function crewAt(
     throw new BadRequest('This label belongs to another business.', 403, 'other_firm')
   }
   if (holder || !pin) return holder
-  const found = await crewByPin(call, label.organisation_id, pin)
+  const found = await crewByPin(call, label.organisation_id, pin, label)
   if (!isPinFault(found)) return found
   const { error, status, code } = pinRefusal(found)
   throw new BadRequest(error, status, code)

@@ -86,23 +86,33 @@ test('whoever has no workshop access records with a PIN, and guessing one is slo
   await cut('4815')
 })
 
-test('strangers share their tries at the PINs of a firm, and keep its crew off no label', async () => {
-  await addUnit()
+test('strangers share their tries at the PINs of a firm, fewest at one unit, and keep its crew off no label', async () => {
+  const { project } = await addUnit()
+  const { id: unit_id } = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-2' })
+  const OTHER = token('other')
+  await addLabel(OTHER, { unit_id })
   await addCrew('Hannah Weiss', '4815')
-  const cut = (pin: string) => labelsApi.scan(UNIT, 'cut', { proof: { pin } })
-  signIn('client')
-  await cut('4815')
-  signIn('outsider')
-  for (let guess = 0; guess < 20; guess++) {
-    await expect(cut(`00${guess + 10}`)).rejects.toMatchObject({ code: 'unknown_pin' })
-    if (guess % 5 < 4) continue
-    await expect(cut('4815')).rejects.toMatchObject({ code: 'too_many_attempts' })
-    await query("update platform.wrong_pins set at = at - interval '6 minutes'")
+  const cut = (label: string, pin: string) => labelsApi.scan(label, 'cut', { proof: { pin } })
+  const guessTen = async (label: string) => {
+    signIn('outsider')
+    for (let guess = 0; guess < 10; guess++) {
+      await expect(cut(label, `00${guess + 10}`)).rejects.toMatchObject({ code: 'unknown_pin' })
+      if (guess % 5 < 4) continue
+      await expect(cut(OTHER, '4815')).rejects.toMatchObject({ code: 'too_many_attempts' })
+      await query("update platform.wrong_pins set at = at - interval '6 minutes'")
+    }
   }
-  await expect(cut('4815')).rejects.toThrow('Too many wrong PINs. Try again in 24 hours.')
+  await guessTen(UNIT)
+  signIn('client')
+  await expect(cut(UNIT, '4815')).rejects.toThrow('Use yours once on a label of another unit')
+  await cut(OTHER, '4815')
+  await cut(UNIT, '4815')
+  await guessTen(OTHER)
+  await query("delete from platform.wrong_pins where typed_at_place like 'label of %'")
+  await expect(cut(OTHER, '4815')).rejects.toThrow('Too many wrong PINs. Try again in 24 hours.')
   for (const person of ['client', 'crew'] as const) {
     signIn(person)
-    await cut('4815')
+    await cut(UNIT, '4815')
   }
 })
 

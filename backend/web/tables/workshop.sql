@@ -44,7 +44,7 @@ create table if not exists platform.crew_accounts (
   primary key (organisation_id, user_id)
 );
 
--- PINs that were nobody's, by who is counted for them: an account, a crew member, or all strangers of a firm.
+-- PINs that were nobody's, by who is counted for them: an account, a crew member, or all strangers of a firm or at a unit.
 create table if not exists platform.wrong_pins (
   typed_at_place text not null,
   at timestamptz not null
