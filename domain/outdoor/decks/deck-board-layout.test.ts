@@ -213,11 +213,16 @@ function isInside(polygon: readonly PlanPoint[], [x, z]: PlanPoint): boolean {
   return inside
 }
 
-test.each(Array.from({ length: 40 }, (_, index) => index + 1))(
-  'the boards of deck %d cover it once, its borders but for their corners',
-  (seed) => {
-    const { zones, boards } = designDeck(anyDeck(seed * 7919))
-    const between = numbersFrom(seed)
+const DEEP_ARC: DeckBrief = {
+  zones: [{ length: 5350, width: 1250, arc: { edge: 'front', rise: 940 } }],
+  pictureFrame: true,
+}
+
+test.each([...Array.from({ length: 40 }, (_, index) => anyDeck((index + 1) * 7919)), DEEP_ARC])(
+  'the boards of deck %# cover it once, its borders but for their corners',
+  (brief) => {
+    const { zones, boards } = designDeck(brief)
+    const between = numbersFrom(zones[0]?.rect.length ?? 1)
     for (const zone of zones) {
       const laid = boards.filter((board) => board.zone === zone.key)
       const isDeck = (point: PlanPoint): boolean =>

@@ -1,12 +1,15 @@
 import { POINT_LOAD } from '@/domain/outdoor/decks/deck-bearer-layout'
 import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
 import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
+import { clipLine } from '@/domain/outdoor/decks/deck-geometry'
 import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
 import { TRIMMER_POINT_LOAD } from '@/domain/outdoor/decks/deck-members'
-import { BEARER_END, FRAME_KPA } from '@/domain/outdoor/decks/deck-posts'
-import type { DeckDesign, DeckPiece, DeckZone, SpacePoint } from '@/domain/outdoor/decks/deck-record'
+import { BEARER_END } from '@/domain/outdoor/decks/deck-posts'
+import type { DeckDesign, DeckPiece, DeckZone, PlanPoint, SpacePoint } from '@/domain/outdoor/decks/deck-record'
 import { calcCheck } from '@/domain/outdoor/decks/deck-stage-rules'
 import { axesOf, type HeldJoist, heldJoists, isHeader } from '@/domain/outdoor/decks/held-joists'
+import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
+import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
 /**
@@ -35,13 +38,15 @@ const named = (doubts: readonly Doubt[]): string =>
 /** Null where neither end hangs over farther than it may. */
 function hangsOut(zone: DeckZone, { piece, start, end, supports }: HeldJoist): Doubt | null {
   const { flush, cantilever, joistSpans } = zone
-  const [first = start, second = start] = supports
-  const [lastButOne = end, last = end] = supports.slice(-2)
+  const [first = start] = supports
+  const last = supports.at(-1) ?? end
+  // A bearer that an arc or an opening adds in between only helps
+  const span = Math.min(last - first, ...joistSpans)
   const ends = [
-    { overhang: first - start, span: second - first, checked: cantilever.back },
-    { overhang: end - last, span: last - lastButOne, checked: cantilever.front },
+    { overhang: first - start, checked: cantilever.back },
+    { overhang: end - last, checked: cantilever.front },
   ]
-  const doubts = ends.flatMap(({ overhang, span, checked }): Doubt[] => {
+  const doubts = ends.flatMap(({ overhang, checked }): Doubt[] => {
     const isChecked = overhang <= checked + 1 && (flush || span >= Math.min(...joistSpans) - 1)
     // Joists that hang between the bearers have no span behind them to hold their ends
     const allowed = flush ? FREE_OVERHANG : Math.max(FREE_OVERHANG, span / 4)
@@ -133,29 +138,36 @@ function heldBearers({ pieces, footings }: DeckDesign, zone: DeckZone): HeldBear
 const tips = ({ ledger2 }: DeckZone, { piece, footings }: HeldBearer): boolean =>
   footings.length + (ledger2?.bearings.some(({ bearer }) => bearer === piece.key) ? 1 : 0) < 2
 
-/** Floor beyond an outer bearer bears on it by its lever too: as if the bearer carried so much more of the floor, in mm. */
-function leverWidth({ supports, joistSpans, cantilever, flush }: DeckZone, u: number): number {
-  const index = supports.findIndex((support) => Math.abs(support - u) < 1)
-  const [overhang, span = 1] =
-    index === 0 ? [cantilever.back, joistSpans[0]] : [cantilever.front, joistSpans[supports.length - 2]]
-  const isOuter = index === 0 || index === supports.length - 1
-  return isOuter && !flush && overhang > FREE_OVERHANG ? overhang ** 2 / (2 * span) : 0
+/** How much of the joists an outer bearer carries, in mm: all that hangs out past it, and its part of the span behind. */
+function widthOnOuter(zone: DeckZone, u: number): number | null {
+  const { supports, joistSpans, joistContinuous, cantilever, flush } = zone
+  const isFirst = Math.abs((supports[0] ?? u) - u) < 1
+  const isLast = Math.abs((supports.at(-1) ?? u) - u) < 1
+  if (flush || isFirst === isLast) return null
+  const { back, front } = cantilever
+  const [past, pastOther] = isFirst ? [back, front] : [front, back]
+  const span = (isFirst ? joistSpans[0] : joistSpans.at(-1)) ?? 0
+  return lengthOnEnd({ spans: joistContinuous ? joistSpans.length : 1, span, past, pastOther })
 }
 
 /** Footings that are too small for the floor past the last bearer, or for a bearer's end that reaches up to the house. */
-function overloaded({ board }: DeckDesign, zone: DeckZone, { piece, start, footings }: HeldBearer): Doubt[] {
+function overloaded(zone: DeckZone, { piece, start, footings }: HeldBearer): Doubt[] {
   const [along, across] = axesOf(zone)
   const line = zone.bearerLines.find(({ u }) => Math.abs(zone.rect[along === 2 ? 'z' : 'x'] + u - piece.a[along]) < 1)
   // Beside a stepped bearer the others carry less than their load widths say
   if (!line || zone.bearerLines.some(({ step }) => step)) return []
+  const widthShare = (widthOnOuter(zone, line.u) ?? line.flw) / line.flw
   const isAtHouse = zone.houseSupport === 'posts' && zone.joistAxis === 'x' && start <= zone.rect.z + 1
-  return footings.flatMap((footing, index) => {
-    const { key, status, service, capacity, at } = footing
-    const uncounted = isAtHouse && index === 0 ? at[across] - start - BEARER_END : 0
-    const areaM2 = (uncounted / 1000) * (line.flw / 1000)
-    const load =
-      service * (1 + leverWidth(zone, line.u) / line.flw) + areaM2 * (boardKPa(board) + FRAME_KPA + zone.liveKPa)
-    if (status !== 'pass' || load <= capacity) return []
+  return footings.flatMap(({ key, status, service, capacity, at }, index) => {
+    const next = footings[index + 1]
+    let load = service * widthShare
+    if (isAtHouse && index === 0 && next) {
+      const span = next.at[across] - at[across]
+      const spans = line.continuous ? footings.length - 1 : 1
+      const length = lengthOnEnd({ spans, span, past: at[across] - start, pastOther: BEARER_END })
+      load *= length / (span / 2 + BEARER_END)
+    }
+    if (status !== 'pass' || roundTo(load, 2) <= capacity) return []
     return [{ key, ratio: load / capacity, measure: `${load.toFixed(2)} kN, ${capacity.toFixed(2)} allowed` }]
   })
 }
@@ -164,7 +176,22 @@ function overloaded({ board }: DeckDesign, zone: DeckZone, { piece, start, footi
 
 const CUT_SHORT = 'cut short by a chamfer, an arc or an opening'
 
+/** Where no bearer holds at all, the design says so itself, and all that lies on them waits for the engineer's. */
+function lacksBearers(zone: DeckZone): boolean {
+  const { supports, bearerLines, ledger, outline, rect, pedestal } = zone
+  if (pedestal) return false
+  const isAlongZ = zone.joistAxis === 'z'
+  return supports.slice(ledger ? 1 : 0).some((support) => {
+    const point: PlanPoint = isAlongZ
+      ? [rect.x + rect.length / 2, rect.z + support]
+      : [rect.x + support, rect.z + rect.width / 2]
+    const isLaid = bearerLines.some(({ u }) => Math.abs(u - support) < 1)
+    return !isLaid && clipLine(outline, point, isAlongZ ? [1, 0] : [0, 1]) !== null
+  })
+}
+
 export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
+  if (lacksBearers(zone)) return []
   const gaps: string[] = []
   const tell = (what: string, members: string) => gaps.push(`Zone ${zone.key}: ${what}: ${members}.`)
 
@@ -201,7 +228,7 @@ export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
     const what = `${counted(hanging.length, 'joist')} ${CUT_SHORT} hanging out past the last support`
     tell(`${what} — the engineer carries the ends`, named(hanging))
   }
-  const small = bearers.flatMap((bearer) => overloaded(design, zone, bearer))
+  const small = bearers.flatMap((bearer) => overloaded(zone, bearer))
   if (small.length > 0) {
     const what = `${counted(small.length, 'footing')} too small for what hangs out past its post`
     tell(`${what} — the engineer sizes them`, named(small))

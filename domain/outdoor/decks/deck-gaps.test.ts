@@ -33,6 +33,10 @@ test.each<[string, ZoneBrief, RegExp[]]>([
   expect(gapsIn({ zones: [{ length: 4800, ...zone }] })).toEqual(gaps.map((gap) => expect.stringMatching(gap)))
 })
 
+test('a deck without bearers, of which its own list tells', () => {
+  expect(gapsIn({ subframe: 'steel', use: 'commercial', mount: 'freestanding' })).toEqual([])
+})
+
 test('battens beside an opening, of which one end hangs out', () => {
   // Pedestals stand at 60, 1020, 1980 and 2940
   const beside = (z: number) =>
@@ -42,7 +46,7 @@ test('battens beside an opening, of which one end hangs out', () => {
 })
 
 test.each<[number, string, string[]]>([
-  [4800, 'ledger', ['F1 (7.48 kN, 7.07 allowed)']],
+  [4800, 'ledger', ['F1 (7.55 kN, 7.07 allowed)']],
   [3000, 'ledger', []],
   [4800, 'island', []],
 ])('boards away from the house, %d long, %s: footings by the wall', (length, mount, footings) => {

@@ -60,8 +60,10 @@ interface FramedField {
   counted: PlanPoint[]
 }
 
+type FramedSides = ReadonlySet<DeckEdge['edge']>
+
 /** The zone's rectangle without the borders along its sides. */
-function insideSides({ draft, zone }: Decking, framed: ReadonlySet<DeckEdge['edge']>): ZoneRect {
+function insideSides({ draft, zone }: Decking, framed: FramedSides): ZoneRect {
   const insetAt = (edge: DeckEdge['edge']): number => (framed.has(edge) ? draft.pitch : 0)
   const { x, z, length, width } = zone.rect
   return {
@@ -97,11 +99,10 @@ function pastBorder({ draft }: Decking, { a, b }: DeckEdge): PlanPoint[] {
 
 /**
  * The field by which the joists under breakers are counted, and how many there are is on certificates. Beside a chamfer,
- * or an arc of which one end alone meets a border, the boards need another one.
+ * or an arc that can't keep its distance, the boards need another one.
  */
-function countedField({ draft, zone }: Decking, rect: ZoneRect, isArcFramed: boolean): PlanPoint[] {
+function countedField({ draft, zone }: Decking, rect: ZoneRect, arc: ArcGeometry | null): PlanPoint[] {
   const chamfers = partsOf(draft, zone).settled.chamfer ?? {}
-  const arc: ArcGeometry | null = zone.arc ? innerArc(rect, zone.arc, isArcFramed ? draft.pitch : 0) : null
   if (!arc) return clipToConvex(zoneOutline(rect, chamfers), zone.outline)
   const inner = arcZoneOutline(rect, chamfers, arc)
   if (!isFolded(inner, rect)) return clipToConvex(inner, zone.outline)
@@ -111,14 +112,23 @@ function countedField({ draft, zone }: Decking, rect: ZoneRect, isArcFramed: boo
   return clipToConvex(clipToConvex(arcZoneOutline(rect, {}, arc), chamfered), zone.outline)
 }
 
+/** Not where one of its ends alone meets a border, or where so deep an arc doesn't fit further in. */
+function keepsDistance(zone: DeckZone, arc: ArcGeometry | null, inset: number, framed: FramedSides): boolean {
+  if (!zone.arc) return true
+  const [one, other] = BESIDE[zone.arc.edge]
+  const isFlattened = arc !== null && Math.abs(arc.radius - (zone.arc.radius - inset)) > 1
+  return framed.has(one) === framed.has(other) && !isFlattened
+}
+
 /** The field inside a border, which reaches just to it. */
 function fieldInside(decking: Decking, edges: readonly DeckEdge[]): FramedField {
   const { zone } = decking
   const framed = new Set(edges.map(({ edge, arcOf }) => arcOf ?? edge))
   const rect = insideSides(decking, framed)
-  const counted = countedField(decking, rect, zone.arc !== undefined && framed.has(zone.arc.edge))
-  const isArcEven = !zone.arc || new Set(BESIDE[zone.arc.edge].map((side) => framed.has(side))).size === 1
-  if (isArcEven && !framed.has('chamfer')) return { outline: counted, counted }
+  const inset = zone.arc && framed.has(zone.arc.edge) ? decking.draft.pitch : 0
+  const arc = zone.arc ? innerArc(rect, zone.arc, inset) : null
+  const counted = countedField(decking, rect, arc)
+  if (keepsDistance(zone, arc, inset, framed) && !framed.has('chamfer')) return { outline: counted, counted }
   const outline = edges
     .filter(isSlanting)
     .reduce(

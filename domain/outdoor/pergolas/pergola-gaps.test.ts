@@ -9,6 +9,12 @@ test.each<[string, PergolaBrief, string[]]>([
   ['ends with its posts', { mount: 'freestanding', overhang: { front: 0 } }, []],
   ['runs on past both ends', { mount: 'freestanding', overhang: { front: 900 } }, ['P1', 'P3', 'P4', 'P6']],
   ['runs on past the end away from the house', { mount: 'wall', overhang: { front: 900 } }, ['P2', 'P4']],
+  [
+    'runs on past the only posts before a house',
+    { mount: 'wall', projection: 2600, overhang: { front: 900 } },
+    ['P1', 'P2'],
+  ],
+  ['runs on a little', { mount: 'fascia', projection: 4184, overhang: { front: 300 } }, []],
   ['is hipped, and counts its eaves', { form: 'hip', mount: 'freestanding', overhang: { sides: 600 } }, []],
 ])('a roof that %s', (_, brief, posts) => {
   const [gap = '', ...others] = pergolaGaps(designPergola({ ...GABLE, ...brief }))

@@ -1,5 +1,7 @@
+import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
 import type { PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'
 import { groupBy } from '@/domain/shared/lists'
+import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * What a pergola's design leaves out on the unsafe side, for the engineer. The posts at the ends of a beam are given half
@@ -9,42 +11,42 @@ import { groupBy } from '@/domain/shared/lists'
 
 type Footing = PergolaDesign['footings'][number]
 
-/** What an end post gets of a beam that runs on past it, for what half a bay gives it. */
-function endShare(bay: number, overhang: number, isContinuous: boolean): number {
-  const half = bay / 2
-  // Over three posts or more the first inner one takes some of the end bay, and is lifted by what hangs past the end
-  const length = isContinuous
-    ? 0.375 * bay + overhang + (0.625 * overhang ** 2) / bay
-    : half + overhang + overhang ** 2 / (2 * bay)
-  return length / half
+interface SmallFooting {
+  /** What it has to hold, for what it may. */
+  ratio: number
+  text: string
 }
 
-/** Null where the footing holds that too. */
-function tooSmall({ post, demand, capacity, status }: Footing, share: number): string | null {
+/** Null where the footing also holds as much more as its share says. */
+function tooSmall({ post, demand, capacity, status }: Footing, share: number): SmallFooting | null {
   if (status !== 'pass') return null
-  const [up, down] = [demand.up * share, demand.down * share]
-  if (up > capacity.up) return `${post} (${up.toFixed(2)} kN up, ${capacity.up.toFixed(2)} allowed)`
-  if (down > capacity.down) return `${post} (${down.toFixed(2)} kN down, ${capacity.down.toFixed(2)} allowed)`
-  return null
+  const [worst] = (['up', 'down'] as const)
+    .map((way) => ({ way, load: roundTo(demand[way] * share, 2), most: capacity[way] }))
+    .filter(({ load, most }) => load > most)
+    .sort((one, other) => other.load / other.most - one.load / one.most)
+  if (!worst) return null
+  const { way, load, most } = worst
+  return { ratio: load / most, text: `${post} (${load.toFixed(2)} kN ${way}, ${most.toFixed(2)} allowed)` }
 }
 
 export function pergolaGaps({ footings, form, mount, overhang }: PergolaDesign): string[] {
   if (form !== 'flat' && form !== 'gable') return []
   const [along, across] = form === 'gable' ? ([2, 0] as const) : ([0, 2] as const)
-  const beyond = form === 'gable' ? overhang.front : overhang.sides
-  const lines = [...groupBy(footings, ({ at }) => at[across]).values()]
-  const small = lines.flatMap((line) => {
+  const past = form === 'gable' ? overhang.front : overhang.sides
+  // The beams of a gable on a house begin at its wall, where the roof ends too
+  const isFromWall = form === 'gable' && mount !== 'freestanding'
+  const small = [...groupBy(footings, ({ at }) => at[across]).values()].flatMap((line) => {
     const posts = [...line].sort((one, other) => one.at[along] - other.at[along])
-    const [first, second] = posts
-    const last = posts.at(-1)
-    if (!first || !second || !last) return []
-    const share = endShare(second.at[along] - first.at[along], beyond, posts.length > 2)
-    // A gable on a house has its first posts by the wall, where the roof ends
-    const ends = form === 'gable' && mount !== 'freestanding' ? [last] : [first, last]
-    return ends.flatMap((footing) => tooSmall(footing, share) ?? [])
+    const [from = 0, to = 0] = [...(isFromWall ? [0] : []), ...posts.map(({ at }) => at[along])]
+    const [spans, span] = [isFromWall ? posts.length : posts.length - 1, to - from]
+    const [first, last] = [posts[0], posts.at(-1)]
+    if (!first || !last || spans < 1) return []
+    const share = lengthOnEnd({ spans, span, past, pastOther: isFromWall ? 0 : past }) / (span / 2)
+    return (isFromWall ? [last] : [first, last]).flatMap((footing) => tooSmall(footing, share) ?? [])
   })
   if (small.length === 0) return []
+  const named = small.sort((one, other) => other.ratio - one.ratio).map(({ text }) => text)
   return [
-    `Footings at the ends are sized without the roof's overhang past them — the engineer sizes them: ${small.join(', ')}.`,
+    `Footings at the ends are sized without the roof's overhang past them — the engineer sizes them: ${named.join(', ')}.`,
   ]
 }
