@@ -70,22 +70,23 @@ function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
   return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed'] : []
 }
 
-async function actionsToCome(call: SignedInCall, label: Label, tag: TaggedItem): Promise<ScanAction[]> {
+async function actionsToCome(call: SignedInCall, label: Label, tag: TaggedItem, copies: number): Promise<ScanAction[]> {
   const actions = actionsOn(label)
   if (actions.length === 0) return []
   const isWholeUnit = Object.keys(label.thing).length === 0
-  const toCome = scansToCome(actions, isWholeUnit, tag.stages?.stages ?? [], await recordedOn(call, label))
+  const toCome = scansToCome(actions, isWholeUnit, tag.stages?.stages ?? [], await recordedOn(call, label, copies))
   // The foreman finds problems on the unit, and not all equipment belongs to one.
   return label.unit_id ? [...toCome, 'issue'] : toCome
 }
 
-/** After a failed QA everything may have to be done again. */
-async function recordedOn({ backend }: SignedInCall, { token, unit_id }: Label): Promise<string[]> {
+/** For each of the copies that have this label. After a failed QA everything may have to be done again. */
+async function recordedOn({ backend }: SignedInCall, { token, unit_id }: Label, copies: number): Promise<string[]> {
   const { rows } = await backend.asService((sql) =>
     sql.query<{ action: string }>(
-      `select distinct action from platform.label_records where token = $1 and created_at > coalesce(
-         (select max(created_at) from joinery_stage_actions where unit_id = $2 and action = 'qa_fail'), '-infinity')`,
-      [token, unit_id],
+      `select action from platform.label_records where token = $1 and created_at > coalesce(
+         (select max(created_at) from joinery_stage_actions where unit_id = $2 and action = 'qa_fail'), '-infinity')
+       group by action having count(*) >= $3`,
+      [token, unit_id, copies],
     ),
   )
   return rows.map(({ action }) => action)
@@ -113,7 +114,7 @@ export async function labelTag(
   return {
     tag,
     member: (await memberAt(call, label, view === 'install' ? 'site' : 'workshop')) !== null,
-    actions: view === 'workshop' ? await actionsToCome(call, label, tag) : [],
+    actions: view === 'workshop' ? await actionsToCome(call, label, tag, copiesOf(unit?.qty)) : [],
   }
 }
 

@@ -167,16 +167,17 @@ async function tickLine({ backend }: SignedInCall, label: Label, { checkId, done
   return backend.asService(async (sql): Promise<{ stageId: string } | Refusal> => {
     // Whoever closes a stage holds its unit, so the tick comes before that or after it, never between.
     await sql.query('select from joinery_units where id = $1 for update', [unitOf(label)])
-    const { rows } = await sql.query<{ stage_id: string; state: string; is_ticked: boolean }>(
-      `select line.stage_id, stage.state, line.done_at is not null as is_ticked
+    const { rows } = await sql.query<{ stage_id: string; state: string; is_ticked: boolean; value: number | null }>(
+      `select line.stage_id, stage.state, line.done_at is not null as is_ticked, line.measured_value::float8 as value
        from joinery_stage_checks line join joinery_unit_stages stage on stage.id = line.stage_id
        where line.organisation_id = $1 and line.unit_id = $2 and line.id = $3 and line.superseded_at is null`,
       [label.organisation_id, unitOf(label), checkId],
     )
     const line = rows[0]
     if (!line) return refuse(404, 'This line is not on the list any more.')
-    // The unit has gone on with this line ticked.
-    if (!done && line.is_ticked && isClosedStage(line)) return staleStage(line.state)
+    // The unit has gone on with this line as it is.
+    const changes = !done || (measured !== null && measured !== line.value)
+    if (changes && line.is_ticked && isClosedStage(line)) return staleStage(line.state)
     // What was measured stays, unless it was measured again.
     await sql.query(
       `update joinery_stage_checks set

@@ -132,6 +132,10 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
     unit_moved_to: 'machining',
   })
   expect(await offered(token('door'))).toEqual(['edged', 'machined', 'issue'])
+  // Each of two copies is to be cut, and both have this label.
+  await firm.admin.from('joinery_units').update({ qty: 2 }).eq('id', unit.id)
+  expect((await offered(token('door')))?.[0]).toBe('cut')
+  await firm.admin.from('joinery_units').update({ qty: 1 }).eq('id', unit.id)
   // A double tap is one record.
   await Promise.all([labelsApi.scan(token('shelf'), 'cut'), labelsApi.scan(token('shelf'), 'cut')])
   expect((await labelsApi.read<LabelTag>(token('shelf'))).tag.scans).toHaveLength(1)
@@ -144,9 +148,11 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   await labelsApi.check(UNIT, { check_id: line.id, done: true, measured_value: 2 })
   expect(await labelsApi.scan(UNIT, 'machined')).toMatchObject({ stage_done: 'machining', unit_moved_to: 'qa' })
 
-  // A screen that was drawn before takes no tick back: the unit would go on without it.
-  const untick = labelsApi.check(UNIT, { check_id: line.id, done: false })
-  await expect(untick).rejects.toThrow('Someone already moved it — the stage is done.')
+  // A screen that was drawn before changes no line of it: the unit would go on without its tick, or with a wrong measure.
+  for (const change of [{ done: false }, { done: true, measured_value: 9 }]) {
+    const late = labelsApi.check(UNIT, { check_id: line.id, ...change })
+    await expect(late).rejects.toThrow('Someone already moved it — the stage is done.')
+  }
 
   const done_at = '2026-03-09T00:00:00Z'
   await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: qa.id, label: 'Doors', done_at })
