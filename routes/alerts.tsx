@@ -22,7 +22,11 @@ import {
 } from '@/components/alerts/alert-status'
 import { PhoneAlerts } from '@/components/alerts/phone-alerts'
 import { Button, Group, Header, Notice, PullToRefresh, Row, Screen, SectionLabel } from '@/components/ui'
+import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
+
+/** What the phone can do comes after the settings below it, which stay where they are. */
+const HIGHEST_PHONE_ALERTS = 85
 
 const loadStatus = () => api<AlertStatus>('/api/push/status')
 
@@ -43,6 +47,7 @@ export default function AlertsScreen() {
   const [notice, setNotice] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [refreshing, setRefreshing] = useState(false)
+  const textScale = useTextScale()
 
   const load = useCallback(async () => {
     setError(null)
@@ -136,14 +141,16 @@ export default function AlertsScreen() {
           jobs where you are the site supervisor or head PM. And a new enquiry or a booking, if you are the one who
           hears about them. Tapping an alert opens the job or the lead. The usual notification still comes in the app.
         </Text>
-        <PhoneAlerts
-          status={status}
-          phone={phone}
-          running={running}
-          onTurnOn={turnOn}
-          onTurnOff={turnOff}
-          onTest={sendTest}
-        />
+        <View style={[styles.phone, { minHeight: HIGHEST_PHONE_ALERTS * textScale }]}>
+          <PhoneAlerts
+            status={status}
+            phone={phone}
+            running={running}
+            onTurnOn={turnOn}
+            onTurnOff={turnOff}
+            onTest={sendTest}
+          />
+        </View>
         {notice !== null && (
           <Notice tone="success" icon="checkmark-circle-outline">
             {notice}
@@ -162,6 +169,7 @@ export default function AlertsScreen() {
               <AlertPreferenceRows
                 preferences={status?.preferences ?? NO_PREFERENCES}
                 timeZone={status?.time_zone}
+                isRead={status !== null}
                 disabled={running !== null || status === null}
                 onChange={change}
               />
@@ -202,4 +210,7 @@ export default function AlertsScreen() {
   )
 }
 
-const styles = StyleSheet.create({ page: { gap: 14, padding: spacing.md, paddingBottom: spacing.xl } })
+const styles = StyleSheet.create({
+  page: { gap: 14, padding: spacing.md, paddingBottom: spacing.xl },
+  phone: { justifyContent: 'center' },
+})

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native'
-import { Group, IconButton, Row } from '@/components/ui'
+import { Group, IconButton, LINE_TO_COME, Row } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { type } from '@/components/ui/theme'
 import { hourLabel } from '@/domain/notifications/quiet-hours'
@@ -8,12 +8,14 @@ import { type AlertPreferences, hourMoved, quietHoursLine, quietHoursOf } from '
 export interface AlertPreferenceRowsProps {
   preferences: AlertPreferences
   timeZone?: string
+  /** Before that the hours have no time zone, which takes a line. */
+  isRead: boolean
   disabled: boolean
   onChange: (change: Partial<AlertPreferences>) => void
 }
 
 /** Muting, and the hours in which nothing buzzes. */
-export function AlertPreferenceRows({ preferences, timeZone, disabled, onChange }: AlertPreferenceRowsProps) {
+export function AlertPreferenceRows({ preferences, timeZone, isRead, disabled, onChange }: AlertPreferenceRowsProps) {
   const quiet = quietHoursOf(preferences)
   const setQuiet = (from: number | null, until: number | null) =>
     onChange({ quiet_from_hour: from, quiet_until_hour: until })
@@ -35,7 +37,12 @@ export function AlertPreferenceRows({ preferences, timeZone, disabled, onChange 
         onChange={(on) => (on ? setQuiet(21, 6) : setQuiet(null, null))}
         style={styles.line}
       >
-        <Row title="Quiet hours" subtitle={quietHoursLine(quiet, timeZone)} subtitleLines={3} icon="moon-outline" />
+        <Row
+          title="Quiet hours"
+          subtitle={quietHoursLine(quiet, timeZone) + (isRead ? '' : `\n${LINE_TO_COME}`)}
+          subtitleLines={3}
+          icon="moon-outline"
+        />
       </SwitchLine>
       {quiet && (
         <View style={styles.steppers}>

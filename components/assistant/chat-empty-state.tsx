@@ -64,7 +64,8 @@ const styles = StyleSheet.create({
   texts: { gap: 6 },
   greeting: { ...type.body, color: colors.textDim },
   question: type.display,
-  nudges: { gap: 10 },
+  // Room for both, of two lines each: the greeting above stays where it is when they come.
+  nudges: { gap: 10, minHeight: 134 },
   nudge: {
     ...glassSurface,
     flexDirection: 'row',

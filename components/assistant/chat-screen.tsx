@@ -19,6 +19,7 @@ import { VoicePanel } from '@/components/assistant/voice-panel'
 import { WorkingStrip } from '@/components/assistant/working-strip'
 import { IconButton, Screen } from '@/components/ui'
 import { AboveKeyboard, useKeyboardShown } from '@/components/ui/above-keyboard'
+import { usePageTitle } from '@/components/ui/page-title'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
 
@@ -134,13 +135,15 @@ function ChatHeader({ chat: { talk, voice } }: { chat: Chat }) {
     talk.change({ isDrawerOpen: true })
   }
 
+  const title = thread?.title || 'Ask Tarnel'
+  usePageTitle(title)
   const about = modeLabel(thread ? thread.mode : mode, modes).toLowerCase()
   return (
     <View style={styles.header}>
       <IconButton icon="chevron-back" label="Leave chat" onPress={leaveChat} />
       <View style={styles.titles}>
         <Text role="heading" numberOfLines={1} style={type.headline}>
-          {thread?.title || 'Ask Tarnel'}
+          {title}
         </Text>
         <View style={styles.subtitle}>
           <View style={styles.dot} />

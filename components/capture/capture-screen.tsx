@@ -11,13 +11,14 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, Notice, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, LINE_TO_COME, Notice, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useParams } from '@/components/ui/use-params'
-import { CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
+import { WaitsForAbove } from '@/components/ui/waits-for-above'
+import { CAPTURE_ENTRY_KINDS, CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
 
 /** The quick way to record something from site: photos, what they are, the job, and save. */
 export function CaptureScreen() {
@@ -50,10 +51,11 @@ interface PartProps {
 
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
   const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
+  const lacksJob = openedFor === null && !picked && jobs?.length !== 0
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const isListOpen = jobs !== undefined && (isPicking || !picked)
-  // The papers may come after the jobs, and push them down.
-  useMoves(capture.offered)
+  // Fewer papers than there was room for draw the jobs up.
+  useMoves(papersIn(capture))
 
   return (
     <FormPage
@@ -65,6 +67,8 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
               {error}
             </Notice>
           )}
+          {/* The list may lie below the fold. */}
+          {lacksJob && <Text style={styles.lack}>{jobs ? 'Choose the job.' : LINE_TO_COME}</Text>}
           <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
         </>
       }
@@ -97,7 +101,11 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={<Details capture={capture} />}
+        ListFooterComponent={
+          <WaitsForAbove isRead={jobs !== undefined} meanwhile={null}>
+            <Details capture={capture} />
+          </WaitsForAbove>
+        }
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={styles.page}
       />
@@ -133,11 +141,11 @@ function Photos({ capture }: PartProps) {
 
 const PAPERS_A_ROW = 3
 
+/** Until it is known what this person may record, all of them keep their place, unseen. */
+const papersIn = ({ isFirstLook, offered }: Capture) => (isFirstLook ? CAPTURE_ENTRY_KINDS : offered)
+
 function Kinds({ capture }: PartProps) {
-  const { mode, setMode, offered, saving } = capture
-  const rows = Array.from({ length: Math.ceil(offered.length / PAPERS_A_ROW) }, (_, row) =>
-    offered.slice(row * PAPERS_A_ROW, (row + 1) * PAPERS_A_ROW),
-  )
+  const { mode, setMode, saving } = capture
   return (
     <View role="radiogroup" aria-label="Log as">
       <SectionLabel>log as</SectionLabel>
@@ -161,7 +169,21 @@ function Kinds({ capture }: PartProps) {
           onPress={() => setMode('defect')}
         />
       </TileRow>
-      {rows.length > 0 && <SectionLabel>or record paperwork</SectionLabel>}
+      <Papers capture={capture} />
+    </View>
+  )
+}
+
+function Papers({ capture }: PartProps) {
+  const { mode, setMode, isFirstLook, saving } = capture
+  const papers = papersIn(capture)
+  const rows = Array.from({ length: Math.ceil(papers.length / PAPERS_A_ROW) }, (_, row) =>
+    papers.slice(row * PAPERS_A_ROW, (row + 1) * PAPERS_A_ROW),
+  )
+  if (rows.length === 0) return null
+  return (
+    <View aria-hidden={isFirstLook} style={isFirstLook && styles.unseen}>
+      <SectionLabel>or record paperwork</SectionLabel>
       {rows.map((kinds) => (
         <TileRow key={kinds[0]}>
           {kinds.map((kind) => {
@@ -174,7 +196,7 @@ function Kinds({ capture }: PartProps) {
                 label={label}
                 sub={sub}
                 on={mode === kind}
-                disabled={saving}
+                disabled={saving || isFirstLook}
                 onPress={() => setMode(kind)}
               />
             )
@@ -238,6 +260,8 @@ const styles = StyleSheet.create({
   caption: { marginTop: 8 },
   tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 8 },
   emptyCell: { paddingHorizontal: 13 },
+  unseen: { opacity: 0, pointerEvents: 'none' },
   details: { gap: spacing.md, marginTop: spacing.lg },
+  lack: { ...type.bodySmall, textAlign: 'center' },
   heading: { ...type.label, marginBottom: 8 },
 })

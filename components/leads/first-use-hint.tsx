@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { Button, GlassPane } from '@/components/ui'
@@ -8,26 +8,27 @@ import { colors, type } from '@/components/ui/theme'
 export interface FirstUseHintProps {
   id: string
   title: string
+  /** What `isHintDue` said. */
+  isDue: boolean
   children: ReactNode
 }
 
 const keyOf = (id: string) => `tarnel.hint.${id}`
 
+/** Asked for together with what the screen shows: a hint that came after it would push it down. */
+export const isHintDue = (id: string): Promise<boolean> =>
+  keyValueStore.getItem(keyOf(id)).then(
+    (seen) => seen === null,
+    () => false,
+  )
+
 /** Explains a screen until somebody has said "Got it" on this phone. */
-export function FirstUseHint({ id, title, children }: FirstUseHintProps) {
-  const [isShown, setShown] = useState(false)
-  useEffect(() => {
-    let isHere = true
-    const read = keyValueStore.getItem(keyOf(id))
-    read.then((seen) => isHere && seen === null && setShown(true)).catch(() => undefined)
-    return () => {
-      isHere = false
-    }
-  }, [id])
-  if (!isShown) return null
+export function FirstUseHint({ id, title, isDue, children }: FirstUseHintProps) {
+  const [isDismissed, setDismissed] = useState(false)
+  if (!isDue || isDismissed) return null
 
   const dismiss = () => {
-    setShown(false)
+    setDismissed(true)
     keyValueStore.setItem(keyOf(id), new Date().toISOString()).catch(() => undefined)
   }
   return (

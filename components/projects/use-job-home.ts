@@ -4,6 +4,7 @@ import { estimateApi } from '@/client/estimate-api'
 import { moneyApi } from '@/client/money-api'
 import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
+import { programmeHeight, rememberProgramme } from '@/components/projects/programme-height'
 import { useMoves } from '@/components/ui/settled'
 import { useLoad } from '@/components/ui/use-load'
 import { estimateCost } from '@/domain/estimates/estimate-ledger'
@@ -12,15 +13,16 @@ import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { localDay } from '@/domain/shared/days'
 
 async function loadJob(id: string) {
-  const [project, estimate, counts] = await Promise.all([
+  const [project, estimate, counts, programmeRoom] = await Promise.all([
     projectsApi.get(id),
     estimateApi.load(id).catch(() => null),
     projectsApi.counts(id),
+    programmeHeight(id),
   ])
   const items = estimate?.items ?? []
   // Without the excluded lines, as on the estimate's own screen.
   const lines = counts.lines && counts.lines - items.filter((item) => item.is_excluded).length
-  return { project, counts: { ...counts, lines }, cost: estimateCost(items) }
+  return { project, counts: { ...counts, lines }, cost: estimateCost(items), programmeRoom }
 }
 
 /**
@@ -28,8 +30,9 @@ async function loadJob(id: string) {
  * the job can't be read the second step is not tried, so without a signal everything stays as it was.
  */
 export function useJobHome(id: string | undefined) {
-  const [proposals, setProposals] = useState<readonly MoneyProposal[]>([])
-  const [glance, setGlance] = useState<ProgrammeGlance | null>(null)
+  // Both are undefined until they have been read.
+  const [proposals, setProposals] = useState<readonly MoneyProposal[]>()
+  const [glance, setGlance] = useState<ProgrammeGlance | null>()
   const [diaryStatus, setDiaryStatus] = useState<string | null>(null)
 
   const loads = useRef(0)
@@ -51,6 +54,10 @@ export function useJobHome(id: string | undefined) {
       .then(unlessLate((open) => setProposals(open.filter(({ id }) => !decided.current.has(id)))))
     programmeApi
       .glance(job)
+      .then((found) => {
+        rememberProgramme(job, found)
+        return found
+      })
       .catch(() => null)
       .then(unlessLate(setGlance))
     diaryApi
@@ -69,7 +76,7 @@ export function useJobHome(id: string | undefined) {
     [id],
   )
   // The programme comes to stand above the bills, whenever it arrives.
-  useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map((proposal) => proposal.id)] : undefined)
+  useMoves(proposals?.length ? [Boolean(glance), ...proposals.map((proposal) => proposal.id)] : undefined)
   return {
     job,
     proposals,
@@ -78,7 +85,7 @@ export function useJobHome(id: string | undefined) {
     /** What could not be done after it was approved stays, and says why. */
     onDecided: (id: string, failed?: MoneyProposal) => {
       decided.current.add(id)
-      setProposals((open) => open.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
+      setProposals((open) => open?.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
     },
   }
 }

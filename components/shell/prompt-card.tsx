@@ -27,6 +27,7 @@ export function PromptCard({ title, onLeave, children }: PromptCardProps) {
   const goesAtOnce = hasCome && Platform.OS === 'ios'
   return (
     <Modal
+      aria-label={title}
       transparent
       animationType={goesAtOnce ? 'none' : 'fade'}
       statusBarTranslucent

@@ -3,12 +3,14 @@ import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef, u
 import { StyleSheet, View } from 'react-native'
 import { currentDialog, onDialogChange } from '@/client/platform/dialogs'
 import { Loading } from '@/components/ui'
+import { TitlePlace } from '@/components/ui/page-title'
 
 /** In a browser the code of a screen is fetched when it is first opened. The router shows nothing meanwhile: this does. */
 export function ScreenFrame({ children }: { children: ReactNode }) {
   const place = useRef<View>(null)
   const [isWaiting, setIsWaiting] = useState(false)
   useOwnFocus(place)
+  const showTitle = useTabTitle()
 
   // A screen that is here at once, as most are, is not drawn a second time for this.
   useLayoutEffect(() => {
@@ -33,7 +35,7 @@ export function ScreenFrame({ children }: { children: ReactNode }) {
         </View>
       )}
       <View ref={place} style={styles.fill}>
-        {children}
+        <TitlePlace value={showTitle}>{children}</TitlePlace>
       </View>
     </View>
   )
@@ -72,6 +74,29 @@ function useOwnFocus(place: RefObject<View | null>): void {
       }
     }, [place]),
   )
+}
+
+const APP = 'Tarnel'
+
+/** The browser's tab begins with the title of the screen in front. Gives what takes this screen's. */
+function useTabTitle(): (title: string) => void {
+  const own = useRef(APP)
+  const isInFront = useRef(false)
+  useFocusEffect(
+    useCallback(() => {
+      isInFront.current = true
+      // The frame of all tabs has none of its own, and comes after that of the tab inside.
+      if (own.current !== APP) document.title = own.current
+      return () => {
+        isInFront.current = false
+        if (document.title === own.current) document.title = APP
+      }
+    }, []),
+  )
+  return useCallback((title) => {
+    own.current = `${title} · ${APP}`
+    if (isInFront.current) document.title = own.current
+  }, [])
 }
 
 const styles = StyleSheet.create({

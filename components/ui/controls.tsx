@@ -115,27 +115,32 @@ export interface FilterPillsProps<Id extends string> {
   onChange?: (id: Id) => void
 }
 
-export const FilterPills = <Id extends string>({ options, value, onChange }: FilterPillsProps<Id>) => (
-  <View style={styles.pills}>
-    {options.map(({ id, label, count, name }) => {
-      const selected = Array.isArray(value) ? value.includes(id) : id === value
-      return (
-        <Press
-          key={id}
-          role="button"
-          aria-label={name}
-          {...chosen(selected)}
-          onPress={() => onChange?.(id)}
-          reach={{ down: 6 }}
-          style={[styles.pill, selected && { backgroundColor: colors.cream, borderColor: colors.cream }]}
-        >
-          <Text style={[styles.pillLabel, selected && { color: colors.bgBase }]}>{label}</Text>
-          {count != null && <Text style={[styles.count, selected && { color: colors.bgBase }]}>{count}</Text>}
-        </Press>
-      )
-    })}
-  </View>
-)
+export const FilterPills = <Id extends string>({ options, value, onChange }: FilterPillsProps<Id>) => {
+  const pill = ({ id, label, count, name }: Option<Id>) => {
+    const selected = Array.isArray(value) ? value.includes(id) : id === value
+    return (
+      <Press
+        key={id}
+        role="button"
+        aria-label={name}
+        {...chosen(selected)}
+        onPress={() => onChange?.(id)}
+        reach={{ down: 6 }}
+        style={[styles.pill, selected && { backgroundColor: colors.cream, borderColor: colors.cream }]}
+      >
+        <Text style={[styles.pillLabel, selected && { color: colors.bgBase }]}>{label}</Text>
+        {count != null && <Text style={[styles.count, selected && { color: colors.bgBase }]}>{count}</Text>}
+      </Press>
+    )
+  }
+  // The last two go to the next row together: one alone there looks forgotten.
+  return (
+    <View style={styles.pills}>
+      {options.slice(0, -2).map(pill)}
+      <View style={[styles.pills, styles.lastPills]}>{options.slice(-2).map(pill)}</View>
+    </View>
+  )
+}
 
 export interface UnderlineTabsProps<Id extends string> {
   tabs: readonly Option<Id>[]
@@ -215,6 +220,7 @@ const styles = StyleSheet.create({
   buttonSpinner: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, justifyContent: 'center' },
 
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  lastPills: { flexShrink: 1 },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',

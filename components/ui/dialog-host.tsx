@@ -17,6 +17,8 @@ import { useFirstField } from './use-first-field'
 /** The back button leaves by the way out; an alert without one is just closed. */
 const leave = ({ cancel, settle }: OpenDialog) => settle(cancel ? null : { choice: 0, text: '' })
 
+const nameOf = ({ title }: Dialog): string => title || 'What next?'
+
 /** Draws what `client/platform/dialogs.ts` asks. It stands once, in the root layout. */
 export function DialogHost() {
   const dialog = useSyncExternalStore(onDialogChange, currentDialog, currentDialog)
@@ -32,7 +34,7 @@ export function DialogHost() {
   if (!dialog) return null
   const { settle } = dialog
   return (
-    <TopLayer onLeave={() => leave(dialog)}>
+    <TopLayer name={nameOf(dialog)} onLeave={() => leave(dialog)}>
       <AboveKeyboard style={styles.scrim}>
         <View style={styles.middle}>
           <DialogCard key={dialog.id} dialog={dialog} settle={settle} />
@@ -51,7 +53,7 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
   const field = useFirstField()
   const sideBySide = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
   return (
-    <View role="alertdialog" aria-modal aria-label={title || 'What next?'} style={styles.card}>
+    <View role="alertdialog" aria-modal aria-label={nameOf(dialog)} style={styles.card}>
       {title !== '' && (
         <Text role="heading" style={type.headline}>
           {title}

@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { IconButton } from './controls'
 import { Icon, type IconName } from './icon'
+import { usePageTitle } from './page-title'
 import { Press, type PressProps } from './press'
 import { sectionHeading } from './screen-reader'
 import { Eyebrow, Num } from './text'
@@ -14,6 +15,9 @@ function goBack() {
   if (router.canGoBack()) router.back()
   else router.replace('/(tabs)/home')
 }
+
+/** Stands for a line that comes with the record: nothing around it moves when it does. */
+export const LINE_TO_COME = '\u00a0'
 
 export interface HeaderProps {
   title: string
@@ -40,6 +44,7 @@ export function Header({
   brand = false,
 }: HeaderProps) {
   const textScale = useTextScale()
+  usePageTitle(title)
   return (
     <View style={styles.header}>
       {back && (

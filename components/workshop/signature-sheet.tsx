@@ -84,7 +84,7 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
   }
 
   return (
-    <Modal transparent animationType="slide" onRequestClose={close} statusBarTranslucent>
+    <Modal aria-label={title} transparent animationType="slide" onRequestClose={close} statusBarTranslucent>
       <View style={styles.scrim}>
         <View
           role="dialog"

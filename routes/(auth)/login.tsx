@@ -16,6 +16,7 @@ import { type Provider, ProviderButtons } from '@/components/sign-in/provider-bu
 import { Button, Field, Notice, Screen, UnderlineTabs } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { openWeb } from '@/components/ui/open-web'
+import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
@@ -131,6 +132,7 @@ export default function LoginScreen() {
     else run('email', () => signUp(address))
   }
 
+  usePageTitle(MODES[mode].title)
   const isSignUp = mode === 'signup'
   return (
     <Screen edges={['top', 'bottom']}>

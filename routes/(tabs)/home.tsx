@@ -1,6 +1,6 @@
 import { type Href, router } from 'expo-router'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
-import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
 import { ApiError } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
 import { moneyApi } from '@/client/money-api'
@@ -43,10 +43,13 @@ import {
 } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { openWeb } from '@/components/ui/open-web'
+import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fieldFontSize, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
+import { WaitsForAbove } from '@/components/ui/waits-for-above'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
@@ -99,6 +102,7 @@ const loadMoney = () =>
 
 /** Each part reads for itself, and no failure stops the day. What could not be read is not "none": it says so. */
 export default function HomeScreen() {
+  usePageTitle('Today')
   const profile = useLoad(loadProfile)
   const money = useLoad(loadMoney)
   const needs = useLoad(needsYouApi.list)
@@ -112,10 +116,11 @@ export default function HomeScreen() {
   const decisions = hasDecisions(money.data) ? money.data : null
   const tasksDue = tasks.data ?? []
   const now = new Date()
+  const summaryHeight = useSummaryHeight()
 
   const parts = [profile, money, needs, tasks, projects, leads]
   const failure = parts.find(({ error }) => error !== null)?.error
-  const isSettled = parts.every(({ data, error }) => data !== undefined || error !== null)
+  const isSettled = parts.every(isRead)
   useEffect(() => {
     if (isSettled) fetchOtherScreens()
   }, [isSettled])
@@ -137,7 +142,7 @@ export default function HomeScreen() {
             <Text role="heading" style={type.display}>
               {greeting(now, firstName)}
             </Text>
-            <Text style={type.bodySmall}>
+            <Text style={[type.bodySmall, { minHeight: summaryHeight }]}>
               {projects.data
                 ? summaryLine({
                     decisions: decisions?.waiting ?? 0,
@@ -187,41 +192,43 @@ export default function HomeScreen() {
                 />
               </View>
             )}
-            <NeedsYou
-              queue={(needs.data ?? []).filter(({ key }) => !(decisions && key === 'decisions'))}
-              decide={decisions && <DecideCard summary={decisions} onPress={() => go('/(tabs)/inbox')} />}
-            />
+            <WaitsForAbove isRead={[profile, money, needs, tasks].every(isRead)}>
+              <NeedsYou
+                queue={(needs.data ?? []).filter(({ key }) => !(decisions && key === 'decisions'))}
+                decide={decisions && <DecideCard summary={decisions} onPress={() => go('/(tabs)/inbox')} />}
+              />
 
-            <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
-            {isMissing(tasks) ? (
-              <NotRead />
-            ) : tasksDue.length === 0 ? (
-              <Text style={type.bodySmall}>Nothing due in the next seven days.</Text>
-            ) : (
-              <Group>
-                {tasksDue.map((task) => (
-                  <TaskRow key={task.id} task={task} />
-                ))}
-              </Group>
-            )}
+              <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
+              {isMissing(tasks) ? (
+                <NotRead />
+              ) : tasksDue.length === 0 ? (
+                <Text style={type.bodySmall}>Nothing due in the next seven days.</Text>
+              ) : (
+                <Group>
+                  {tasksDue.map((task) => (
+                    <TaskRow key={task.id} task={task} />
+                  ))}
+                </Group>
+              )}
 
-            <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
-              {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
-            </SectionLabel>
-            {!projects.data ? (
-              <NotRead />
-            ) : live.length === 0 ? (
-              <Text style={type.bodySmall}>No jobs on site right now.</Text>
-            ) : (
-              <Group>
-                {live.map((project) => (
-                  <LiveJobRow key={project.id} project={project} />
-                ))}
-              </Group>
-            )}
+              <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
+                {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
+              </SectionLabel>
+              {!projects.data ? (
+                <NotRead />
+              ) : live.length === 0 ? (
+                <Text style={type.bodySmall}>No jobs on site right now.</Text>
+              ) : (
+                <Group>
+                  {live.map((project) => (
+                    <LiveJobRow key={project.id} project={project} />
+                  ))}
+                </Group>
+              )}
 
-            <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
-            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
+              <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
+              {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
+            </WaitsForAbove>
           </>
         ) : (
           <Loading />
@@ -230,6 +237,18 @@ export default function HomeScreen() {
     </Screen>
   )
 }
+
+/** About as wide is the summary of a full day. */
+const SUMMARY_WIDTH = 350
+
+/** The summary comes piece by piece. What stands below has its place before it is whole. */
+function useSummaryHeight(): number {
+  const textScale = useTextScale()
+  const room = useWindowDimensions().width - 2 * spacing.md
+  return Math.ceil((SUMMARY_WIDTH * textScale) / room) * type.bodySmall.lineHeight * textScale
+}
+
+const isRead = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => data !== undefined || error !== null
 
 const isMissing = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => data === undefined && error !== null
 

@@ -70,11 +70,15 @@ async function loadNotices(): Promise<Notices> {
 
 const unreadIn = ({ listed, moreUnread }: Notices): number => listed.filter(isUnread).length + moreUnread
 
-/** Those that this person can decide, as Today and the tab's badge count them. */
+/** Those that this person can decide, as Today and the tab bar's badge count them. */
 const waitingIn = (proposals: readonly MoneyProposal[]): MoneyProposal[] =>
   proposals.filter((one) => !one.decision_gate)
 
-const countIn = ({ proposals, more }: Decisions): number => waitingIn(proposals).length + more.waiting
+/** The cards are counted, also those that somebody else has to decide. One that could not be done is decided already. */
+const openIn = (proposals: readonly MoneyProposal[]): MoneyProposal[] =>
+  proposals.filter(({ status }) => status !== 'failed')
+
+const countIn = ({ proposals, more }: Decisions): number => openIn(proposals).length + more.waiting
 
 type Side = 'decide' | 'updates'
 type Item = { id: string; proposal: MoneyProposal } | { id: string; notice: Notification }
@@ -219,7 +223,7 @@ function DecideHead({ from }: { from: Load<Decisions> }) {
   const count = countIn(from.data)
   return (
     <>
-      <SectionLabel right={count > 0 && <Num>{money(totalOf(waitingIn(proposals)) + more.amount)}</Num>}>
+      <SectionLabel right={count > 0 && <Num>{money(totalOf(openIn(proposals)) + more.amount)}</Num>}>
         {`decide · ${count}`}
       </SectionLabel>
       {gate !== null && <Notice icon="information-circle-outline">{gate}</Notice>}

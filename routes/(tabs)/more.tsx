@@ -7,7 +7,7 @@ import { confirm } from '@/client/platform/dialogs'
 import { signOutOfThisPhone } from '@/client/sign-out'
 import { supabase } from '@/client/supabase'
 import { TarnelWordmark } from '@/components/brand/wordmark'
-import { Card, Group, Header, Row, Screen, SectionLabel } from '@/components/ui'
+import { Card, Group, Header, LINE_TO_COME, Row, Screen, SectionLabel } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import type { RowProps } from '@/components/ui/rows'
 import { CappedText } from '@/components/ui/text'
@@ -213,10 +213,10 @@ const ProfileCard = ({ name, email, org, role }: Partial<Profile>) => (
     </View>
     <View style={styles.who}>
       <Text numberOfLines={1} style={type.title}>
-        {name || email || ' '}
+        {name || email || LINE_TO_COME}
       </Text>
       <Text numberOfLines={1} style={type.caption}>
-        {[org, role].filter(Boolean).join(' · ') || email || ' '}
+        {[org, role].filter(Boolean).join(' · ') || email || LINE_TO_COME}
       </Text>
     </View>
   </Card>

@@ -79,7 +79,8 @@ interface OpenConversationProps {
 
 function OpenConversation({ list, conversation, projectId, reload }: OpenConversationProps) {
   const maySend = useLoad(loadMaySend, [], { once: true })
-  const canSend = maySend.data === true
+  // Nearly everybody may. What they need for it has its place at once, and only a clear no takes it away.
+  const canSend = maySend.data ?? maySend.error === null
   const thread = useMemo(() => threadOf(conversation, list.messages), [conversation, list])
   const projectNames = useMemo(() => new Map(list.projects?.map(({ id, name }) => [id, name])), [list])
   const drafts = (list.drafts ?? []).filter((draft) => draft.conversationKey === conversation.key)

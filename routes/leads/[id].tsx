@@ -5,7 +5,7 @@ import { errorMessage } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
 import { newSaveId } from '@/client/save-id'
 import { EditLeadSheet } from '@/components/leads/edit-lead-sheet'
-import { FirstUseHint } from '@/components/leads/first-use-hint'
+import { FirstUseHint, isHintDue } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
 import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
 import { LogSheet } from '@/components/leads/log-sheet'
@@ -27,11 +27,14 @@ type Told = Omit<ToastProps, 'onDone'>
 interface LoadedLead {
   lead: LeadView
   setup: PipelineSetup
+  needsHint: boolean
 }
 
+const HINT = 'lead-edit-v1'
+
 async function loadLead(id: string): Promise<LoadedLead> {
-  const [lead, setup] = await Promise.all([crmApi.getLead(id), crmApi.pipelineSetup()])
-  return { lead, setup }
+  const [lead, setup, needsHint] = await Promise.all([crmApi.getLead(id), crmApi.pipelineSetup(), isHintDue(HINT)])
+  return { lead, setup, needsHint }
 }
 
 const HOW_TO =
@@ -107,13 +110,13 @@ function LeadDetail({ id }: { id?: string }) {
   )
 }
 
-function LeadPage({ lead, setup, onOpen }: LoadedLead & { onOpen: (sheet: SheetName) => void }) {
+function LeadPage({ lead, setup, needsHint, onOpen }: LoadedLead & { onOpen: (sheet: SheetName) => void }) {
   const place = viewOf(lead, setup)
   const { pipeline } = place
   const { project_id: projectId } = lead
   return (
     <>
-      <FirstUseHint id="lead-edit-v1" title="Work this lead from here">
+      <FirstUseHint id={HINT} isDue={needsHint} title="Work this lead from here">
         {HOW_TO}
       </FirstUseHint>
       <Standing lead={lead} place={place} namesPipeline={livePipelines(setup.pipelines).length > 1} />
@@ -157,7 +160,7 @@ function LeadPage({ lead, setup, onOpen }: LoadedLead & { onOpen: (sheet: SheetN
   )
 }
 
-interface SheetsProps extends LoadedLead {
+interface SheetsProps extends Pick<LoadedLead, 'lead' | 'setup'> {
   open: SheetName | null
   onClose: () => void
   onMoved: (lead: LeadView, moved: Moved) => void

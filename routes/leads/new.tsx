@@ -6,7 +6,7 @@ import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
 import { useForm } from '@/components/projects/use-kept'
-import { Button, Field, FilterPills, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, LINE_TO_COME, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
@@ -23,7 +23,12 @@ export default function QuickAddScreen() {
   const setup = useLoad(crmApi.pipelineSetup, [pipeline], { once: true })
   return (
     <Screen>
-      <Header back eyebrow="crm" title="Quick add" subtitle={setup.data && 'The rest can wait for the desk.'} />
+      <Header
+        back
+        eyebrow="crm"
+        title="Quick add"
+        subtitle={setup.data ? 'The rest can wait for the desk.' : LINE_TO_COME}
+      />
       <Loaded from={setup}>{(found) => <QuickAdd setup={found} shownPipelineId={pipeline} />}</Loaded>
     </Screen>
   )

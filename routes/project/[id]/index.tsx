@@ -2,7 +2,7 @@ import { type Href, router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { clientName, type ProjectCounts, type ProjectDetail } from '@/client/projects-api'
 import { DecisionCard } from '@/components/inbox/decision-card'
-import { LedgerStat, ProgrammeCard, SiteAction, Tile } from '@/components/projects/home-tiles'
+import { SiteAction, Tile } from '@/components/projects/home-tiles'
 import {
   defectsFigure,
   diaryFigure,
@@ -14,13 +14,28 @@ import {
   type PlaceName,
   placeTarget,
 } from '@/components/projects/job-home-model'
+import { Ledger } from '@/components/projects/ledger'
 import { PracticeJobNote, PracticeJobTag } from '@/components/projects/practice-job'
+import { ProgrammeCard } from '@/components/projects/programme-card'
 import { useJobHome } from '@/components/projects/use-job-home'
-import { Badge, Group, Header, IconButton, LoadedScroll, Notice, Num, Row, Screen, SectionLabel } from '@/components/ui'
+import {
+  Badge,
+  Group,
+  Header,
+  IconButton,
+  LINE_TO_COME,
+  LoadedScroll,
+  Notice,
+  Num,
+  Row,
+  Screen,
+  SectionLabel,
+} from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
+import { WaitsForAbove } from '@/components/ui/waits-for-above'
 import { isWon, PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { money, shortDate } from '@/domain/shared/format'
 
@@ -57,10 +72,10 @@ function ProjectHome({ id }: { id: string | undefined }) {
           }
         />
       ) : (
-        <Header back title="Project" />
+        <Header back eyebrow={LINE_TO_COME} title="Project" />
       )}
       <LoadedScroll from={job}>
-        {({ project, counts, cost }) => (
+        {({ project, counts, cost, programmeRoom }) => (
           <>
             <Standing project={project} cost={cost} />
             {isWon(project.status) && (
@@ -87,11 +102,13 @@ function ProjectHome({ id }: { id: string | undefined }) {
                     onPress={() => open('defects', project)}
                   />
                 </View>
-                {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
+                {(glance || (glance === undefined && programmeRoom > 0)) && (
+                  <ProgrammeCard glance={glance} height={programmeRoom} onPress={() => open('programme', project)} />
+                )}
               </>
             )}
             <Tiles project={project} counts={counts} />
-            {proposals.length > 0 && (
+            {proposals && proposals.length > 0 && (
               <>
                 <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
                 <Group>
@@ -101,16 +118,18 @@ function ProjectHome({ id }: { id: string | undefined }) {
                 </Group>
               </>
             )}
-            {LINKS.map(({ section, links }) => (
-              <View key={section}>
-                <SectionLabel>{section}</SectionLabel>
-                <Group>
-                  {links.map((link) => (
-                    <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
-                  ))}
-                </Group>
-              </View>
-            ))}
+            <WaitsForAbove isRead={proposals !== undefined}>
+              {LINKS.map(({ section, links }) => (
+                <View key={section}>
+                  <SectionLabel>{section}</SectionLabel>
+                  <Group>
+                    {links.map((link) => (
+                      <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+                    ))}
+                  </Group>
+                </View>
+              ))}
+            </WaitsForAbove>
           </>
         )}
       </LoadedScroll>
@@ -140,9 +159,13 @@ function Standing({ project, cost }: { project: ProjectDetail; cost: number | nu
       ) : null}
       <PracticeJobNote practice={project.is_sandbox} />
       <View style={styles.ledger}>
-        <LedgerStat label="contract" text={money(project.contract_sum)} />
-        <LedgerStat label="estimate" text={money(cost)} color={colors.accent} />
-        <LedgerStat label="handover" {...handoverFigure(handover)} note={handover ? shortDate(handover) : undefined} />
+        <Ledger
+          figures={[
+            { label: 'contract', text: money(project.contract_sum) },
+            { label: 'estimate', text: money(cost), color: colors.accent },
+            { label: 'handover', ...handoverFigure(handover), note: handover ? shortDate(handover) : undefined },
+          ]}
+        />
       </View>
       {isWon(project.status) && (
         <Notice icon="lock-closed-outline">
@@ -195,7 +218,7 @@ const styles = StyleSheet.create({
   standing: { gap: 10 },
   status: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   address: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  ledger: { flexDirection: 'row', flexWrap: 'wrap', gap: 12, paddingVertical: 6 },
+  ledger: { paddingVertical: 6 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginBottom: 10 },
   tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: spacing.lg },
 })

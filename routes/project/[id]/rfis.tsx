@@ -6,7 +6,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { type Rfi, rfisApi } from '@/client/rfis-api'
 import { stepOf } from '@/client/save-id'
 import { photosToAdd } from '@/components/projects/added-photos'
-import { LedgerStat } from '@/components/projects/home-tiles'
+import { Ledger } from '@/components/projects/ledger'
 import { RaiseRfiForm } from '@/components/projects/raise-rfi-form'
 import { RfiRow } from '@/components/projects/rfi-row'
 import { countOverdue, EMPTY_RFI, filterRfis, newRfi, type RfiFilter, rfiPills } from '@/components/projects/rfis-model'
@@ -37,11 +37,12 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const busy = useBusy()
   const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new rfi ${id}`, EMPTY_RFI, () => {
+    setOpen(false)
     setFilter('open')
     return rfis.reload()
   })
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty
   const list = useRef<FlatList<Rfi>>(null)
@@ -151,17 +152,18 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
 function Figures({ rfis, today }: { rfis: readonly Rfi[]; today: string }) {
   const overdue = countOverdue(rfis, today)
   return (
-    <View style={styles.figures}>
-      <LedgerStat label="open" text={String(filterRfis(rfis, 'open').length)} />
-      <LedgerStat label="overdue" text={String(overdue)} color={overdue > 0 ? colors.dangerFg : undefined} />
-      <LedgerStat label="responded" text={String(filterRfis(rfis, 'responded').length)} />
-    </View>
+    <Ledger
+      figures={[
+        { label: 'open', text: String(filterRfis(rfis, 'open').length) },
+        { label: 'overdue', text: String(overdue), color: overdue > 0 ? colors.dangerFg : undefined },
+        { label: 'responded', text: String(filterRfis(rfis, 'responded').length) },
+      ]}
+    />
   )
 }
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   head: { gap: spacing.md, paddingBottom: spacing.md },
   web: { marginTop: spacing.md },
   content: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },

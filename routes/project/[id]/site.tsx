@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { choose, confirm, showAlert } from '@/client/platform/dialogs'
 import { type AccessRequest, type DuplicateSignIn, type SitePerson, type SiteView, siteApi } from '@/client/site-api'
 import { call } from '@/components/contacts/reach'
-import { LedgerStat } from '@/components/projects/home-tiles'
+import { Ledger } from '@/components/projects/ledger'
 import {
   autoClosedLine,
   blockedAtGate,
@@ -158,15 +158,17 @@ function Figures({ view }: { view: SiteView }) {
   const warned = warnedLine(view)
   return (
     <View style={styles.top}>
-      <View style={styles.figures}>
-        <LedgerStat
-          label="on site now"
-          text={String(view.headcount)}
-          color={view.headcount === 0 ? undefined : colors.accent}
-        />
-        <LedgerStat label="companies" text={String(view.roll_call.length)} />
-        <LedgerStat label="needs you" text={String(waiting)} color={waiting === 0 ? undefined : colors.warningFg} />
-      </View>
+      <Ledger
+        figures={[
+          {
+            label: 'on site now',
+            text: String(view.headcount),
+            color: view.headcount === 0 ? undefined : colors.accent,
+          },
+          { label: 'companies', text: String(view.roll_call.length) },
+          { label: 'needs you', text: String(waiting), color: waiting === 0 ? undefined : colors.warningFg },
+        ]}
+      />
       {warned && (
         <Notice tone="amber" icon="warning-outline">
           {warned}
@@ -308,8 +310,6 @@ function NotHereYet({ view }: { view: SiteView }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   top: { gap: spacing.md },
-  // A label of two lines leaves the figures in line.
-  figures: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 12 },
   request: { gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
   answers: { flexDirection: 'row', gap: 10 },
   // Pressed with gloves on.

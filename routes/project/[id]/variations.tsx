@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { confirm } from '@/client/platform/dialogs'
 import { type Variation, variationsApi } from '@/client/variations-api'
-import { LedgerStat } from '@/components/projects/home-tiles'
+import { Ledger } from '@/components/projects/ledger'
 import { useBusy } from '@/components/projects/use-busy'
 import { useForm } from '@/components/projects/use-kept'
 import { VariationForm } from '@/components/projects/variation-form'
@@ -40,11 +40,12 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
   const busy = useBusy()
   const [filter, setFilter] = useState<VariationFilter>('all')
+  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new variation ${id}`, EMPTY_VARIATION, () => {
+    setOpen(false)
     setFilter('all')
     return variations.reload()
   })
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   // What was filled in before is in sight when the person comes back.
   const isOpen = wantsForm ?? !form.isEmpty
   const [expanded, setExpanded] = useState<string | null>(null)
@@ -159,17 +160,18 @@ function Figures({ variations }: { variations: readonly Variation[] }) {
   const { approved, pending, absorbed } = variationTotals(variations)
   const text = (amount: number) => money(amount, { compact: true })
   return (
-    <View style={styles.figures}>
-      <LedgerStat label="approved" text={text(approved)} color={colors.accent} />
-      <LedgerStat label="pending" text={text(pending)} color={pending === 0 ? undefined : colors.warningFg} />
-      <LedgerStat label="absorbed" text={text(absorbed)} />
-    </View>
+    <Ledger
+      figures={[
+        { label: 'approved', text: text(approved), color: colors.accent },
+        { label: 'pending', text: text(pending), color: pending === 0 ? undefined : colors.warningFg },
+        { label: 'absorbed', text: text(absorbed) },
+      ]}
+    />
   )
 }
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  figures: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   head: { gap: spacing.md, paddingBottom: spacing.md },
   web: { marginTop: spacing.md },
   content: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },

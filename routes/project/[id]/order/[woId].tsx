@@ -23,7 +23,17 @@ import {
   whyNoReceipt,
 } from '@/components/projects/receive-model'
 import { useForm } from '@/components/projects/use-kept'
-import { Button, Group, Header, Loaded, Notice, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
+import {
+  Button,
+  Group,
+  Header,
+  LINE_TO_COME,
+  Loaded,
+  Notice,
+  PullToRefresh,
+  Screen,
+  SectionLabel,
+} from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { openWeb } from '@/components/ui/open-web'
 import { useMoves } from '@/components/ui/settled'
@@ -173,7 +183,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
         eyebrow="receive"
         title={[view?.order.po_number, supplier].filter(Boolean).join(' · ') || 'Purchase order'}
         titleLines={3}
-        subtitle={view && [view.order.section, name].filter(Boolean).join(' · ')}
+        subtitle={view ? [view.order.section, name].filter(Boolean).join(' · ') : LINE_TO_COME}
       />
       <AboveKeyboard style={styles.fill}>
         <Loaded from={loaded}>

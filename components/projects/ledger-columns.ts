@@ -1,0 +1,41 @@
+import { type } from '@/components/ui/theme'
+
+/**
+ * How large the figures of a ledger are. They share one size, so it can't be left to each of them: it follows from the room
+ * and from the number of letters, which are all equally wide.
+ */
+
+const LARGEST = type.numeralLg.fontSize
+/** Where even this leaves too little room for one row, the figures stand in several, as large as ever. */
+const SMALLEST = 16
+/** Of a digit, as a share of the font's size. */
+const DIGIT_WIDTH = 0.6
+const LABEL_LETTER_WIDTH = type.eyebrow.fontSize * DIGIT_WIDTH + type.eyebrow.letterSpacing
+const GAP = 12
+
+export interface LedgerColumns {
+  fontSize: number
+  /** All columns are equally wide. */
+  isEven: boolean
+}
+
+export function columnsFor(
+  figures: readonly { label: string; text: string }[],
+  room: number,
+  textScale: number,
+): LedgerColumns {
+  const free = room - GAP * (figures.length - 1)
+  const widthsAt = (fontSize: number) =>
+    figures.map(
+      ({ label, text }) =>
+        textScale * Math.max(label.length * LABEL_LETTER_WIDTH, text.length * fontSize * DIGIT_WIDTH),
+    )
+  for (let fontSize = LARGEST; fontSize >= SMALLEST; fontSize--) {
+    const widths = widthsAt(fontSize)
+    if (widths.reduce((sum, width) => sum + width, 0) > free) continue
+    return { fontSize, isEven: Math.max(...widths) <= free / figures.length }
+  }
+  // No amount is ever cut, so the longest one decides.
+  const widest = Math.max(...widthsAt(LARGEST))
+  return { fontSize: Math.min(LARGEST, Math.floor((LARGEST * room) / widest)), isEven: false }
+}

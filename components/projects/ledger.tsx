@@ -1,0 +1,37 @@
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
+import { Eyebrow, Num } from '@/components/ui'
+import { useTextScale } from '@/components/ui/text-scale'
+import { spacing, type } from '@/components/ui/theme'
+import type { Figure } from './job-home-model'
+import { columnsFor } from './ledger-columns'
+
+export interface LedgerFigure extends Figure {
+  label: string
+  /** A small line below. */
+  note?: string
+}
+
+/** The figures that a screen begins with, side by side and all equally large. */
+export function Ledger({ figures }: { figures: readonly LedgerFigure[] }) {
+  const room = useWindowDimensions().width - 2 * spacing.md
+  const { fontSize, isEven } = columnsFor(figures, room, useTextScale())
+  return (
+    <View style={styles.ledger}>
+      {figures.map(({ label, text, color, note }) => (
+        <View key={label} style={[styles.figure, isEven && styles.even]}>
+          <Eyebrow>{label}</Eyebrow>
+          <Num size="lg" color={color} style={{ fontSize }}>
+            {text}
+          </Num>
+          {note !== undefined && <Text style={type.caption}>{note}</Text>}
+        </View>
+      ))}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  ledger: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  figure: { flexGrow: 1, gap: 3 },
+  even: { flexBasis: 0 },
+})

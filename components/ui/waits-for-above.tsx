@@ -1,0 +1,26 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { Loading } from './states'
+
+const LONGEST_WAIT_MS = 5_000
+
+export interface WaitsForAboveProps {
+  /** What stands above has been read, or could not be. */
+  isRead: boolean
+  /** Stands there until then. */
+  meanwhile?: ReactNode
+  children: ReactNode
+}
+
+/**
+ * For what stands below something that is still being read: it comes after it, so that it never slides away from under a
+ * finger. But a request may take a minute, and then the rest of the screen is worth more than its standing still.
+ */
+export function WaitsForAbove({ isRead, meanwhile = <Loading />, children }: WaitsForAboveProps) {
+  const [isLate, setIsLate] = useState(false)
+  useEffect(() => {
+    if (isRead) return
+    const timer = setTimeout(() => setIsLate(true), LONGEST_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [isRead])
+  return isRead || isLate ? children : meanwhile
+}
