@@ -215,6 +215,7 @@ function isInside(polygon: readonly PlanPoint[], [x, z]: PlanPoint): boolean {
 
 const DEEP_ARC: DeckBrief = {
   zones: [{ length: 5350, width: 1250, arc: { edge: 'front', rise: 940 } }],
+  mount: 'island',
   pictureFrame: true,
 }
 

@@ -14,7 +14,7 @@ test.each<[string, PergolaBrief, string[]]>([
     { mount: 'wall', projection: 2600, overhang: { front: 900 } },
     ['P1', 'P2'],
   ],
-  ['runs on a little', { mount: 'fascia', projection: 4184, overhang: { front: 300 } }, []],
+  ['runs on past its second posts, and the first hold more of it', { mount: 'wall', overhang: { front: 450 } }, []],
   ['is hipped, and counts its eaves', { form: 'hip', mount: 'freestanding', overhang: { sides: 600 } }, []],
 ])('a roof that %s', (_, brief, posts) => {
   const [gap = '', ...others] = pergolaGaps(designPergola({ ...GABLE, ...brief }))
