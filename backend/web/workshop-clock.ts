@@ -25,13 +25,13 @@ interface OpenShift {
 
 /**
  * Whoever goes to site without clocking off leaves a shift open at a workshop. It ended when they signed in on site, or
- * the same hours would count twice. Nobody has said so, and on no job: the office looks at it.
+ * the same hours would count twice. Nobody has said so, and on no job: the office looks at it. Gives the workshop.
  */
-const endForgotten = (sql: Sql, crewId: string) =>
-  sql.query(
+async function endForgotten(sql: Sql, crewId: string): Promise<string | undefined> {
+  const { rows } = await sql.query<{ location_id: string }>(
     `update shifts set end_time = forgotten.left_at, auto_closed = true
      from (
-       select shift.id, (
+       select shift.id, at_work.location_id, (
          select min(later.start_time) from shifts later
          where later.crew_member_id = $1 and later.project_id is not null and later.start_time > shift.start_time
            and not exists (select from platform.workshop_shifts where shift_id = later.id)
@@ -39,8 +39,21 @@ const endForgotten = (sql: Sql, crewId: string) =>
        from shifts shift join platform.workshop_shifts at_work on at_work.shift_id = shift.id
        where shift.crew_member_id = $1 and shift.end_time is null
      ) forgotten
-     where shifts.id = forgotten.id and forgotten.left_at is not null`,
+     where shifts.id = forgotten.id and forgotten.left_at is not null returning forgotten.location_id`,
     [crewId],
+  )
+  return rows[0]?.location_id
+}
+
+/** Whoever came back from site and worked on, as if still clocked in, has been there since they signed out on site. */
+const goOnAfterSite = (sql: Sql, orgId: string, crewId: string, locationId: string) =>
+  sql.query(
+    `with shift as (
+       insert into shifts (organisation_id, crew_member_id, activity, start_time)
+       select $1, $2, 'workshop', max(end_time) from shifts where crew_member_id = $2 having every(end_time is not null)
+       returning id
+     ) insert into platform.workshop_shifts select id, $3 from shift`,
+    [orgId, crewId, locationId],
   )
 
 const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefined> =>
@@ -198,9 +211,17 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
   return call.backend.asService(async (sql) => {
     // Two devices may clock the same person at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [worker.id])
-    await endForgotten(sql, worker.id)
+    await sql.query('savepoint asked')
+    const left = await endForgotten(sql, worker.id)
+    if (asked.intent === 'out') {
+      if (left) await goOnAfterSite(sql, orgId, worker.id, left)
+      const open = await openShiftOf(sql, worker.id)
+      const answer = await clockOut(sql, { orgId, worker, open, parts: asked.splits, now })
+      // They may still leave it. The next request, with the jobs, finds all as this one did.
+      if ('open_shift' in answer) await sql.query('rollback to savepoint asked')
+      return answer
+    }
     const open = await openShiftOf(sql, worker.id)
-    if (asked.intent === 'out') return clockOut(sql, { orgId, worker, open, parts: asked.splits, now })
     const here = await placeOf(sql, orgId, asked.location_id)
     if ('ok' in here) return here
     if (asked.intent === 'in') {

@@ -126,13 +126,25 @@ test('who went to site without clocking off has each hour once, at whichever wor
   const { id: project_id } = await firm.add('projects', { name: 'Hill St' })
   await firm.add('shifts', { project_id, crew_member_id, start_time: '2026-03-09T23:00:00Z' })
   await workshopApi.clock('in', pass, { locationId: south, closeSite: true })
-  const { data: shifts } = await firm.admin.from('shifts').select('*').order('start_time')
   const clockOf = (time: string | null) => time && new Date(time).toISOString().slice(11, 16)
-  expect(shifts?.map((shift) => [clockOf(shift.start_time), clockOf(shift.end_time), shift.auto_closed])).toEqual([
-    ['22:00', '23:00', true],
-    ['23:00', '00:00', null],
-    ['00:00', null, null],
-  ])
+  const shifts = async () =>
+    (await firm.admin.from('shifts').select('*').order('start_time')).data?.map((shift) =>
+      [clockOf(shift.start_time), clockOf(shift.end_time), shift.auto_closed && 'forgotten'].filter(Boolean).join(' '),
+    )
+  expect(await shifts()).toEqual(['22:00 23:00 forgotten', '23:00 00:00', '00:00'])
+
+  // Back from site before the day is over, they work on and clock off.
+  await query("delete from shifts where start_time = '2026-03-10T00:00:00Z'")
+  await query("update shifts set end_time = '2026-03-09T23:20:00Z' where project_id is not null")
+  await query('update shifts set end_time = null, auto_closed = null where project_id is null')
+  const total_minutes = 40
+  for (const _ of ['left open', 'asked again']) {
+    await expect(workshopApi.clock('out', pass)).rejects.toMatchObject({ body: { open_shift: { total_minutes } } })
+    expect(await shifts()).toEqual(['22:00', '23:00 23:20'])
+  }
+  const splits = [{ activity: 'project', project_id, percent: 100 }]
+  expect(await workshopApi.clock('out', pass, { splits })).toEqual({ shift: { payable_minutes: total_minutes } })
+  expect(await shifts()).toEqual(['22:00 23:00 forgotten', '23:00 23:20', '23:20 00:00'])
 })
 
 test('the units of the workshop come with what holds them up, and only for those who may see them', async () => {
