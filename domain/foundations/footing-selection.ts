@@ -9,7 +9,7 @@ import {
 } from '@/domain/foundations/footing-tables'
 import { HP_SITE_CLASSES, type SiteGround } from '@/domain/foundations/ground'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
-import { type Footprint, footprintOf, internalBeams, type SlabOutline } from '@/domain/foundations/slab-outline'
+import { type Footprint, footprintOf, internalBeams } from '@/domain/foundations/slab-outline'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { isOldWall } from '@/domain/plans/building-readers'
@@ -43,10 +43,6 @@ export interface StiffenedRaft extends RaftRow {
   /** x of the internal beams that run along y, and y of those that run along x. */
   internalLinesX: number[]
   internalLinesY: number[]
-  /** Where it ends, with a beam along each. */
-  edges: SlabOutline['edges']
-  /** The internal beams from end to end. */
-  beams: [PlanPoint, PlanPoint][]
 }
 
 /** A footing under a support or a post. */
@@ -191,22 +187,21 @@ function internalLines(from: number, to: number, spacingM: number | null): numbe
   return Array.from({ length: bays - 1 }, (_, index) => roundTo(from + ((index + 1) * (to - from)) / bays, 0))
 }
 
-function layOutRaft(row: RaftRow, outline: SlabOutline, { x0, y0, x1, y1 }: PlanRect): StiffenedRaft {
-  const lines = {
-    internalLinesX: internalLines(x0, x1, row.spacingM),
-    internalLinesY: internalLines(y0, y1, row.spacingM),
-  }
-  const beams = internalBeams(outline, lines)
-  return { ...row, beamWidth: 300, slabMm: 100, ...lines, edges: outline.edges, beams }
-}
+const layOutRaft = (row: RaftRow, { x0, y0, x1, y1 }: PlanRect): StiffenedRaft => ({
+  ...row,
+  beamWidth: 300,
+  slabMm: 100,
+  internalLinesX: internalLines(x0, x1, row.spacingM),
+  internalLinesY: internalLines(y0, y1, row.spacingM),
+})
 
 function raftQuantities(
-  { D, reo, mesh, beams: internal }: StiffenedRaft,
+  raft: StiffenedRaft,
   concrete: ConcreteSpec,
-  { areaM2, perimeterM }: Footprint,
-  corners: number,
+  { outline, areaM2, perimeterM, corners }: Footprint,
 ): FoundationQuantity[] {
-  const beams = perimeterM + sum(internal.map(([a, b]) => dist(a, b))) / 1000
+  const { D, reo, mesh } = raft
+  const beams = perimeterM + sum(internalBeams(outline, raft).map(([a, b]) => dist(a, b))) / 1000
   const beamVolume = (beams * 0.3 * (D - 100)) / 1000
   const area = tenth(areaM2)
   return [
@@ -291,11 +286,8 @@ function selectSlab({ house, loads, ground }: FootingInput, start: Start): Footi
   const { system, construction, concrete } = start
   const { groundPlan } = house.foundationInputs
   const footprint = footprintOf(groundPlan, loads)
-  const { box, outline, lengthM: longest, corners } = footprint
-  const reasons = [
-    ...start.reasons,
-    ...slabReasons(ground, system, { lengthM: longest, storeys: storeysOf(house), corners }),
-  ]
+  const { box, lengthM, corners } = footprint
+  const reasons = [...start.reasons, ...slabReasons(ground, system, { lengthM, storeys: storeysOf(house), corners })]
   const fits = (row: RaftRow | StripRow) => row.siteClass === ground.siteClass && row.type === construction
   const raftRow = HP_STIFFENED_RAFT.find(fits)
   const stripRow = HP_STRIP_FOOTINGS.find(fits)
@@ -317,13 +309,13 @@ function selectSlab({ house, loads, ground }: FootingInput, start: Start): Footi
   }
   const notes = slabNotes(groundPlan, loads, concrete)
   if (!raftRow || !box) return { ...selection, notes }
-  const raft = layOutRaft(raftRow, outline, box)
+  const raft = layOutRaft(raftRow, box)
   return {
     ...selection,
     source: raft.source,
     raft,
     notes: [...raftNote(raftRow), ...notes],
-    quantities: raftQuantities(raft, concrete, footprint, corners),
+    quantities: raftQuantities(raft, concrete, footprint),
   }
 }
 

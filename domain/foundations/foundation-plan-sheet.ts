@@ -25,8 +25,10 @@ import {
 } from '@/domain/drawing/plan-labels'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
+import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import type { FoundationDesign, FoundationStatus } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
+import { internalBeams, type SlabOutline, slabOutline } from '@/domain/foundations/slab-outline'
 import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
@@ -74,11 +76,11 @@ function boundsOf(points: readonly PlanPoint[]): PlanRect {
 /** Both ends of a line on the plan. */
 type Line = [PlanPoint, PlanPoint]
 
-function raftParts(design: FoundationDesign, toSheet: ToSheet, write: WriteLabel): string[] {
-  const { raft } = design.footing
-  if (!raft || raft.beams.length === 0) return []
-  const { internalLinesX, internalLinesY, D, beamWidth, reo, beams, edges } = raft
-  const { x0, y0 } = boundsOf(edges.flatMap(({ a, b }) => [a, b]))
+function raftParts(raft: StiffenedRaft, outline: SlabOutline, toSheet: ToSheet, write: WriteLabel): string[] {
+  const beams = internalBeams(outline, raft)
+  if (beams.length === 0) return []
+  const { internalLinesX, internalLinesY, D, beamWidth, reo } = raft
+  const { x0, y0 } = boundsOf(outline.edges.flatMap(({ a, b }) => [a, b]))
   const crossing = toSheet([internalLinesX[0] ?? x0, internalLinesY[0] ?? y0])
   return [
     ...beams.map(([from, to]) => ln(...toSheet(from), ...toSheet(to), W.object, DIM, '3 1.5')),
@@ -225,9 +227,8 @@ const BORDER = 1500
 const POINT_BORDER = 500
 const DRAWING = { x: area.x, y: area.y + 10, w: area.w, h: area.h - 30 }
 
-/** The house is there for the callers' sake: all sheets of a set are made alike. */
 export function foundationPlanSvg(
-  _house: HouseFrameDesign,
+  { foundationInputs }: HouseFrameDesign,
   design: FoundationDesign,
   identity: SheetMeta,
   drawingNo = '—',
@@ -269,12 +270,15 @@ export function foundationPlanSvg(
 
   const system = footing.route === 'points' ? '' : ` — ${caps(systemLabel)}`
   const heaviest = Math.max(1, ...loads.walls.map(({ G }) => G))
-  const under = (footing.raft?.beams ?? []).flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
+  const { raft } = footing
+  const outline = slabOutline(foundationInputs.groundPlan, loads)
+  const beams = raft ? internalBeams(outline, raft) : []
+  const under = beams.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
   return close([
     ...sheetOpen(),
     txt(area.x, area.y + 4, `FOUNDATION PLAN — ${caps(subfloor)}${system}`, { size: T.title, bold: true }),
     ...withLabels(linesAndMarks(design, toSheet), { under }, (write) => [
-      ...raftParts(design, toSheet, write),
+      ...(raft ? raftParts(raft, outline, toSheet, write) : []),
       ...loads.walls.flatMap((wall) => wallWithLoads(wall, heaviest, toSheet, write)),
       ...modules.flatMap((module) => moduleParts(module, toSheet, write)),
       ...marriageLines.map(({ from, to }) => ln(...toSheet(from), ...toSheet(to), W.cutHeavy, RED, '1.5 1')),

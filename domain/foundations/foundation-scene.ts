@@ -1,6 +1,7 @@
 import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
+import { boxOf, slabOutline } from '@/domain/foundations/slab-outline'
 import type { SceneItem } from '@/domain/frame/design/frame-scene'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
@@ -38,14 +39,12 @@ const square = ([x, y]: PlanPoint, side: number): PlanRect => ({
 /** How far the slab reaches past the centre lines of the walls. */
 const PAST_WALLS = 50
 
-function raftItems(raft: StiffenedRaft, ground: number): FoundationItem[] {
-  const ends = raft.edges.flatMap(({ a, b }) => [a, b])
-  const [xs, ys] = [ends.map(([x]) => x), ends.map(([, y]) => y)]
+function raftItems(raft: StiffenedRaft, { x0, y0, x1, y1 }: PlanRect, ground: number): FoundationItem[] {
   const slab: PlanRect = {
-    x0: Math.min(...xs) - PAST_WALLS,
-    y0: Math.min(...ys) - PAST_WALLS,
-    x1: Math.max(...xs) + PAST_WALLS,
-    y1: Math.max(...ys) + PAST_WALLS,
+    x0: x0 - PAST_WALLS,
+    y0: y0 - PAST_WALLS,
+    x1: x1 + PAST_WALLS,
+    y1: y1 + PAST_WALLS,
   }
   const { slabMm, mesh, D, beamWidth, internalLinesX, internalLinesY } = raft
   const half = beamWidth / 2
@@ -83,15 +82,16 @@ const LEAST_GAP = 150
 
 export function foundationScene(
   house: HouseFrameDesign,
-  { footing, modules }: FoundationDesign = designFoundation(house),
+  { footing, loads, modules }: FoundationDesign = designFoundation(house),
 ): FoundationItem[] {
   const { groundPlan, groundLevel, masonryUnder } = house.foundationInputs
   const framed = house.levels.find(({ index }) => index === groundLevel)?.baseY ?? 0
   const ground = masonryUnder ? (groundPlan?.level.ffl ?? 0) : framed
   const gap = Math.max(groundPlan?.level.foundation?.underfloorMm ?? 0, LEAST_GAP)
   const points = modules.modules.length === 0 && !footing.raft ? footing.points : []
+  const under = boxOf(slabOutline(groundPlan, loads))
   return [
-    ...(footing.raft ? raftItems(footing.raft, ground) : []),
+    ...(footing.raft && under ? raftItems(footing.raft, under, ground) : []),
     ...modules.modules.flatMap((module) => moduleItems(module, ground, gap)),
     ...(points ?? []).map(({ at, label, serviceKN, upliftKN }) => {
       const heights: Heights = [ground - gap - FOOTING_DEPTH, ground - gap]

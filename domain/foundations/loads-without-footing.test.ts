@@ -16,7 +16,7 @@ function named(
     Object.assign(plan, { structure: { ...plan.structure, ...structure }, level: { ...plan.level, ...level } })
     plan.site = { ground: { siteClass: 'M', basis: 'geotech', confirmedBy: 'Ana', bearingKPa: 100 } }
   }
-  const texts = loadsWithoutFooting(designFoundation(house))
+  const texts = loadsWithoutFooting(house, designFoundation(house))
   return texts.flatMap((text) => /^For the engineer: no footing here is sized for (.*)\.$/.exec(text)?.[1] ?? [])
 }
 

@@ -1,11 +1,13 @@
-import type { FootingSelection } from '@/domain/foundations/footing-selection'
+import type { FootingSelection, StiffenedRaft } from '@/domain/foundations/footing-selection'
 import type { FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
+import { internalBeams, slabOutline } from '@/domain/foundations/slab-outline'
 import { wallsOnModules } from '@/domain/foundations/walls-on-modules'
 import { distToSeg } from '@/domain/frame/design/segment-distance'
 import type { FoundationLoads } from '@/domain/frame/foundation-loads'
+import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { dist } from '@/domain/plans/geometry'
-import type { PlanPoint } from '@/domain/plans/plan-record'
+import type { FloorPlan, PlanPoint } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -17,19 +19,24 @@ import { roundTo } from '@/domain/shared/rounding'
 type Loads = Pick<FoundationLoads, 'walls' | 'points'>
 
 /** Beams under the outer walls and across the slab take what stands on them; a post has a note on the slab under it. */
-function pointsBesideBeams({ points }: Loads, raft: NonNullable<FootingSelection['raft']>): Loads['points'] {
-  const beams = [...raft.edges.map(({ a, b }) => [a, b] as const), ...raft.beams]
+function pointsBesideBeams(loads: Loads, raft: StiffenedRaft, plan: FloorPlan | null): Loads['points'] {
+  const outline = slabOutline(plan, loads)
+  const beams = [...outline.edges.map(({ a, b }) => [a, b] as const), ...internalBeams(outline, raft)]
   const isOverBeam = (at: PlanPoint) => beams.some(([a, b]) => distToSeg(at, a, b) <= raft.beamWidth / 2)
-  return points.filter(({ kind, at }) => kind !== 'post' && !isOverBeam(at))
+  return loads.points.filter(({ kind, at }) => kind !== 'post' && !isOverBeam(at))
 }
 
-function pointsWithoutFooting(loads: Loads, { route, strip, raft, points }: FootingSelection): Loads['points'] {
+function pointsWithoutFooting(
+  loads: Loads,
+  { route, strip, raft, points }: FootingSelection,
+  plan: FloorPlan | null,
+): Loads['points'] {
   if (route === 'points') {
     const held = new Set(points?.map(({ id }) => `post:${id}`))
     return loads.points.filter(({ id }) => !held.has(id))
   }
   if (strip) return loads.points.filter(({ kind }) => kind === 'post') // strips run under walls alone
-  return raft ? pointsBesideBeams(loads, raft) : []
+  return raft ? pointsBesideBeams(loads, raft, plan) : []
 }
 
 /** As much of a wall may lie in the gaps of modules and past their corners. */
@@ -47,12 +54,13 @@ function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { mo
   })
 }
 
-export const loadsWithoutFooting = ({
-  loads,
-  footing,
-  modules,
-}: Pick<FoundationDesign, 'loads' | 'footing' | 'modules'>): string[] =>
+export const loadsWithoutFooting = (
+  { foundationInputs }: Pick<HouseFrameDesign, 'foundationInputs'>,
+  { loads, footing, modules }: Pick<FoundationDesign, 'loads' | 'footing' | 'modules'>,
+): string[] =>
   [
-    ...pointsWithoutFooting(loads, footing).map(({ label, down }) => `${label} (${down} kN)`),
+    ...pointsWithoutFooting(loads, footing, foundationInputs.groundPlan).map(
+      ({ label, down }) => `${label} (${down} kN)`,
+    ),
     ...wallsWithoutFooting(loads, footing, modules),
   ].map((load) => `For the engineer: no footing here is sized for ${load}.`)

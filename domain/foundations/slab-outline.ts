@@ -1,3 +1,4 @@
+import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import { areaWithin } from '@/domain/frame/design/frame-quantities'
 import { insideStretches, outsideOf } from '@/domain/frame/design/wall-geometry'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
@@ -127,7 +128,7 @@ export function footprintOf(plan: FloorPlan | null, loads: FoundationLoads): Foo
 /** The beams across a slab, from edge to edge. */
 export function internalBeams(
   outline: SlabOutline,
-  { internalLinesX, internalLinesY }: { internalLinesX: readonly number[]; internalLinesY: readonly number[] },
+  { internalLinesX, internalLinesY }: Pick<StiffenedRaft, 'internalLinesX' | 'internalLinesY'>,
 ): [PlanPoint, PlanPoint][] {
   const box = boxOf(outline)
   if (!box) return []

@@ -113,7 +113,7 @@ function connectionSheets(design: HouseFrameDesign, meta: SheetMeta): SheetGroup
 
 /** The footings' engineer also reads which loads no footing is sized for. */
 function foundationBrief(design: HouseFrameDesign, foundation: FoundationDesign, meta: SheetMeta): SheetGroup {
-  const assumptions = [...foundation.assumptions, ...loadsWithoutFooting(foundation)]
+  const assumptions = [...foundation.assumptions, ...loadsWithoutFooting(design, foundation)]
   return paged('foundation-brief', 'Foundation brief', (numberOf) =>
     foundationBriefSvgs(design, { ...foundation, assumptions }, meta, numberOf),
   )
