@@ -84,7 +84,7 @@ export async function openBackend(options: BackendOptions = {}): Promise<Backend
           const isLimited = role !== 'service_role'
           await sql.query(
             `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
-               set_config('statement_timeout', $3, true)`,
+               set_config('statement_timeout', $3, true), set_config('platform.related_rows', '0', true)`,
             [role, JSON.stringify(claims ?? { role }), String(isLimited && databaseUrl ? LONGEST_STATEMENT_MS : 0)],
           )
           return work(isLimited && !databaseUrl ? failLate(sql) : sql)

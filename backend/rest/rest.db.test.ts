@@ -206,6 +206,18 @@ describe('reading', () => {
     expect([beyond.status, beyond.error?.code]).toEqual([416, 'PGRST103'])
   })
 
+  test('related rows that multiply are given up in time', async () => {
+    await addJobs()
+    const tasks = Array.from({ length: 30 }, (_, number) => ({ ...owner, project_id: id(11), title: `Task ${number}` }))
+    await firm.admin.from('project_tasks').insert(tasks)
+    const once = await db.from('projects').select('project_tasks(projects(project_tasks(title)))').eq('id', id(11))
+    expect(once.data?.[0]?.project_tasks[31]?.projects?.project_tasks).toHaveLength(32)
+    const { status, error } = await db
+      .from('projects')
+      .select('project_tasks(projects(project_tasks(projects(project_tasks(projects(name))))))')
+    expect([status, error?.message]).toEqual([400, expect.stringMatching(/more than 20000 related rows/)])
+  })
+
   test('one row or none', async () => {
     await addJobs()
     const lost = () => db.from('projects').select('name').eq('status', 'lost')
@@ -360,12 +372,6 @@ describe('refusals', () => {
     ],
     ['an unknown relation', () => db.from(key).select('name, leads_x(name)'), 400, 'PGRST200'],
     ['a relation with two keys', () => db.from('rfis').select('profiles(full_name)'), 300, 'PGRST201'],
-    [
-      'rows that multiply',
-      () => db.from(key).select('project_tasks(projects(project_tasks(projects(project_tasks(projects(name))))))'),
-      501,
-      '',
-    ],
     ['an unknown procedure', () => db.rpc('next_project_number', { p_job: 1 } as never), 404, 'PGRST202'],
     ['a text that is no id', () => db.from(key).select().eq('id', "' or 1=1 --"), 400, '22P02'],
     ['SQL as an operator', () => db.from(key).select().filter('name', 'eq;drop', 'x'), 400, 'PGRST100'],

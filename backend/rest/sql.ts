@@ -167,27 +167,15 @@ function countLabel(table: Table, node: Node): string | null {
   return counts && !table.columns.has('count') ? (item.label ?? 'count') : null
 }
 
+/** More of them than any screen asks for. */
+const MANY_EMBEDS = 5
+
 /**
- * A list below a single row, such as the tasks of a task's job, comes again for each row that leads to it. Where one such
- * list leads to another their rows multiply, and the embedded database can't be stopped before it has read them all.
+ * Whether related rows could multiply, or be many times as many as the table's. They are counted then, which takes a
+ * moment for each row that has some.
  */
-const MOST_REPEATED_LISTS = 1
-
-function repeatedLists(catalogue: Catalogue, from: Table, node: Node, belowOne = false): number {
-  let found = 0
-  for (const { target, hint, node: below } of embedsOf(node)) {
-    const { table, many } = linkTo(catalogue, from.name, target, hint)
-    if (many && belowOne) found++
-    found += repeatedLists(catalogue, table, below, !many)
-  }
-  return found
-}
-
-function refuseRepeatedLists(catalogue: Catalogue, table: Table, node: Node): void {
-  if (repeatedLists(catalogue, table, node) <= MOST_REPEATED_LISTS) return
-  const why = 'The local backend reads one list below a single row, not several. Ask for the others by themselves.'
-  throw new RestError(501, null, why)
-}
+const couldSwell = (node: Node): boolean =>
+  embedsOf(node).length > MANY_EMBEDS || embedsOf(node).some((embed) => embedsOf(embed.node).length > 0)
 
 export interface ReadSql {
   rows: string
@@ -204,10 +192,9 @@ export function readSql(
   table: Table,
   node: Node,
   values: Values,
-  options: { source?: string; within?: string[]; maxRows?: number; depth?: string } = {},
+  options: { source?: string; within?: string[]; maxRows?: number; depth?: string; counts?: boolean } = {},
 ): ReadSql {
-  const { source = publicName(table.name), within = [], maxRows, depth = 't' } = options
-  if (depth === 't') refuseRepeatedLists(catalogue, table, node)
+  const { source = publicName(table.name), within = [], maxRows, depth = 't', counts = couldSwell(node) } = options
   const place: Place = {
     table,
     alias: depth,
@@ -221,8 +208,10 @@ export function readSql(
   const joins = place.embeds.map(({ embed, link, alias }, number) => {
     const inner = `${depth}_${number}`
     const same = link.pairs.map(([own, other]) => `${inner}.${quote(other)} = ${depth}.${quote(own)}`)
-    const { rows } = readSql(catalogue, link.table, embed.node, values, { within: same, maxRows, depth: inner })
-    const value = `select ${link.many ? 'json_agg(r.*)' : 'row_to_json(r.*)'} as value from (${rows}) r`
+    const { rows } = readSql(catalogue, link.table, embed.node, values, { within: same, maxRows, depth: inner, counts })
+    const value = link.many
+      ? `select json_agg(r.*) as value from (${rows}) r ${counts ? 'having platform.count_related_rows(count(*))' : ''}`
+      : `select row_to_json(r.*) as value from (${rows}) r ${counts ? 'where platform.count_related_rows(1)' : ''}`
     return embed.inner
       ? `join lateral (${value}) ${alias} on ${alias}.value is not null`
       : `left join lateral (${value}) ${alias} on true`
