@@ -94,6 +94,7 @@ it.each<[StairBrief, string, string | undefined]>([
   [{ headroom_clear: 1999 }, 'headroom', 'fail'],
   [{ kind: 'spiral' }, 'headroom', undefined],
   [{ kind: 'spiral', spiral: { outer_d: 2400 } }, 'headroom', 'fail'],
+  [{ kind: 'spiral', spiral: { outer_d: 2400 }, scope: 'balustrade' }, 'headroom', undefined],
   [{ kind: 'spiral', spiral: { outer_d: 2400 }, headroom_clear: 2300 }, 'headroom', 'fail'],
   [{ kind: 'spiral', spiral: { turn_deg: 450 }, total_rise: 3400 }, 'headroom', undefined],
   [{ total_rise: 10_001, kind: 'half', tread: { type: 'grating' } }, 'grating', 'fail'],

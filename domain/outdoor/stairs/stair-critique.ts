@@ -427,9 +427,9 @@ function accessFindings({ use, tread }: StairPlan): CritiqueFinding[] {
 /** Of a tread's depth; what reaches no farther over the next one is over its nosing alone. */
 const OVER_NOSING = 0.1
 
-/** Under a spiral that goes on above itself; null where it doesn't. */
-function headroomUnderSpiral({ spiral, risers, total_rise, tread }: StairPlan): number | null {
-  if (!spiral) return null
+/** Under a spiral that goes on above itself; null where it doesn't, and of a stair by others, which nobody measured. */
+function headroomUnderSpiral({ scope, spiral, risers, total_rise, tread }: StairPlan): number | null {
+  if (!spiral || scope === 'balustrade') return null
   const treadsPerTurn = Math.floor(360 / spiral.theta_deg + OVER_NOSING)
   // The floor before the first riser may lie under the last tread
   return treadsPerTurn < risers ? (total_rise / risers) * treadsPerTurn - tread.thickness : null
