@@ -31,9 +31,9 @@ const links = async () =>
   (await firm.admin.from('subcontractor_compliance_tokens').select('*').order('created_at')).data ?? []
 
 describe('a won job', () => {
-  const award = (section = 'Electrical', assignee_id = company.id) =>
+  const award = (section = 'Electrical', assignee_id = company.id, project_id = job.id) =>
     firm.add('work_order_sends', {
-      project_id: job.id,
+      project_id,
       send_type: 'tender',
       status: 'accepted',
       section,
@@ -50,6 +50,10 @@ describe('a won job', () => {
     const invited = await firm.add('companies', { name: 'Invited' })
     await award('Data', invited.id)
     await engage({ company_id: invited.id, status: 'invited' })
+    const shed = await firm.add('projects', { name: 'Shed', status: 'awarded' })
+    const awardedThere = await firm.add('companies', { name: 'Of the shed' })
+    await award('Data', awardedThere.id, shed.id)
+    await engage({ company_id: awardedThere.id })
     const { id } = await engage({ status: null })
     const { project_won, activated } = await activate()
     expect(project_won).toBe(true)
