@@ -143,8 +143,10 @@ describe('a frame beside and on other walls', () => {
   const block: Partial<PlanWall> = { t: 190, structure: { construction: 'block' } }
   const old: Partial<PlanWall> = { type: 'existing', t: 230 }
   const rect = (x0: number, y0: number, x1: number, y1: number, name = '') => ({
-    ...{ [`${name}n`]: [x0, y0, x1, y0], [`${name}e`]: [x1, y0, x1, y1] },
-    ...{ [`${name}s`]: [x1, y1, x0, y1], [`${name}w`]: [x0, y1, x0, y0] },
+    [`${name}n`]: [x0, y0, x1, y0],
+    [`${name}e`]: [x1, y0, x1, y1],
+    [`${name}s`]: [x1, y1, x0, y1],
+    [`${name}w`]: [x0, y1, x0, y0],
   })
   /** Walls whose names begin with "b" are of blocks, with "o" of the old house, with "x" of it too but come down. */
   function plan(lines: Record<string, number[]>, storey = 0): FloorPlan {
@@ -166,22 +168,30 @@ describe('a frame beside and on other walls', () => {
     [
       'on a storey of blocks',
       [plan(rect(0, 0, 10_000, 8000, 'b')), plan(house(10_000, 8000), 1)],
-      ...(['2 / 10000 × 8000 mm', 450, '80 m² × 100 + 54 m of beam'] as const),
+      '2 / 10000 × 8000 mm',
+      450,
+      '80 m² × 100 + 54 m of beam',
     ],
     [
       'with a block garage',
       [plan({ ...house(13_000, 8000), ...garage })],
-      ...(['1 / 20000 × 8000 mm', 450, '159.2 m² × 100 + 100 m of beam'] as const),
+      '1 / 20000 × 8000 mm',
+      450,
+      '159.2 m² × 100 + 100 m of beam',
     ],
     [
       'beside an old house',
       [plan({ ...rect(0, 0, 9000, 7000, 'o'), ...extension })],
-      ...(['1 / 5000 × 5000 mm', 300, '25 m² × 100 + 20 m of beam'] as const),
+      '1 / 5000 × 5000 mm',
+      300,
+      '25 m² × 100 + 20 m of beam',
     ],
     [
       'beside one whose wall comes down',
       [plan({ ...oldHouse, ...opened, ...extension })],
-      ...(['1 / 5000 × 5000 mm', 300, '25 m² × 100 + 20 m of beam'] as const),
+      '1 / 5000 × 5000 mm',
+      300,
+      '25 m² × 100 + 20 m of beam',
     ],
   ])('%s', (what, plans, storeys, depth, concrete) => {
     const design = designFoundation(designHouseFrame(plans, { material: 'timber' }))
