@@ -11,7 +11,7 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, LINE_TO_COME, Notice, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, LINE_TO_COME, Loading, Notice, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { useMoves } from '@/components/ui/settled'
 import { spacing, type } from '@/components/ui/theme'
@@ -181,7 +181,7 @@ function Papers({ capture }: PartProps) {
     papers.slice(row * PAPERS_A_ROW, (row + 1) * PAPERS_A_ROW),
   )
   if (rows.length === 0) return null
-  return (
+  const tiles = (
     <View aria-hidden={isFirstLook} style={isFirstLook && styles.unseen}>
       <SectionLabel>or record paperwork</SectionLabel>
       {rows.map((kinds) => (
@@ -206,6 +206,15 @@ function Papers({ capture }: PartProps) {
           ))}
         </TileRow>
       ))}
+    </View>
+  )
+  if (!isFirstLook) return tiles
+  return (
+    <View>
+      {tiles}
+      <View style={StyleSheet.absoluteFill}>
+        <Loading />
+      </View>
     </View>
   )
 }

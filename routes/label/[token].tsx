@@ -4,7 +4,7 @@ import { type LabelProof, labelsApi } from '@/client/labels-api'
 import { takePhoto } from '@/client/photos'
 import { askForText, showAlert } from '@/client/platform/dialogs'
 import { useForm } from '@/components/projects/use-kept'
-import { Button, Card, Eyebrow, Header, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
+import { Button, Card, Eyebrow, Header, LINE_TO_COME, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
@@ -16,6 +16,7 @@ import {
   copyOf,
   crateText,
   isPin,
+  isRecordable,
   labelSubtitle,
   labelTitle,
   type StageAction,
@@ -146,10 +147,10 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
         back
         title={data ? labelTitle(data.tag) : 'Label'}
         titleLines={2}
-        subtitle={data && labelSubtitle(data.tag)}
+        subtitle={data ? labelSubtitle(data.tag) : LINE_TO_COME}
       />
       <AboveKeyboard style={styles.fill}>
-        <WithNews news={news}>
+        <WithNews news={news} isExpected={data !== undefined && isRecordable(data)}>
           {(room) => (
             <Loaded from={label}>
               {(shown) => {
@@ -175,6 +176,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                     )}
                     {waitingPhotos((photo) => !hasCard(photo))}
                     <StationButtons
+                      key={tag.view}
                       actions={actions}
                       busy={busy}
                       onScan={scan}

@@ -12,8 +12,9 @@ import { goTo, newVisitor, ROUTES, type Visitor } from '@/tests/browser/screens'
 /** Runs in the page. */
 function findBarriers(): string[] {
   const SMALLEST = 43.5
-  const controls = [...document.querySelectorAll<HTMLElement>('button, a[href], input, textarea, [role][tabindex="0"]')]
   const found: string[] = []
+  if (!document.title.endsWith(' · Tarnel')) found.push(`the tab says only "${document.title}"`)
+  const controls = [...document.querySelectorAll<HTMLElement>('button, a[href], input, textarea, [role][tabindex="0"]')]
   const met = new Set<string>()
   for (const control of controls) {
     const { width, height, left, right } = control.getBoundingClientRect()

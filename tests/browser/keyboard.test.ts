@@ -33,7 +33,8 @@ test('after an alert about a failure the keyboard is back on the button that fai
   await page.route('**/api/**', (route) => route.abort())
   const save = page.getByRole('button', { name: 'Log it' })
   await save.press('Enter')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).press('Enter')
+  const frame = page.getByRole('dialog', { name: /^Couldn't/ })
+  await frame.getByRole('alertdialog').getByRole('button', { name: 'OK' }).press('Enter')
   await save.and(page.locator(':focus')).waitFor()
 })
 

@@ -214,6 +214,16 @@ test('each paper is filed and recorded once, also when the phone calls every pho
   expect(screen.queryByLabelText('Remove this photo')).toBeNull()
 })
 
+test('whoever has not said which job is told so beside the button that waits for it', async () => {
+  await addJob('Pier')
+  await addJob('Deck')
+  await openApp('/capture', { as: 'owner' })
+  await screen.findByText('Choose the job.')
+  fireEvent.click(screen.getByText('Pier'))
+  await screen.findByText('change')
+  expect(screen.queryByText('Choose the job.')).toBeNull()
+})
+
 test('without signal the kinds of the last time are offered; what nobody offers becomes progress', async () => {
   const job = await addJob('Pier')
   await keyValueStore.setItem('tarnel.capture.entryKinds', JSON.stringify([{ kind: 'receipt', can_file: false }]))

@@ -164,6 +164,16 @@ test('the inbox of somebody who may decide nothing says so', async () => {
   screen.getByText('All quiet')
 })
 
+test('the inbox of somebody who may only look counts the decisions that it shows', async () => {
+  const firm = currentFirm()
+  await propose('Approve the bill of Marlin', 'Approve the bill of Skylark')
+  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['job-costs', '-job-costs.approve'] })
+  await openApp('/inbox', { as: 'manager' })
+  await screen.findByText('decide · 2')
+  expect(screen.getAllByText(/^You don't have permission/)).toHaveLength(2)
+  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
+})
+
 test('projects: filters, search, and a first load that fails', async () => {
   const firm = currentFirm()
   const company = await firm.add('companies', { name: 'Siddiqui' })
