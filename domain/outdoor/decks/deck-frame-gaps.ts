@@ -230,7 +230,7 @@ export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
   }
   const small = bearers.flatMap((bearer) => overloaded(zone, bearer))
   if (small.length > 0) {
-    const what = `${counted(small.length, 'footing')} too small for what hangs out past its post`
+    const what = `${counted(small.length, 'footing')} too small for what hangs out past the posts`
     tell(`${what} — the engineer sizes them`, named(small))
   }
   return gaps
