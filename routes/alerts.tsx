@@ -26,7 +26,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 
 /** What the phone can do comes after the settings below it, which stay where they are. */
-const HIGHEST_PHONE_ALERTS = 85
+const HIGHEST_PHONE_ALERTS = 96
 
 const loadStatus = () => api<AlertStatus>('/api/push/status')
 

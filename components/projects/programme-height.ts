@@ -6,7 +6,9 @@ import type { ProgrammeGlance } from '@/domain/programme/glance'
  * how high it was the last time, with text of the usual size.
  */
 
+/** Its padding, the share that is done, and the bar. */
 const TOP = 68
+/** What is on now, or comes next; and the tasks that are late. */
 const LINE = 48
 const LATE = 29
 const HIGHEST = TOP + 2 * LINE + LATE

@@ -16,11 +16,13 @@ export interface WaitsForAboveProps {
  * finger. But a request may take a minute, and then the rest of the screen is worth more than its standing still.
  */
 export function WaitsForAbove({ isRead, meanwhile = <Loading />, children }: WaitsForAboveProps) {
-  const [isLate, setIsLate] = useState(false)
+  // It stays when something above is read again.
+  const [isShown, setIsShown] = useState(isRead)
+  if (isRead && !isShown) setIsShown(true)
   useEffect(() => {
-    if (isRead) return
-    const timer = setTimeout(() => setIsLate(true), LONGEST_WAIT_MS)
+    if (isShown) return
+    const timer = setTimeout(() => setIsShown(true), LONGEST_WAIT_MS)
     return () => clearTimeout(timer)
-  }, [isRead])
-  return isRead || isLate ? children : meanwhile
+  }, [isShown])
+  return isShown ? children : meanwhile
 }
