@@ -55,9 +55,13 @@ export function labelDetails({ unit, part, equipment }: TaggedItem): Detail[] {
 const row = (id: string, label: string, value: MaybeText): Detail | undefined =>
   value ? { id, label, value } : undefined
 
-/** Whether somebody without workshop access needs their PIN for anything here. On site there is another sign-on. */
-export const asksForPin = ({ tag, member, actions = [] }: LabelTag): boolean =>
-  !member && tag.view !== 'install' && (actions.length > 0 || !!tag.crate || !!tag.stages?.stages?.length)
+/** Whether there is anything to record here. */
+export const isRecordable = ({ tag, actions = [] }: LabelTag): boolean =>
+  tag.view === 'install' || actions.length > 0 || !!tag.crate || !!tag.stages?.stages?.length
+
+/** Whether somebody without workshop access needs their PIN for that. On site there is another sign-on. */
+export const asksForPin = (label: LabelTag): boolean =>
+  !label.member && label.tag.view !== 'install' && isRecordable(label)
 
 export const pinFrom = (typed: string): string => typed.replace(/\D/g, '').slice(0, 4)
 export const isPin = (pin: string): boolean => pin.length === 4

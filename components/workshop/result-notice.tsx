@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { Notice } from '@/components/ui'
-import { colors, glass, spacing } from '@/components/ui/theme'
+import { colors, spacing } from '@/components/ui/theme'
 
 /** What became of the last thing that was recorded. */
 export interface Result {
@@ -15,20 +15,38 @@ export const ResultNotice = ({ result: { text, ok } }: { result: Result }) => (
   </Notice>
 )
 
+interface WithNewsProps {
+  news: ReactNode
+  /** Something can be recorded here, so there will be news. */
+  isExpected: boolean
+  children: (room: number) => ReactNode
+}
+
 /**
- * What a long screen with many buttons has to tell, whichever of them was pressed. It lies over the end of the screen:
- * nothing moves under a finger that is on its way to the next one. `children` gets the room to leave below the last row,
- * so that all of it can be scrolled into sight.
+ * What a long screen with many buttons has to tell, whichever of them was pressed, stands at the end of the screen. A line
+ * has its place there from the start, so that it covers no button, and nothing moves under a finger that is on its way to
+ * the next one. More than that lies over the last rows: `children` gets the room to leave below them, so that all can be
+ * scrolled into sight.
  */
-export function WithNews({ news, children }: { news: ReactNode; children: (room: number) => ReactNode }) {
-  const [room, setRoom] = useState(0)
+export function WithNews({ news, isExpected, children }: WithNewsProps) {
+  const [place, setPlace] = useState(0)
+  const [height, setHeight] = useState(0)
   return (
     <View style={styles.screen}>
-      {children(room)}
+      <View style={styles.screen}>{children(Math.max(0, height - place))}</View>
+      {isExpected && (
+        <View
+          aria-hidden
+          onLayout={({ nativeEvent: { layout } }) => setPlace(layout.height)}
+          style={[styles.column, styles.place]}
+        >
+          <ResultNotice result={{ text: '\u00a0', ok: true }} />
+        </View>
+      )}
       {news && (
         <View
           // Room that was given stays: taking it back would move whoever is at the end.
-          onLayout={({ nativeEvent: { layout } }) => setRoom((now) => Math.max(now, layout.height))}
+          onLayout={({ nativeEvent: { layout } }) => setHeight((now) => Math.max(now, layout.height))}
           style={styles.news}
         >
           <ScrollView contentContainerStyle={styles.column}>{news}</ScrollView>
@@ -40,6 +58,7 @@ export function WithNews({ news, children }: { news: ReactNode; children: (room:
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  place: { opacity: 0 },
   news: {
     position: 'absolute',
     left: 0,
@@ -47,8 +66,6 @@ const styles = StyleSheet.create({
     bottom: 0,
     // Large letters say little in a lot of room.
     maxHeight: '50%',
-    borderTopWidth: 1,
-    borderTopColor: glass.bar.rim,
     backgroundColor: colors.bgBase,
   },
   column: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },

@@ -16,6 +16,7 @@ import { useForm } from '@/components/projects/use-kept'
 import { Button, Card, SectionLabel } from '@/components/ui'
 import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
 import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'
+import { KeptRoom } from './kept-room'
 import { Facts } from './label-details'
 import { isPin } from './label-model'
 import type { Result } from './result-notice'
@@ -131,51 +132,54 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
   const hasToBeSignedOff = status === 'installed' && !install.signoff_requested_at
   return (
     <View style={styles.panel}>
-      {rows.length > 0 && (
-        <View>
-          <SectionLabel>on site</SectionLabel>
-          <Facts rows={rows} />
-        </View>
-      )}
-      <InstallBrief install={install} />
-      {!mayAct && (
-        <SiteSignOn
-          pin={pin}
-          onChange={setPin}
-          isChecking={busy === 'pin'}
-          onUsePin={signOn}
-          onVisitor={
-            guest
-              ? null
-              : async (visitor) => {
-                  await standing.visit(visitor)
-                  tell(null)
-                }
-          }
-        />
-      )}
-      {!isMember && (pass || guest) && (
-        <SignedOn
-          pass={pass}
-          guest={guest}
-          isOffJob={!isOnCrew && mayAct}
-          onSignOut={async () => {
-            await standing.signOut()
-            tell(null)
-          }}
-        />
-      )}
-      {isOnCrew && hasToArrive && (
-        <Card>
-          <Button
-            variant="accent"
-            label="Arrived on site"
-            loading={busy === 'arrived'}
-            disabled={isBusy}
-            onPress={arrive}
+      {/* Signing on changes it anyway. */}
+      <KeptRoom key={`${mayAct} ${guest !== null}`}>
+        {rows.length > 0 && (
+          <View>
+            <SectionLabel>on site</SectionLabel>
+            <Facts rows={rows} />
+          </View>
+        )}
+        <InstallBrief install={install} />
+        {!mayAct && (
+          <SiteSignOn
+            pin={pin}
+            onChange={setPin}
+            isChecking={busy === 'pin'}
+            onUsePin={signOn}
+            onVisitor={
+              guest
+                ? null
+                : async (visitor) => {
+                    await standing.visit(visitor)
+                    tell(null)
+                  }
+            }
           />
-        </Card>
-      )}
+        )}
+        {!isMember && (pass || guest) && (
+          <SignedOn
+            pass={pass}
+            guest={guest}
+            isOffJob={!isOnCrew && mayAct}
+            onSignOut={async () => {
+              await standing.signOut()
+              tell(null)
+            }}
+          />
+        )}
+        {isOnCrew && hasToArrive && (
+          <Card>
+            <Button
+              variant="accent"
+              label="Arrived on site"
+              loading={busy === 'arrived'}
+              disabled={isBusy}
+              onPress={arrive}
+            />
+          </Card>
+        )}
+      </KeptRoom>
       {isOnCrew && hasToInstall && (
         <InstallLog
           install={install}

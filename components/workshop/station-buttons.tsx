@@ -30,7 +30,7 @@ function usePlaces(actions: readonly string[]): readonly string[] {
 export function StationButtons({ actions, busy, onScan, issue, onIssueChange, onReport }: StationButtonsProps) {
   const textScale = useTextScale()
   const places = usePlaces(actions)
-  if (actions.length === 0) return null
+  if (places.length === 0) return null
   const isReporting = busy === 'scan:issue'
   const scans = places.filter((action) => action !== 'issue')
   return (
