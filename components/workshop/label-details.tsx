@@ -15,6 +15,9 @@ export const Superseded = () => (
   </Notice>
 )
 
+/** A short name beside a long value: "Going to" breaks at no space. */
+const onOneLine = (label: string): string => (label.length <= 12 ? label.replaceAll(' ', '\u00a0') : label)
+
 /** Rows of a name and a few words, which may run over several lines. */
 export const Facts = ({ rows }: { rows: readonly Detail[] }) =>
   rows.length === 0 ? null : (
@@ -22,7 +25,7 @@ export const Facts = ({ rows }: { rows: readonly Detail[] }) =>
       {rows.map(({ id, label, value, accent }) => (
         <View key={id} style={styles.fact}>
           <KeyValue
-            label={label}
+            label={onOneLine(label)}
             value={<Text style={[type.bodySmall, styles.value, accent && { color: colors.accent }]}>{value}</Text>}
           />
         </View>
