@@ -16,6 +16,8 @@ const FROM_OPENING = 100
 const LEAST_FROM_END = 100
 /** No anchor stands this near to a doorway, which has no plate. */
 const DOOR_CLEARANCE = 60
+/** Two that would stand nearer to each other are one. */
+const SAME_ANCHOR = 60
 const WIDE_WINDOW = 900
 
 export interface PlateRules extends Omit<ConnectorNeed, 'use'> {
@@ -32,20 +34,28 @@ export interface PlateRules extends Omit<ConnectorNeed, 'use'> {
 
 const isDoor = ({ sill = 0 }: FrameOpening): boolean => sill === 0
 
-/** Along the panel, at most `spacing` apart. */
-export function anchorPositions({ length, params }: Pick<FramePanel, 'length' | 'params'>, spacing: number): number[] {
+/** Along the panel, at most `spacing` apart. Studs may ask for some `beside` them. */
+export function anchorPositions(
+  { length, params }: Pick<FramePanel, 'length' | 'params'>,
+  spacing: number,
+  beside: readonly number[] = [],
+): number[] {
   const openings = params.openings ?? []
   const doors = openings.filter(isDoor)
   const isClear = (at: number): boolean =>
     !doors.some(({ x, w }) => at > x - DOOR_CLEARANCE && at < x + w + DOOR_CLEARANCE)
+  const onPanel = (at: number): number => Math.round(Math.max(LEAST_FROM_END, Math.min(length - LEAST_FROM_END, at)))
+  const asked = beside.map(onPanel)
   const fixed = [
     FROM_END,
     length - FROM_END,
     ...openings
       .filter((opening) => isDoor(opening) || opening.w >= WIDE_WINDOW)
       .flatMap(({ x, w }) => [x - FROM_OPENING, x + w + FROM_OPENING]),
-  ].map((at) => Math.round(Math.max(LEAST_FROM_END, Math.min(length - LEAST_FROM_END, at))))
-  const stops = [...new Set(fixed)].filter(isClear).sort((one, other) => one - other)
+  ]
+    .map(onPanel)
+    .filter((at) => !asked.some((other) => Math.abs(other - at) < SAME_ANCHOR))
+  const stops = [...new Set([...fixed, ...asked])].filter(isClear).sort((one, other) => one - other)
 
   return stops.flatMap((at, index) => {
     const next = stops[index + 1]

@@ -291,15 +291,16 @@ describe('what the design leaves out is said, with the members', () => {
     )
   })
 
-  test('anchors beside a wide door in a storm, and the high ends of skillion trusses', () => {
+  test('chosen anchors that are too weak beside a wide door, and the high ends of skillion trusses', () => {
     const door = { id: 'o1', wall: 'A', offset: 1200, w: 2700, h: 2100, sill: 0, kind: 'door' as const }
     const room = planOf({ A: [0, 0, 5400, 0], B: [5400, 0, 5400, 4000], C: [5400, 4000, 0, 4000], D: [0, 4000, 0, 0] })
     const roof = { kind: 'skillion-truss' as const, pitchDeg: 5, ridge: 'x' as const }
-    const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, site: { windClass: 'N4' } }) // biome-ignore format: a row
+    const tieDown = { anchor: 'anchor-m10' }
+    const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, tieDown, site: { windClass: 'N4' } }) // biome-ignore format: a row
     const gaps = designGapsIn(warnings)
     expect(gaps).toContainEqual(
       expect.stringMatching(
-        /^For the engineer: Anchors of bottom plates .* these jambs down: A \(10\.1 kN on 7 kN\)\.$/,
+        /^For the engineer: Anchors of bottom plates .* these jambs down: A \(9\.2 kN on 7 kN\)\.$/,
       ),
     )
     expect(gaps).toContain(
@@ -405,10 +406,10 @@ describe('what is used up without a check is named, the worst first', () => {
       'Bracing is designed for the … Ground along y (50.3 kN on 37.4 kN)',
     ],
     [
-      'plates between anchors',
-      box(9000, 7000),
-      { site: { windClass: 'N3' } },
-      'Bottom plates bend between their … N-2 (175%), S-2 (175%), N-1 (160%), S-1 (160%)',
+      'plates beside a garage door in a storm',
+      box(9000, 7000, { openings: doors('N', 4800, 700) }),
+      { site: { windClass: 'C2' } },
+      'Bottom plates bend between their … N-1 (172%)',
     ],
     [
       'studs beside a garage door',

@@ -142,6 +142,12 @@ function declaredWalls({ storeys }: DesignPass): string | null {
   return parts.length > 0 ? `Walls as declared on the plan — ${parts.join('; ')}.` : null
 }
 
+/** Steel ones nearly always are too weak for it, so it is said once and not wall by wall. */
+const topPlateStatement = ({ spec }: DesignPass): string | null =>
+  spec.material === 'steel'
+    ? 'Steel top plates are not sized for what stands on them between two studs: trusses and joists go over studs, or the engineer sizes the plates.'
+    : null
+
 // Site and ground
 
 function siteStatement({ plans, planSite, spec, wind }: DesignPass): string | null {
@@ -176,6 +182,7 @@ export function stateWallsAndSite(pass: DesignPass): void {
     heightStatement(pass),
     "Sizing, bracing and tie-down checks are indicative unless marked as from a verified table; they do not replace AS 1684 / manufacturer tables or an engineer's certification.",
     declaredWalls(pass),
+    topPlateStatement(pass),
     siteStatement(pass),
     groundStatement(pass),
   ]

@@ -1,4 +1,5 @@
 import { type DesignPass, requiredSection } from '@/domain/frame/design/design-pass'
+import { makesTrusses } from '@/domain/frame/design/gaps/own-trusses'
 import type { RoofContext } from '@/domain/frame/design/roof-blocks'
 import { roofBlockStage } from '@/domain/frame/design/storey-roof-blocks'
 import { layoutRoof } from '@/domain/frame/design/truss-layout'
@@ -29,7 +30,8 @@ export function roofStage(pass: DesignPass): void {
   const chord = requiredSection(pass, spec.chord ?? usual.chord)
   const web = requiredSection(pass, spec.web ?? usual.web)
   const loadKPa = loads.roofG[spec.cladding] + loads.roofQ
-  const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof }
+  const designers = makesTrusses(pass) ? "the engineer's" : "the truss plant's"
+  const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof, designers }
   roofBlockStage(pass, context)
 
   const layout = layoutRoof(
@@ -46,6 +48,6 @@ export function roofStage(pass: DesignPass): void {
   if (pass.roofBlocks.length === 0) return
   const blocks = pass.roofBlocks.map(({ id, kind, pitchDeg }) => `${id} ${kind} ${pitchDeg}°`).join(', ')
   assumptions.push(
-    `Roof: ${blocks}; ${spec.overhang}mm eaves, trusses at ≤ ${spec.spacing}mm centres. Member and plate design, and each truss's own tie-down detail, are the truss plant's.`,
+    `Roof: ${blocks}; ${spec.overhang}mm eaves, trusses at ≤ ${spec.spacing}mm centres. Member and plate design, and each truss's own tie-down detail, are ${designers}.`,
   )
 }

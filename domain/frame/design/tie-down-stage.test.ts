@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
 import type { Connector } from '@/domain/frame/frame-settings'
 import type { FrameSpec } from '@/domain/frame/house-frame-design'
-import type { PlanLevel } from '@/domain/plans/plan-record'
+import type { PlanLevel, PlanOpening } from '@/domain/plans/plan-record'
 import { linePlan } from '@/tests/plans'
 
-const tied = (spec: Partial<FrameSpec>, level: Partial<PlanLevel> = {}) => {
+const tied = (spec: Partial<FrameSpec>, level: Partial<PlanLevel> = {}, openings: PlanOpening[] = []) => {
   const plan = linePlan(
     { N: [0, 0, 12000, 0], E: [12000, 0, 12000, 8000], S: [12000, 8000, 0, 8000], W: [0, 8000, 0, 0] },
-    { level: { name: '', ffl: 0, ceilingH: 2400, ...level } },
+    { level: { name: '', ffl: 0, ceilingH: 2400, ...level }, openings },
   )
   const { checks, assumptions, tieDown } = designHouseFrame(plan, { material: 'timber', ...spec })
   const statement = assumptions.find((text) => text.startsWith('Tie-down: '))
@@ -51,6 +51,30 @@ test('girders hand their uplift on to what the house stands on', () => {
 test('without a roof the plates are still anchored', () => {
   const { tieDown, checks, statement } = tied({ roof: null })
   expect([tieDown.trussTies, checks, tieDown.anchors.length > 0, statement !== undefined]).toEqual([[], [], true, true])
+})
+
+test.each<[string, number, Partial<FrameSpec>, string, number[]]>([
+  ['evenly in a mild wind', 0, { site: { windClass: 'N2' } }, 'anchor-m10', [150, 1083, 2015, 2948, 3880]],
+  [
+    'beside its studs where it would bend',
+    0,
+    { site: { windClass: 'N3' } },
+    'anchor-m10',
+    [150, 840, 1740, 2640, 3260, 3880],
+  ],
+  ['with stronger anchors beside a wide door', 2700, { site: { windClass: 'N3' } }, 'rod-m12', [150, 945, 3845, 3880]],
+  [
+    'with the anchors that a person chose',
+    2700,
+    { site: { windClass: 'N3' }, tieDown: { anchor: 'anchor-m10' } },
+    'anchor-m10',
+    [150, 945, 3845, 3880],
+  ],
+])('a bottom plate is held %s', (_, door, spec, connector, positions) => {
+  const openings =
+    door > 0 ? [{ id: 'd', wall: 'N', offset: 1000, w: door, h: 2100, sill: 0, kind: 'door' as const }] : []
+  const [first] = tied(spec, {}, openings).tieDown.anchors
+  expect([first?.connector, first?.positions]).toEqual([connector, positions])
 })
 
 test('anchors closer than anybody can set them are refused, and a spacing of nothing is none', () => {

@@ -1,5 +1,6 @@
 import { CONNECTORS, connectorLabel } from '@/domain/frame/connectors'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { platesThatHold } from '@/domain/frame/design/plates-that-hold'
 import { checkSpacing } from '@/domain/frame/design/unbuildable'
 import { designTieDown } from '@/domain/frame/design-tie-down'
 import type { FrameCheck } from '@/domain/frame/frame-check'
@@ -118,6 +119,7 @@ export function tieDownStage(pass: DesignPass): void {
     ...{ spec: spec.tieDown, anchorTo: pass.anchorTo, topPlateBmt: topPlateBmt(pass) },
   })
   pass.tieDown = tieDown
+  tieDown.anchors = platesThatHold(pass, tieDown.anchors)
   liftGirders(pass)
   checks.push(...girderChecks(pass))
   pass.warnings.push(...tieDown.warnings)

@@ -48,12 +48,12 @@ const trussesOnTwoWalls = ({ placements }: DesignPass): string[] => [
 export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
   {
     matter:
-      'Anchors of bottom plates are spaced for an even uplift, but those beside openings also take the uplift over these, more than they hold — the engineer ties these jambs down',
+      'Anchors of bottom plates beside openings also take the uplift over these, and here it is more than they hold — the engineer ties these jambs down',
     members: usedUp(liftedAnchors(pass)),
   },
   {
     matter:
-      'Bottom plates bend between their anchors when the wind lifts the roof, and these are too weak for it — an anchor goes beside each stud, or the engineer sizes the plates',
+      'Bottom plates bend between their anchors when the wind lifts the roof, and these are too weak for it even with anchors beside their studs — the engineer sizes them',
     members: usedUp(liftedPlates(pass)),
   },
   {

@@ -19,6 +19,11 @@ const SURE_WEIGHT = 0.9
 /** A gust is short: timber has its full strength. */
 const GUST = 1
 
+/** From the end of a panel, the studs that are fixed to those of the next one. */
+const AT_END = 100
+/** The next panel is held down too, and takes its half. */
+const SHARED = 0.5
+
 /** What the roof lifts each full stud with, less what is sure to hold it down: `weight` N/mm along the panel. */
 export function studPulls(
   panel: Pick<FramePanel, 'parts' | 'length'>,
@@ -36,7 +41,8 @@ export function studPulls(
     }
     const width =
       (after === undefined ? panel.length - x : (after - x) / 2) + (before === undefined ? x : (x - before) / 2)
-    return { x, P: sum(trusses.map((truss) => truss.P * share(truss.x))) - weight * width }
+    const held = x < AT_END || x > panel.length - AT_END ? SHARED : 1
+    return { x, P: held * (sum(trusses.map((truss) => truss.P * share(truss.x))) - weight * width) }
   })
 }
 
@@ -67,19 +73,28 @@ export function bottomPlateUse(
   return Math.max(0, ...moments) / holds
 }
 
-export function liftedPlates(pass: DesignPass): MemberUse[] {
-  const { tieDown, rlw, flw, wallsAbove, loads, spec } = pass
+/** What lifts the bottom plate of each panel under the roof, at its studs. */
+export function pullsOnPlates(pass: DesignPass): Map<FramePanel, PointLoad[]> {
+  const { tieDown, rlw, flw, wallsAbove, loads } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
-  if (!(upliftKPa > 0)) return []
-  const anchors = new Map(tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  if (!(upliftKPa > 0)) return new Map()
   const trusses = roofOnPanels(pass, upliftKPa)
-  return [...panelsUnderRoof(pass)].map((panel) => {
-    const key = frameKey(panel.level ?? 0, panel.wallId)
-    const own = ((panel.selfKPa ?? 0) * panel.height) / 1000
-    const weight = own + (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
-    // Through the storeys above, the uplift of the trusses has spread.
-    const even = trusses.has(panel) ? 0 : (upliftKPa * (rlw.get(key) ?? 0)) / 1000
-    const pulls = studPulls(panel, trusses.get(panel) ?? [], SURE_WEIGHT * weight - even)
-    return { name: panel.label, use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], spec.sections) }
-  })
+  return new Map(
+    [...panelsUnderRoof(pass)].map((panel) => {
+      const key = frameKey(panel.level ?? 0, panel.wallId)
+      const own = ((panel.selfKPa ?? 0) * panel.height) / 1000
+      const weight = own + (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
+      // Through the storeys above, the uplift of the trusses has spread.
+      const even = trusses.has(panel) ? 0 : (upliftKPa * (rlw.get(key) ?? 0)) / 1000
+      return [panel, studPulls(panel, trusses.get(panel) ?? [], SURE_WEIGHT * weight - even)]
+    }),
+  )
+}
+
+export function liftedPlates(pass: DesignPass): MemberUse[] {
+  const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  return [...pullsOnPlates(pass)].map(([panel, pulls]) => ({
+    name: panel.label,
+    use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], pass.spec.sections),
+  }))
 }

@@ -1,5 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { defaultTrussSupply } from '@/domain/frame/production/frame-production'
 import { solveBoth, trussSection } from '@/domain/frame/truss-forces'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
@@ -9,9 +10,7 @@ import { resolveMaterialKey } from '@/domain/joinery/materials'
  * chords and webs that the roof was laid out with. So here is how much of them the roof and the wind use, roughly.
  */
 
-/** Steel is rolled by the firm itself unless somebody says otherwise, timber is bought. */
-const makesTrusses = ({ spec }: DesignPass): boolean =>
-  (spec.trussSupply ?? (spec.material === 'steel' ? 'in-house' : 'plant')) === 'in-house'
+export const makesTrusses = (pass: Pick<DesignPass, 'spec'>): boolean => defaultTrussSupply(pass) === 'in-house'
 
 export function weakOwnTrusses(pass: DesignPass): MemberUse[] {
   const { roof, trussTypes, spec, loads, wind } = pass

@@ -40,7 +40,8 @@ export const roofGaps = (pass: DesignPass): DesignGap[] => [
   {
     matter:
       'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — these are set over studs, or the engineer sizes the plates',
-    members: usedUp(bentPlates(pass)),
+    // Of steel plates the design states it.
+    members: pass.spec.material === 'steel' ? [] : usedUp(bentPlates(pass)),
   },
   {
     matter:
