@@ -68,13 +68,13 @@ const NAME_PROBLEM = 'account name is required'
 
 const unspaced = (value: string | number | null | undefined): string => String(value ?? '').replace(/\s/g, '')
 
-/** "062-000" */
+/** Writes a BSB as "062-000"; null when it hasn't six digits. */
 export function normaliseBsb(value: string | number | null | undefined): string | null {
   const digits = unspaced(value).replaceAll('-', '')
   return /^\d{6}$/.test(digits) ? `${digits.slice(0, 3)}-${digits.slice(3)}` : null
 }
 
-/** One of nothing but zeros is none: a bank turns down the whole file for it. */
+/** A number of nothing but zeros counts as none: a bank turns down the whole file for it. */
 export function normaliseAccountNumber(value: string | number | null | undefined): string | null {
   const number = unspaced(value)
   return /^[\d-]{1,9}$/.test(number) && /[1-9]/.test(number) ? number : null

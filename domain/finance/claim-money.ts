@@ -18,16 +18,16 @@ import type { Row } from '@/domain/shared/tables'
 
 export const GST_RATE = AU_GST_RATE
 
-/** A claim in one of these went to the client: it counts as claimed, as revenue, and for retention. */
+/** A claim in one of these statuses went to the client: it counts as claimed, as revenue, and for retention. */
 export const RELEASED_CLAIM_STATUSES: readonly string[] = ['submitted', 'approved', 'paid']
 
-/** Only a claim in one of these can have money owed on it. */
+/** A claim can have money owed on it only in one of these statuses. */
 export const OPEN_CLAIM_STATUSES: readonly string[] = ['submitted', 'approved', 'disputed']
 
 /** What `claimWorkValue` and `claimInvoiceTotal` need of a row. */
 export const CLAIM_MONEY_COLUMNS = 'claimed_amount, subtotal, total_gst, total, retention_held'
 
-/** As many columns of a claim as the caller has read. A missing amount counts as 0. */
+/** A claim with as many of its columns as the caller has read. A missing amount counts as 0. */
 export type ProgressClaimRow = Partial<Row<'progress_claims'>>
 
 const partOf = (value: number, percent: number): number => value * (percent / 100)
@@ -73,7 +73,7 @@ export function claimOwedAmount(claim: ProgressClaimRow, tax?: TaxContextLike): 
 export const claimIsPartPaid = (claim: ProgressClaimRow, tax?: TaxContextLike): boolean =>
   isOpen(claim) && claimReceivedAmount(claim, tax) > 0 && claimOwedAmount(claim, tax) > HALF_CENT
 
-/** As a job's settings hold them. */
+/** Retention terms as a job's settings hold them. */
 type StoredTerms = Record<keyof RetentionTerms, Amount>
 
 export interface ClaimTotals {
@@ -222,7 +222,10 @@ function totalsFor(workValue: number, terms: ClaimMoneyTerms, tax?: TaxContextLi
   })
 }
 
-/** From parsed invoice lines, or from one work value. The lines' own mix of tax rates carries over to what is left after retention. */
+/**
+ * Works out a claim's money from parsed invoice lines, or from one work value. The lines' own mix of tax rates carries
+ * over to what is left after retention.
+ */
 export function claimMoneyForWrite(
   input: ClaimMoneyTerms & {
     lines?: Pick<ClaimLineSet, 'subtotal' | 'total_gst'> | null
@@ -251,7 +254,7 @@ function gstAfterRetention(lineGst: number, workValue: number, held: number): nu
   return workValue > 0 ? (cents(workValue - held) * lineGst) / workValue : 0
 }
 
-/** From a bare work value, always with Australian GST. */
+/** Works out a claim's money from a bare work value, always with Australian GST. */
 export function claimMoneyFromWorkValue(input: ClaimMoneyTerms & { work_value: number }): ClaimMoney {
   const workValue = numberOrNull(input.work_value)
   if (workValue === null || workValue < 0) {

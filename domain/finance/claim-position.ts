@@ -170,7 +170,7 @@ export interface ClaimAgeing {
   days_until_due: number
   overdue: boolean
   due_soon: boolean
-  /** Overdue and not in dispute. */
+  /** True when the claim is overdue and not in dispute. */
   chaseable: boolean
 }
 

@@ -179,7 +179,7 @@ export interface CompanyResult {
   fill_skipped: string[]
   contact: CompanyContact | null
   contact_created: boolean
-  /** For the caller to record with `recordKeyDetailChanges`. */
+  /** The caller records these with `recordKeyDetailChanges`. */
   key_detail_changes: KeyDetailChange[]
 }
 

@@ -264,7 +264,7 @@ export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptio
       plant_charges: plantCharges,
       recovered,
       spent: overheads,
-      /** Above 0 the jobs paid back more than the overheads came to. */
+      /** This is above 0 when the jobs paid back more than the overheads came to. */
       over_under: cents(recovered - overheads),
     },
     required_margin_pct: net > 0 ? cents((overheads / net) * 100 + rule.target_net_margin_pct) : null,

@@ -30,7 +30,7 @@ export const GST_BASES = [
 ] as const
 export type GstBasis = (typeof GST_BASES)[number]
 
-/** As many columns of a cost entry as the caller has read. */
+/** A cost entry with as many of its columns as the caller has read. */
 export type CostEntryRow = Partial<Row<'cost_entries'>>
 
 export const assumedBasis = (tax?: TaxContextLike): TaxResult['assumed_basis'] =>
@@ -56,7 +56,7 @@ export interface CostEntryGst {
   gst: number
   basis: string
   rate: number
-  /** Stated, or following from a tax code, rather than assumed. */
+  /** True when the GST was stated or follows from a tax code, false when it is assumed. */
   known: boolean
 }
 

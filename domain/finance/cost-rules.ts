@@ -23,7 +23,7 @@ import { asRecord } from '@/domain/shared/schema'
 export const FINANCE_COST_TYPES = ['labour', 'material', 'subcontract', 'equipment', 'other'] as const
 export type FinanceCostType = (typeof FINANCE_COST_TYPES)[number]
 
-/** A person stands behind these, so they count without an approval. */
+/** A person stands behind costs from these sources, so they count without an approval. */
 export const FINANCE_HUMAN_COST_SOURCES: readonly string[] = ['manual', 'work_order']
 
 export const ISSUED_CLAIM_STATUSES = RELEASED_CLAIM_STATUSES

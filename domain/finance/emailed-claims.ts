@@ -23,7 +23,7 @@ export interface EmailedClaimDecision {
   id: string
   status: string
   project_id?: string | null
-  /** As stored: nothing in it is taken on trust. */
+  /** The payload as it is stored: nothing in it is taken on trust. */
   payload: unknown
 }
 
@@ -51,7 +51,7 @@ const shortText = (value: unknown, longest: number): string | null => cutText(ty
 
 const isWaiting = (status: string): boolean => EMAILED_CLAIM_WAITING_STATUSES.includes(status)
 
-/** Takes the newest first. */
+/** Takes the decisions with the newest first. */
 export function newestDecisionPerDocument<Decision extends EmailedClaimDecision>(
   decisions: readonly Decision[],
 ): Decision[] {

@@ -25,7 +25,7 @@ export function addDays(day: DayLike, days: number): string | null {
   return number === null ? null : new Date((number + Math.round(days)) * DAY_MS).toISOString().slice(0, 10)
 }
 
-/** Positive when the second day is later; 0 when either is no day. */
+/** The days from the first day to the second: positive when the second is later, 0 when either is no day. */
 export function daysBetween(from: DayLike, to: DayLike): number {
   const first = dayNumber(from)
   const second = dayNumber(to)

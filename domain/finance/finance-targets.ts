@@ -4,7 +4,7 @@ import { asRecord } from '@/domain/shared/schema'
 
 /** What the firm aims for with its money, and by which ways it wants to hear when it misses. */
 
-/** In the order in which a change is checked and the block is stored. The bounds hold for changes only. */
+/** The targets in the order in which a change is checked and the block is stored. The bounds hold for changes only. */
 const TARGETS = {
   gross_margin_pct: { standard: 20, lowest: 0, highest: 90 },
   net_margin_pct: { standard: 10, lowest: -50, highest: 90 },
@@ -34,7 +34,7 @@ export const DEFAULT_FINANCE_TARGETS: Readonly<FinanceTargets> = {
   source: 'default',
 }
 
-/** From the organisation's settings document. */
+/** Reads the targets from the organisation's settings document. */
 export function resolveFinanceTargets(settings: unknown): FinanceTargets {
   const stored = financeBlock(settings, 'targets') ?? {}
   const targets = { ...DEFAULT_FINANCE_TARGETS }
@@ -94,7 +94,7 @@ const WAYS = ['email', 'sms'] as const
 
 export const DEFAULT_ESCALATION: Readonly<Escalation> = { email: true, sms: true, source: 'default' }
 
-/** From the organisation's settings document. */
+/** Reads the ways of escalation from the organisation's settings document. */
 export function resolveEscalation(settings: unknown): Escalation {
   const stored = financeBlock(settings, 'escalation') ?? {}
   const escalation = { ...DEFAULT_ESCALATION }

@@ -43,7 +43,7 @@ export interface GstPositionOptions {
   settings: GstSettings
   tax?: TaxContextLike
   today: string
-  /** The one that holds today, when missing. */
+  /** Without a period, the one that holds today is taken. */
   period?: GstPeriod | null
 }
 

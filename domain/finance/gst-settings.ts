@@ -48,7 +48,7 @@ export const defaultGstSettings = (tax?: TaxContextLike): GstSettings => ({
 const isYearStart = (value: unknown): value is string =>
   typeof value === 'string' && /^(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/.test(value)
 
-/** From the organisation's settings document. */
+/** Reads the GST settings from the organisation's settings document. */
 export function resolveGstSettings(settings: unknown, tax?: TaxContextLike): GstSettings {
   const defaults = defaultGstSettings(tax)
   const set_aside_buffer_pct = resolveFinanceTargets(settings).gst_buffer_pct - 100

@@ -63,7 +63,7 @@ export interface IdentityCheck {
   detail: Record<string, unknown>
 }
 
-/** For the checks of one number: only what was found differs. `asAt` is the day of the register's copy. */
+/** Makes the checks of one number, which differ only in what was found. `asAt` is the day of the register's copy. */
 export const identityCheckOf =
   (kind: IdentityKind, identifier: string, asAt: string | null = null) =>
   (status: IdentityStatus, headline: string, detail: Record<string, unknown> = {}): IdentityCheck => ({
@@ -122,7 +122,7 @@ export function longDay(value: unknown, long = true): string {
 
 const asDay = (value: DayLike): DayLike => (value instanceof Date ? value : isoDay(value))
 
-/** From the first day to the second; 0 when either isn't known. */
+/** The days from the first day to the second; 0 when either isn't known. */
 export const dayDifference = (from: DayLike, to: DayLike): number => daysBetween(asDay(from), asDay(to))
 
 // Names

@@ -19,7 +19,7 @@ export interface KeyDetailField {
   mask: 'none' | 'last3' | 'redact'
   /** Whether admins are told of a change. */
   notify: boolean
-  /** For people who ask why the field is guarded. */
+  /** The answer to people who ask why the field is guarded. */
   reason: string
 }
 

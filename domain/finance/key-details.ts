@@ -74,7 +74,7 @@ export function sameKeyDetailValue(entry: Pick<KeyDetailField, 'compare'>, a: un
   }
 }
 
-/** Only the fields that `after` holds are compared; null there clears. Without `before` the record is new. */
+/** Compares only the fields that `after` holds; null there clears one. Without `before` the record is new. */
 export function keyDetailChanges(
   table: KeyDetailTable,
   before: Values | null | undefined,
@@ -159,7 +159,7 @@ const STORED_ELSEWHERE = [
 const settingAt = (settings: unknown, path: string): unknown =>
   path.split('.').reduce((level, key) => (isRecord(level) ? level[key] : undefined), settings)
 
-/** Without the details that are stored elsewhere: who writes those adds them. */
+/** The key details that stand in the organisation's own row. Who writes one that is stored elsewhere adds it. */
 export function orgKeyDetailSnapshot(organisation: Values | null | undefined): Record<string, unknown> {
   const fields = adminOnlyFieldNames('organisations').filter((field) => !STORED_ELSEWHERE.includes(field))
   const storedAt = (field: string) =>

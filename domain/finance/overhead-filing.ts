@@ -169,7 +169,7 @@ export function suggestOverheadCategory(
 export function overheadFilingForAccount(
   bill: OverheadBill,
   codes?: readonly OverheadCostCode[] | null,
-  /** By account id, in lower case. */
+  /** What each account counts as, by account id in lower case. */
   classes?: Readonly<Record<string, XeroAccountClass>> | null,
   chart?: readonly ChartAccount[] | null,
 ): { category: OverheadCategory; basis: string } | null {

@@ -99,7 +99,7 @@ function readAccountMap(stored: unknown): Record<string, XeroAccountClass> {
   return map
 }
 
-/** From the organisation's settings document. What is missing or odd falls back, and nothing is refused. */
+/** Reads the organisation's settings document. What is missing or odd falls back, and nothing is refused. */
 export function resolveOverheadRecovery(settings: unknown): OverheadRecovery {
   const stored = financeBlock(settings, 'overheads')
   if (!stored) return { ...DEFAULT_OVERHEAD_RECOVERY, xero_account_map: {} }

@@ -55,13 +55,13 @@ export type OverheadGstTreatment = (typeof OVERHEAD_GST_TREATMENTS)[number]
 export const isOverheadCategory = (value: unknown): value is OverheadCategory =>
   isOneOf(OVERHEAD_CATEGORIES, asText(value))
 
-/** Where an amount goes whose category nobody knows. */
+/** An amount whose category nobody knows counts as "other". */
 export const overheadCategoryOf = (value: unknown): OverheadCategory => (isOverheadCategory(value) ? value : 'other')
 
-/** As many columns of a planned overhead as the caller has read. */
+/** A planned overhead with as many of its columns as the caller has read. */
 export type PlannedOverhead = Partial<Row<'business_overheads'>>
 
-/** Not rounded. What comes once has no month's share. */
+/** What an amount comes to in a month, not rounded. What comes once has no month's share. */
 export function overheadMonthlyEquivalent(amount: unknown, frequency: string | null | undefined): number {
   const each = numberOrZero(amount)
   switch (frequency) {

@@ -8,7 +8,7 @@ import type { Row } from '@/domain/shared/tables'
 /** The firm's companies as people to pay: where the money goes, where the remittance advice goes, and what tax rules ask. */
 
 export interface PayeeBank extends BankAccount {
-  /** Since when changed details wait for somebody to confirm them by phone. */
+  /** The time at which the details changed, while they wait for somebody to confirm them by phone. */
   confirm_pending_since?: string | null
 }
 
@@ -21,7 +21,7 @@ export interface Payee {
   bank: PayeeBank
   abn: string | null
   abn_status: PayeeAbnStatus
-  /** As HMRC verified the subcontractor: "gross", "registered" or "unregistered". */
+  /** What HMRC found when it verified the subcontractor: "gross", "registered" or "unregistered". */
   cis_status?: string
 }
 
@@ -56,7 +56,7 @@ export function bankUnconfirmedReason(payeeName: string | null | undefined, sinc
   return `new bank details for ${payeeName?.trim() || 'payee'}${changed} are waiting for someone to confirm them by phone — on the company's Bank details, or Money → Decide`
 }
 
-/** For showing beside a payee, before there is a run. */
+/** What is wrong with a payee's bank details, to show beside the payee before there is a run. */
 export function payeeBankProblems(bank: PayeeBank | null | undefined, payeeName: string | null | undefined): string[] {
   if (!bank) return ['no bank details on file']
   const problems = validatePayeeBank(bank)

@@ -48,7 +48,7 @@ export type BillStanding = Pick<Row<'cost_entries'>, 'approved' | 'voided_at' | 
 export interface PaymentCandidate extends Partial<BillStanding> {
   kind: 'bill' | 'subcontractor_claim' | 'prepayment'
   id: string
-  /** Of a claim or a prepayment. */
+  /** The status of a claim or a prepayment. */
   status?: string | null
   /** Another run that has it already. */
   open_run_id?: string | null

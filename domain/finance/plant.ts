@@ -15,7 +15,7 @@ import { isId } from '@/domain/shared/tokens'
  * hire rate until the hire company's bill arrives. A contractor's plant is only recorded.
  */
 
-/** Also the names of the switches that turn tracking on. */
+/** The switches that turn tracking on have these names too. */
 export const PLANT_KINDS = ['vehicle', 'site_plant', 'workshop_machine'] as const
 export type PlantKind = (typeof PLANT_KINDS)[number]
 
@@ -62,7 +62,7 @@ export const DEFAULT_PLANT_SETTINGS: Readonly<PlantSettings> = {
   workshop_machine: false,
 }
 
-/** From the organisation's settings document. */
+/** Reads the plant settings from the organisation's settings document. */
 export function resolvePlantSettings(settings: unknown): PlantSettings {
   const stored = financeBlock(settings, 'plant') ?? {}
   const switches = { ...DEFAULT_PLANT_SETTINGS }
@@ -87,7 +87,7 @@ export function validatePlantSettingsPatch(input: unknown): { ok: true; patch: P
   return Object.keys(patch).length ? { ok: true, patch } : reject(`Nothing to change: send ${PLANT_KINDS.join(', ')}`)
 }
 
-/** As many columns of an item as the caller has read. */
+/** An item with as many of its columns as the caller has read. */
 export type PlantItem = Partial<Row<'plant_items'>>
 export type PlantRate = Partial<Row<'plant_item_rates'>>
 export type PlantUseRow = Partial<Row<'plant_uses'>>

@@ -34,10 +34,10 @@ const DOOR_WORDS = new Map<unknown, string>([
   ['receipt', 'a scanned receipt'],
 ])
 
-/** By which door a bill came in, from its source. */
+/** Words for the door that a bill came in by, found from its source. */
 export const doorWords = (source: string | null | undefined): string => DOOR_WORDS.get(source) ?? 'a person'
 
-/** As many columns of a bill as the caller has read. */
+/** A bill with as many of its columns as the caller has read. */
 export type BillRow = Partial<Row<'cost_entries'>>
 
 const COMPANY_FORM =

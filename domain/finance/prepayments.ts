@@ -142,7 +142,7 @@ export function applyPrepaymentToBill(input: { bill_amount: Amount; prepaid_avai
 export type DepositRecoveryRule =
   { mode: 'pro_rata' } | { mode: 'custom'; splits: { claim_number: number; amount: number }[] }
 
-/** From what the order's record holds. */
+/** Reads the rule from what the order's record holds. */
 export function parseDepositRecoveryRule(stored: unknown): DepositRecoveryRule | null {
   if (typeof stored !== 'object' || stored === null) return null
   const { mode, splits } = stored as Record<string, unknown>

@@ -24,7 +24,7 @@ import { counted } from '@/domain/shared/texts'
  * was left out.
  */
 
-/** Jobs of the firm itself. They are never taken for archived. */
+/** The sources of the firm's own jobs, which are never taken for archived. */
 export const INTERNAL_PROJECT_SOURCES: readonly string[] = ['overhead', 'xero_holding']
 
 type ProjectFacts = Partial<Pick<Row<'projects'>, 'status' | 'source' | 'is_sandbox'>> | null | undefined
@@ -52,7 +52,7 @@ export interface FinanceReportRows {
   cost_entries: (FinanceCostEntry & { id: string })[]
   budget_lines: ReadRow<'budget_lines'>[]
   approved_variations: ReadRow<'variations'>[]
-  /** Draft, with the client, or on hold. */
+  /** Variations that are in draft, with the client, or on hold. */
   open_variations: ReadRow<'variations'>[]
   org_settings: unknown
   org_country: string | null
@@ -140,7 +140,7 @@ function rowsOf<T>(table: string, { data, error }: ReadRows<T>): T[] {
   return data
 }
 
-/** For a table that a database may not have yet: no rows then, and a note. */
+/** Reads a table that a database may not have yet: no rows then, and a note. */
 async function rowsOrNote<T>(table: string, read: Promise<ReadRows<T>>, note: string) {
   const result = await read
   if (isMissingTableError(result.error)) return { rows: [], notes: [note] }
@@ -185,7 +185,10 @@ function notesOnOne(project: ReadRow<'projects'>): string[] {
   ]
 }
 
-/** For the whole firm, or for one of its jobs. Any read that fails fails the load: half a record would be wrong money. */
+/**
+ * Reads the rows of the whole firm, or of one of its jobs. Any read that fails fails the load: half a record would be
+ * wrong money.
+ */
 export async function loadFinanceReportRows(
   db: Database,
   orgId: string,

@@ -12,7 +12,7 @@ export interface RetentionTerms {
   contract_sum: number
 }
 
-/** Ex tax, as is the work. */
+/** The retention on the work done so far. Both are ex tax. */
 export function retentionHeldOn(
   workToDate: number,
   { retention_pct, retention_cap_pct, contract_sum }: RetentionTerms,
@@ -23,9 +23,9 @@ export function retentionHeldOn(
 
 // The cap where none was agreed. It differs on purpose, as do the contracts.
 
-/** Of totals that a caller works out with terms of its own, which must say the cap. */
+/** The cap of totals that a caller works out with terms of its own: those must say the cap. */
 export const CAP_OF_TOTALS = 0
-/** Of a claim that is written for the client. */
+/** The cap of a claim that is written for the client. */
 export const CAP_OF_CLIENT_CLAIM = 5
-/** Of a subcontract: retention goes on until all of its work is done. */
+/** The cap of a subcontract: retention goes on until all of its work is done. */
 export const capOfSubcontract = (retentionPct: number): number => retentionPct

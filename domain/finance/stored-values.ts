@@ -10,7 +10,7 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 /** The finance settings in the organisation's settings document. */
 export const financeSettings = (settings: unknown): Record<string, unknown> => asRecord(asRecord(settings).finance)
 
-/** One block of them; null when none is stored. */
+/** One block of the finance settings; null when none is stored. */
 export function financeBlock(settings: unknown, name: string): Record<string, unknown> | null {
   const block = financeSettings(settings)[name]
   return isRecord(block) ? block : null
@@ -19,7 +19,7 @@ export function financeBlock(settings: unknown, name: string): Record<string, un
 /** Unlike in `numberOrNull`, a null or an empty text was put there, and reads 0. Only what is missing is no number. */
 export const readNumber = (value: unknown): number | null => (value === null || value === '' ? 0 : numberOrNull(value))
 
-/** The same where true and false count as numbers too: 1 and 0. */
+/** Works like `readNumber`, but true and false count as numbers too: 1 and 0. */
 export const readLooseNumber = (value: unknown): number | null =>
   typeof value === 'boolean' ? Number(value) : readNumber(value)
 

@@ -108,7 +108,7 @@ export interface ClaimAssessmentInput {
   retention_pct?: Amount
   /** Percent of the contract at which retention stops growing; the retention percentage itself when absent. */
   retention_cap_pct?: Amount
-  /** Paid in advance, to be taken back from this claim. */
+  /** What was paid in advance and is taken back from this claim. */
   deposit_recovery?: Amount
 }
 

@@ -27,7 +27,7 @@ export class SupplierInvoiceError extends Error {
   }
 }
 
-/** As a person typed it, or a machine read it from the paper. */
+/** An invoice as a person typed it, or as a machine read it from the paper. */
 export interface SupplierInvoiceInput {
   supplier_name?: unknown
   amount?: unknown

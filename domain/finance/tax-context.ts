@@ -30,7 +30,10 @@ export interface TaxCodes {
 }
 
 export interface TaxCounterparty {
-  /** As stored: "gross", "registered" or "unregistered". Any other word counts as unregistered for what is withheld. */
+  /**
+   * The stored status: "gross", "registered" or "unregistered". Any other word counts as unregistered for what is
+   * withheld.
+   */
   cis_status?: string | null
   vat_registered?: boolean | null
   end_user?: boolean | null
@@ -42,12 +45,12 @@ export interface TaxRequest {
   /** "sale" when the firm charges the tax, "purchase" when it pays it. */
   side: 'sale' | 'purchase'
   band?: TaxBand | null
-  /** Only an explicit false counts, and only on a sale. */
+  /** A firm counts as unregistered only where this is false, and only on a sale. */
   registered?: boolean | null
   counterparty?: TaxCounterparty | null
 }
 
-/** Held back from a subcontractor's labour under the UK's Construction Industry Scheme. */
+/** What is held back from a subcontractor's labour under the UK's Construction Industry Scheme. */
 export interface CisWithholding {
   scheme: 'CIS'
   rate: number

@@ -4,6 +4,6 @@ import { cents } from '@/domain/shared/rounding'
 export const totalOf = <T>(rows: readonly T[], amount: (row: T) => number): number =>
   cents(rows.reduce((total, row) => total + amount(row), 0))
 
-/** Of nothing, or of less, there is no percentage. */
+/** The part in percent of the whole; null when the whole is nothing or less. */
 export const percentOf = (part: number, whole: number): number | null =>
   whole > 0 ? cents((part / whole) * 100) : null

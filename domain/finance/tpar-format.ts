@@ -40,7 +40,7 @@ export function abnDigits(value: TypedNumber): string | null {
   return digits.length === 11 ? digits : null
 }
 
-/** Stricter than the check of a payee's identity: the ATO's file takes no ABN that begins with 0. */
+/** This check is stricter than that of a payee's identity: the ATO's file takes no ABN that begins with 0. */
 export const abnChecksumValid = (value: TypedNumber): boolean => isValidAbn(value) && !digitsOnly(value).startsWith('0')
 
 const PHONE_GROUPS = [

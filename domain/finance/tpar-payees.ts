@@ -29,10 +29,13 @@ import { textOf } from '@/domain/shared/texts'
  * The bill that records a claim as a cost is the same payment, so it is counted through the claim alone.
  */
 
-/** Added to payments that were recorded without GST. */
+/** The GST that is added to payments recorded without it. */
 export const TPAR_GST_RATE = 0.1
 
-/** As many columns as the caller has read. `tpar_reportable` overrules what the payments themselves say. */
+/**
+ * A company with as many of its columns as the caller has read. `tpar_reportable` overrules what the payments
+ * themselves say.
+ */
 export type TparCompany = Partial<Row<'companies'>> & { id: string }
 export type TparClaim = Partial<Row<'subcontractor_claims'>>
 
@@ -52,7 +55,7 @@ export interface TparPeriod {
 /** Why a payee is reported. */
 export type TparReason = 'claim' | 'override' | 'role' | 'cost_type'
 export type TparExclusion = 'override' | 'materials'
-/** Where the GST of a payment comes from: the claim, the ABN register, or a guess. */
+/** The source of a payment's GST: the claim, the ABN register, or a guess. */
 export type TparGstBasis = 'claim' | 'assumed' | 'abr' | 'not_registered'
 
 /** Shown where nobody wrote a name down. */
@@ -82,7 +85,7 @@ interface ExcludedSum {
 }
 
 export interface TparPayments {
-  /** In the order in which they were first met, like the excluded. */
+  /** The payees in the order in which they were first met; so are the excluded. */
   payees: PayeeSum[]
   excluded: ExcludedSum[]
   unapproved: { paid: number; count: number }
@@ -162,7 +165,7 @@ export function identityGstFromDetail(detail: unknown): boolean | null {
   return null
 }
 
-/** Without GST: what left the bank, net of the retention that is still held. */
+/** What left the bank for a claim, without GST and net of the retention that is still held. */
 const claimNet = (claim: TparClaim): number =>
   cents(
     isAbsent(claim.net_payable)

@@ -42,7 +42,7 @@ export interface TparReportInput extends TparPaymentRows {
   contact_fallback?: { name?: string | null; email?: string | null } | null
   today?: Date | string | null
   amendment?: boolean | null
-  /** Bills that are part-paid, nobody knows when. */
+  /** How many bills are part-paid, nobody knows when. */
   part_paid_undated?: number | null
   xero_connected?: boolean | null
   notes?: readonly string[] | null
@@ -68,7 +68,7 @@ export interface TparReportPayer {
   contact: { name: string | null; phone: string | null; email: string | null }
 }
 
-/** Paid in the year, but no payment to a contractor. */
+/** What was paid in the year, but to nobody who counts as a contractor. */
 export interface TparExcluded {
   key: string
   company_id: string | null

@@ -27,7 +27,7 @@ const settingsOf = (read: (key: TparSetting) => string | null): TparSettings => 
   legal_name: read('legal_name'),
 })
 
-/** From the organisation's settings document. */
+/** Reads the settings for the ATO's report from the organisation's settings document. */
 export function resolveTparSettings(settings: unknown): TparSettings {
   const stored = financeBlock(settings, 'tpar') ?? {}
   return settingsOf((key) => {

@@ -9,7 +9,7 @@ import { cents } from '@/domain/shared/rounding'
 
 export interface ClassedAccount {
   cls: XeroAccountClass
-  /** For the person who looks through the accounts. */
+  /** Tells the person who looks through the accounts why. */
   reason: string
 }
 

@@ -11,7 +11,7 @@ export interface XeroReporting {
   include_invoices: boolean
   include_bills: boolean
   include_purchase_orders: boolean
-  /** Off leaves out every row on a holding job, where documents wait to be moved to their own job. */
+  /** When this is off, every row on a holding job is left out: documents wait there to be moved to their own job. */
   include_holding: boolean
   /** Documents from Xero dated before this day are left out. */
   from_date: string | null
@@ -39,7 +39,7 @@ function readReporting(stored: StoredReporting | null | undefined): XeroReportin
   return reporting
 }
 
-/** From the organisation's settings document. */
+/** Reads the reporting settings from the organisation's settings document. */
 export function resolveXeroReporting(settings: unknown): XeroReporting {
   return readReporting(asRecord(financeBlock(settings, 'xero')?.reporting))
 }

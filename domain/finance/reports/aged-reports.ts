@@ -63,7 +63,7 @@ export interface ReceivableRow extends AgedRow {
   status: string
   invoice_number: string | null
   issue_date: string | null
-  /** With tax, like the three amounts after it. */
+  /** This total and the three amounts after it are with tax. */
   total: number
   amount_paid: number
   amount_credited: number
@@ -76,7 +76,7 @@ export interface AgedReceivables {
   buckets: AgeBuckets
   total: number
   overdue: number
-  /** Stand apart: in no bucket and in no total but their own. */
+  /** Disputed claims stand apart: in no bucket and in no total but their own. */
   disputed: ReceivableRow[]
   disputed_total: number
 }
@@ -149,7 +149,7 @@ export interface PayableRow extends AgedRow {
 export interface AgedPayables {
   as_at: string
   rows: PayableRow[]
-  /** Ex GST, like the two totals after them. */
+  /** The buckets and the two totals after them are ex GST. */
   buckets: AgeBuckets
   total: number
   overdue: number
@@ -227,7 +227,7 @@ export interface CashPosition {
   receivable: number
   receivable_overdue: number
   disputed: number
-  /** With GST, as the bank will see it. */
+  /** What is payable with GST, as the bank will see it. */
   payable: number
   payable_overdue: number
   payable_ex_gst: number

@@ -66,7 +66,7 @@ export interface FinanceReportRequest {
   /** The day that the report is as at. */
   today?: Date | string | null
   project_id?: string | null
-  /** Only some kinds take a period: see `PERIOD_REPORT_KINDS`. */
+  /** Only the kinds in `PERIOD_REPORT_KINDS` take a period. */
   from?: string | null
   to?: string | null
   /** The bank balance, for the cash position. */
@@ -131,7 +131,7 @@ interface Scope {
   terms: ReportEnvelope['terms']
   projects: Project[]
   labels: ProjectLabels
-  /** Of these jobs and, where the report takes one, of the period. */
+  /** The claims of these jobs and, where the report takes one, of the period. */
   claims: FinanceReportRows['claims']
   costEntries: FinanceReportRows['cost_entries']
   /** Keeps the rows of these jobs. */

@@ -59,7 +59,7 @@ export interface ProjectProfitAndLoss {
     gross_pct: number | null
     forecast_at_completion: number
     forecast_pct: number | null
-    /** Below 0 when the job will cost more than was estimated. */
+    /** This is below 0 when the job will cost more than was estimated. */
     variance_to_estimate: number
   }
   has_budget: boolean

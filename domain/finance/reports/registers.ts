@@ -101,7 +101,7 @@ interface ClaimFigures {
   work_value: number
   retention_held: number
   gst: number
-  /** With tax, like the two after it. */
+  /** This total and the two amounts after it are with tax. */
   total: number
   amount_paid: number
   outstanding: number

@@ -86,7 +86,7 @@ export const FINANCE_REPORT_META: Readonly<Record<FinanceReportKind, FinanceRepo
   },
 }
 
-/** The others are about a day, or find their own period. */
+/** The reports that take a period. The others are about a day, or find their own period. */
 export const PERIOD_REPORT_KINDS: readonly FinanceReportKind[] = ['pnl', 'company_pnl', 'claims', 'bills']
 
 /** How the figures of each report are made, for its reader. */
