@@ -40,7 +40,7 @@ export interface LineAccrual {
   work_done_unbilled: number
   accrued: number
   basis: AccrualBasis
-  /** Of the committed orders on the line. */
+  /** The accruals of the committed orders on the line. */
   orders: OrderAccrual[]
 }
 

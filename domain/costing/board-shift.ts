@@ -28,7 +28,7 @@ export interface BoardShift extends WorkedShift {
   posted?: boolean | null
 }
 
-/** In the order in which boards show them. */
+/** The kinds of people in the order in which boards show them. */
 const PERSON_KINDS = ['crew', 'subbie', 'visitor'] as const
 export type PersonKind = (typeof PERSON_KINDS)[number]
 

@@ -51,7 +51,7 @@ export interface TransferRequest {
 
 export interface TransferPlan<Line> {
   ok: true
-  /** As it was asked for, also when it is no known kind. */
+  /** The kind that was asked for, also when no such kind is known. */
   kind: string
   amount: number
   reason: string
@@ -125,7 +125,7 @@ export interface BudgetDriftRow {
 
 /** How far a job's budget has moved away from its estimate. */
 export interface BudgetDrift {
-  /** The largest difference first. */
+  /** The rows begin with the largest difference. */
   rows: BudgetDriftRow[]
   /** Budget lines that no live estimate section stands behind. */
   orphans: { id: string; trade: string; budgetCost: number }[]

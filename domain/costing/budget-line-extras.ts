@@ -166,7 +166,7 @@ export function openExtraAmount(extra: CountedExtra, invoicedByOrder?: ByKey<num
   return cents(Math.max(0, amount - Math.max(0, invoiced)))
 }
 
-/** Of one budget line, or of all the extras when no line is named. */
+/** What the open extras of one budget line add to its forecast, or all of them when no line is named. */
 export function openExtrasTotal(
   extras: readonly (CountedExtra & { budget_line_id?: string | null })[],
   budgetLineId?: string | null,
@@ -215,7 +215,7 @@ export interface LoadedExtras {
   rows: BudgetLineExtra[]
   /** False on a database without extras. */
   migrated: boolean
-  /** Only when the read failed. */
+  /** The reason, when the read failed. */
   error?: string
 }
 

@@ -18,7 +18,7 @@ export interface BudgetLineWanted {
   estimateSectionId?: string | null
   /** The name of a section or a trade. */
   sectionText?: string | null
-  /** Only false turns the loose tests off. */
+  /** The loose tests are off only where this is false. */
   allowFuzzy?: boolean
 }
 

@@ -42,7 +42,9 @@ export const findBudgetLineForSection = async (
   sectionText: string | null | undefined,
 ): Promise<string | null> => (await resolveBudgetLine(db, projectId, { sectionText })).budget_line_id
 
-/** The same, where a section that was renamed since the job was won still has the line that points at it. */
+/**
+ * Works like `findBudgetLineForSection`, and also finds the line of a section that was renamed since the job was won.
+ */
 export async function findBudgetLineAlsoRenamed(
   db: Database,
   projectId: string,

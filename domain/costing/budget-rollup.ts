@@ -29,7 +29,7 @@ import { surely } from '@/domain/shared/sure-writes'
 const LINE_COLUMNS =
   'id, project_id, organisation_id, trade, estimated_cost, committed_cost, actual_cost, forecast_cost'
 
-/** From the richest list of columns to the plainest, for databases that lack the newer ones; so are those below. */
+/** Lists of columns from the richest to the plainest, for databases that lack the newer ones; so are those below. */
 export const LINE_SHAPES: readonly string[] = [
   `${LINE_COLUMNS}, cost_to_complete, forecast_basis, forecast_set_at, pct_complete, estimate_section_id`,
   `${LINE_COLUMNS}, cost_to_complete, forecast_basis, forecast_set_at, pct_complete`,

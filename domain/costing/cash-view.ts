@@ -20,7 +20,7 @@ interface CashFlow {
   income?: unknown
 }
 
-/** As much of a cashflow forecast as the view reads. */
+/** The part of a cashflow forecast that the view reads. */
 export interface CashflowForecast {
   months: readonly (CashFlow & { month: string; projects?: readonly (CashFlow & { project_id: string })[] | null })[]
 }

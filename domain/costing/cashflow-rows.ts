@@ -24,7 +24,7 @@ import type { Row } from '@/domain/shared/tables'
 
 export const PROGRAMME_TASK_ID = 'programme_task_id'
 
-/** From the richest list of columns to the plainest, like all shapes below. */
+/** Lists of columns from the richest to the plainest, like all shapes below. */
 export const CASHFLOW_ORDER_SHAPES: readonly string[] = shapesWithoutOptional(
   [
     'id, project_id, budget_line_id, value, status, order_type, issued_date, due_date, completed_date, xero_status, source, invoiced_amount, paid_amount, deposit_amount, payment_terms, programme_task_id, assignee_id',
@@ -95,7 +95,7 @@ export interface CashflowRows extends Omit<FinanceReportRows, 'projects' | 'budg
   engagements: ReadRow<'subcontractor_engagements'>[]
   programme_tasks: ProgrammeTask[]
   closeouts: Closeout[]
-  /** Drafts and approved ones. */
+  /** Payment runs that are drafts or approved. */
   payment_runs: Pick<Row<'payment_runs'>, 'id' | 'run_date' | 'status'>[]
   /** Absent when it isn't known who is employed how. */
   payroll_crew?: PayrollCrewRow[]

@@ -27,7 +27,7 @@ export function cashflowTermsFromSettings(settings: unknown): CashflowTerms {
   }
 }
 
-/** The firm has set no supplier terms of its own. */
+/** Whether the firm has set no supplier terms of its own. */
 export const cashflowTermsAreDefaults = (settings: unknown): boolean =>
   Object.keys(financeBlock(settings, 'payment_terms') ?? {}).length === 0
 

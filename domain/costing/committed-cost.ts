@@ -41,8 +41,8 @@ export function committedCostForLine(
 }
 
 /**
- * Of all the job's committed orders: a line of an order on another budget line may point at this one. On a second look,
- * what can't be read says nothing.
+ * Reads all the job's committed orders: a line of an order on another budget line may point at this one. On a second
+ * look, what can't be read says nothing.
  */
 async function loadCommitments(db: Database, projectId: string, isSecondLook: boolean) {
   const orders = await pagedById(() =>

@@ -19,7 +19,7 @@ export interface ProjectCostContext {
   projectId: string
   items: EstimateCostLine[]
   sections: Pick<Row<'estimate_sections'>, 'id' | 'section_number' | 'name' | 'is_excluded'>[]
-  /** The oldest first: a company's first engagement carries all that it was awarded. */
+  /** The engagements begin with the oldest: a company's first one carries all that it was awarded. */
   engagements: Pick<
     Row<'subcontractor_engagements'>,
     'id' | 'company_id' | 'trade' | 'contract_amount' | 'contract_signed'
@@ -36,7 +36,7 @@ const LINE_COLUMNS =
   'id, description, section, qty, rate, total, total_direct_cost, mat_amount, labour_amount, supply_by, cost_type, is_excluded, cost_code_id'
 const CODE_TYPE = 'cost_codes(cost_type)'
 
-/** From the richest list of columns to the plainest, for databases that lack the newer ones. */
+/** Lists of columns from the richest to the plainest, for databases that lack the newer ones. */
 const LINE_SHAPES = [
   `${LINE_COLUMNS}, line_kind, approval_status, ${CODE_TYPE}`,
   `${LINE_COLUMNS}, line_kind, approval_status`,

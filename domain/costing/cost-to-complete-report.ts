@@ -77,7 +77,7 @@ export interface LineToComplete {
     stale: boolean
   } | null
   basis: Forecast['basis']
-  /** The open ones, the oldest first. */
+  /** The open extras, the oldest first. */
   extras: { id: string; description: string; amount: number; added_at: string; reviewed: boolean }[]
   extras_total: number
   forecast_final: number
@@ -95,10 +95,10 @@ export interface CostToCompleteTotals {
   awaiting_approval: number
   provisional_labour: number
   provisional_labour_hours: number
-  /** On no budget line of the report. */
+  /** Unapproved labour that is on no budget line of the report. */
   provisional_labour_unlinked: number
   floor: number
-  /** With the open extras. */
+  /** What is still to come, with the open extras. */
   cost_to_complete: number
   forecast_final: number
   variance: number

@@ -25,7 +25,7 @@ export interface ClassifiableLine {
   supply_by?: unknown
   mat_amount?: unknown
   labour_amount?: unknown
-  /** Not a column: the type of the line's cost code, which the caller attaches. */
+  /** This is not a column but the type of the line's cost code, which the caller attaches. */
   code_cost_type?: unknown
 }
 
@@ -56,11 +56,14 @@ export const isInferred = (line: ClassifiableLine): boolean =>
   numberOrZero(line.mat_amount) === 0 &&
   numberOrZero(line.labour_amount) === 0
 
-/** Where the material and the labour amount go, by who supplies the work. The client's material costs the job nothing. */
+/**
+ * The types that material and labour amounts go to, by who supplies the work. The client's material costs the job
+ * nothing.
+ */
 interface Placing {
   material: CostType | null
   labour: CostType
-  /** Where the rest of the value goes. */
+  /** The type that the rest of the value goes to. */
   rest: (material: number, labour: number) => CostType
 }
 

@@ -19,7 +19,7 @@ import type { Row } from '@/domain/shared/tables'
 
 /** A person's rates, in dollars an hour. */
 export interface CrewRates {
-  /** With all on-costs in it. */
+  /** The cost rate has all on-costs in it. */
   cost_rate: number | null
   /** What the person is paid. */
   pay_rate: number | null
@@ -98,7 +98,7 @@ export function useServerClientForCrewRates(factory: (() => Database) | null): v
 
 export const crewRatesClient = (db: Database): Database => serverClient?.() ?? db
 
-/** From the richest list of columns to the plainest, for databases that lack the newer ones. */
+/** Lists of columns from the richest to the plainest, for databases that lack the newer ones. */
 const RATE_COLUMNS = ['id, cost_rate, pay_rate, oncost_pct', 'id, cost_rate', 'id']
 const CREW_BATCH = 200
 

@@ -38,7 +38,7 @@ const DEFAULT_SETTINGS: EarnedValueSettings = {
 }
 
 const ratio = (value: number): number => roundTo(value, 4)
-/** When the organisation wants a line flagged, from its finance settings. */
+/** Reads from the organisation's finance settings when it wants a line flagged. */
 export function resolveEarnedValueSettings(organisationSettings: unknown): EarnedValueSettings {
   const chosen = asRecord(financeBlock(organisationSettings, 'cost_control'))
   // Number() and not numberOrNull(): a cleared minimum means that every line can be flagged.
@@ -86,7 +86,7 @@ export interface LineEarnedValue {
   pct: number | null
   basis: ProgressBasis
   earned: number | null
-  /** Earned over actual. */
+  /** The earned value over the actual cost. */
   cpi: number | null
   /** What the line will cost if the rest goes as the work so far. */
   eac_cpi: number | null

@@ -68,7 +68,7 @@ export function breakdownOf(amountOf: (type: CostType) => number): CostBreakdown
 export const roundedBreakdown = (breakdown: CostBreakdown): CostBreakdown =>
   breakdownOf((type) => cents(breakdown[type]))
 
-/** For sums that go on; `breakdownTotal` is in whole cents. */
+/** The total for sums that go on. `breakdownTotal` is in whole cents. */
 export const unroundedTotal = (breakdown: CostBreakdown): number =>
   COST_TYPES.reduce((total, type) => total + breakdown[type], 0)
 

@@ -69,7 +69,7 @@ export interface BillOnItem {
   lines: number
   cost_type: CostType
   basis: 'linked' | 'matched'
-  /** Only bills that count as actual costs are put on lines. */
+  /** This is always true: only bills that count as actual costs are put on lines. */
   approved: true
   paid: boolean
 }

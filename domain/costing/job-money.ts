@@ -37,7 +37,9 @@ export interface MoneyLabour {
   hours: number
   shifts: number
   noRate?: { shifts: number; hours: number } | null
-  /** By budget line id, or `NO_BUDGET_LINE`. Labour that isn't in here is named as a gap, but is in no figure. */
+  /**
+   * The labour by budget line id, or under `NO_BUDGET_LINE`. What isn't in here is named as a gap, but is in no figure.
+   */
   byLine?: ProvisionalLabour['byLine'] | null
 }
 
@@ -49,9 +51,9 @@ export interface JobMoneyInputs {
   /** Contract sum plus approved variations. */
   revised?: number | null
   provisional?: MoneyLabour | null
-  /** Accrued, on no budget line. */
+  /** Accrued plant hire, which is on no budget line. */
   plant_hire?: number | null
-  /** Instead of the one that the lines give. */
+  /** Takes the place of the progress that the lines give. */
   progress?: Pick<ProjectProgress, 'pct' | 'basis' | 'lines_measured'> | null
   /** The final cost of a line, instead of its stored forecast. */
   lineForecast?: ((line: MoneyLine) => number | null | undefined) | null
@@ -70,7 +72,7 @@ export interface JobMoneyLine extends MoneyParts {
   budget: number
   still_to_buy: number
   expected_final: number
-  /** Above 0 when the line should come in under its budget. */
+  /** This is above 0 when the line should come in under its budget. */
   over_under: number
   basis: 'manual' | 'auto'
 }
@@ -80,7 +82,7 @@ export interface JobMoney extends MoneyParts {
   has_budget: boolean
   still_to_buy: number | null
   expected_final: number
-  /** On no budget line. `absorbed` is the part taken off the lines' still to buy. */
+  /** The money on no budget line. `absorbed` is the part taken off the lines' still to buy. */
   unassigned: MoneyParts & { absorbed: number }
   /** `spent` is `booked` and `not_billed_yet`. */
   booked: number
@@ -270,12 +272,12 @@ export function computeJobMoney(inputs: JobMoneyInputs): JobMoney {
 }
 
 export interface JobMoneyHeadline {
-  /** With approved variations. */
+  /** The contract sum with approved variations. */
   contract: number | null
   expected_final: number
   margin_at_completion: number | null
   spent: number
-  /** How many. */
+  /** The number of gaps. */
   gaps: number
 }
 
@@ -296,14 +298,14 @@ export interface PositionRows {
   cost_entries: readonly FinanceCostEntry[]
   work_orders?: readonly (MoneyOrder & OfProject)[] | null
   engagements?: readonly (MoneyEngagement & OfProject)[] | null
-  /** By job id, like the plant hire. */
+  /** Unapproved labour by job id. The plant hire below is by job id too. */
   provisional_labour?: ByKey<{
     amount: number
     hours: number
     shifts: number
     no_rate_shifts?: number | null
     no_rate_hours?: number | null
-    /** Without it the labour is named as a gap only. */
+    /** Without this the labour is named as a gap only. */
     by_line?: MoneyLabour['byLine']
   }> | null
   plant_hire_accrued?: ByKey<number> | null

@@ -13,7 +13,7 @@ import type { Row } from '@/domain/shared/tables'
 
 type Allocation = Row<'labour_allocations'>
 
-/** Where hours went. */
+/** The unit and the stage that hours went to. */
 interface Place {
   unit_id: string | null
   stage_id: string | null
@@ -47,7 +47,7 @@ export interface Tick {
   stage?: string | null
   /** Percent of the shift; blank ticks share what the others leave. */
   share_pct?: number | null
-  /** From scans, not chosen by hand. */
+  /** True when the tick comes from scans and was not chosen by hand. */
   stamped?: boolean | null
 }
 
@@ -163,7 +163,7 @@ export function shiftCostPieces({ allocations, payableHours, cost, shiftLine }: 
 export interface Stamp extends Place {
   started_at?: string | null
   finished_at?: string | null
-  /** Of the shift's own person. */
+  /** True for a scan by the shift's own person. */
   mine: boolean
 }
 

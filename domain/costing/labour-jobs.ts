@@ -24,7 +24,7 @@ export interface LabourJob {
     crew_minutes: number
     subbie_minutes: number
     posted_cost: number
-    /** Of crew shifts that are not posted yet. */
+    /** The cost of crew shifts that are not posted yet. */
     pending_cost: number
     cost: number
   }
@@ -43,7 +43,7 @@ export interface LabourBudget {
 
 export interface LabourJobsInput {
   projects: readonly { id: string; name: string | null; status?: string | null }[]
-  /** By project id, like the posted labour cost. */
+  /** Labour budgets by project id. The posted labour cost is by project id too. */
   budgets: ByKey<LabourBudget>
   postedCost: ByKey<number>
   windowShifts: readonly BoardShift[]

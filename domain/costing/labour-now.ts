@@ -25,9 +25,9 @@ export interface LabourNowPerson {
   company: string | null
   crew_member_id: string | null
   since: string
-  /** Open for. */
+  /** How long the shift has been open. */
   minutes: number
-  /** Open since an earlier day. */
+  /** True when the shift has been open since an earlier day. */
   stale: boolean
   long_open: boolean
 }

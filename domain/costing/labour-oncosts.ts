@@ -34,7 +34,7 @@ export interface OvertimeRule {
   daily_after_hours: number | null
   /** Hours a week, Monday to Sunday. */
   weekly_after_hours: number | null
-  /** Of the pay, 1 to 3. */
+  /** The pay for overtime as a multiple of the usual pay, 1 to 3. */
   multiplier: number
   applies_to: EmploymentType[]
 }

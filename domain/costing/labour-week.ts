@@ -41,7 +41,7 @@ export interface LabourWeekPerson {
   name: string
   company: string | null
   staff_type: string | null
-  /** Of a crew member, on the Monday. */
+  /** The rate of a crew member on the Monday. */
   rate: number | null
   rate_basis: CostRate['basis'] | null
   days: LabourDay[]

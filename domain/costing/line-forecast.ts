@@ -27,7 +27,7 @@ export interface ForecastInputs {
   autoCostToComplete?: unknown
   /** How the automatic cost to complete was found: "budget", "resource", "progress". */
   autoMethod?: string | null
-  /** When the person set their cost to complete. */
+  /** The time at which the person set their cost to complete. */
   forecastSetAt?: Date | string | null
   now?: Date
   staleDays?: number | null

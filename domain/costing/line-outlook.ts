@@ -25,14 +25,14 @@ export type ReadBudgetLine = Partial<Row<'budget_lines'>> & Pick<Row<'budget_lin
 
 export interface LineOutlookInputs {
   line: ReadBudgetLine
-  /** Those in the line's trade. */
+  /** The engagements in the line's trade. */
   engagements: readonly ExposureEngagement[]
-  /** Of the whole job. */
+  /** The unapproved labour of the whole job. */
   provisionalLabour: ProvisionalLabour | null
   /** The estimate's split of the line, with approved variations. */
   split: EstimateSplit | null
   entries: readonly FinanceCostEntry[]
-  /** With the estimate lines that they name. */
+  /** The line's orders, with the estimate lines that they name. */
   orders: readonly ExposureOrder[]
   /** The line's open extras. */
   extras: readonly BudgetLineExtra[]

@@ -28,7 +28,7 @@ import { asText } from '@/domain/shared/texts'
 export const COMMITTED_ORDER_STATUSES = COMMITTED_WO_STATUSES
 export const EXPOSURE_COST_TYPES = COST_TYPES
 
-/** As much of an order as decides whose cost it is and of which type. */
+/** The columns of an order that decide whose cost it is and of which type. */
 export type ExposureOrder = Pick<Row<'work_orders'>, 'id'> &
   Partial<Pick<Row<'work_orders'>, 'value' | 'status' | 'order_type' | 'assignee_id' | 'estimate_item_ids'>>
 
@@ -36,14 +36,14 @@ export type ExposureEngagement = Partial<
   Pick<Row<'subcontractor_engagements'>, 'company_id' | 'contract_amount' | 'contract_signed'>
 >
 
-/** By estimate line id. */
+/** The cost of estimate lines by type, under the id of each line. */
 export type ItemBreakdowns = ReadonlyMap<string, CostBreakdown>
 
 export interface ExposureInputs {
   budget?: unknown
   entries: readonly FinanceCostEntry[]
   orders: readonly ExposureOrder[]
-  /** Those in the line's trade. */
+  /** The engagements in the line's trade. */
   engagements?: readonly ExposureEngagement[] | null
   itemBreakdowns?: ItemBreakdowns | null
 }
@@ -51,7 +51,7 @@ export interface ExposureInputs {
 export interface LineExposure {
   actual: number
   actualByType: CostBreakdown
-  /** Waiting for a person: not approved, a possible duplicate, or labour not yet posted. */
+  /** Cost that waits for a person: not approved, a possible duplicate, or labour not yet posted. */
   unapproved: number
   unapprovedByType: CostBreakdown
   committed: number
@@ -260,7 +260,7 @@ export function tradeMatches(one: string | null | undefined, other: string | nul
   return name !== '' && name === engagementTradeKey(other)
 }
 
-/** As much of an order of the job as tells whether a company's engagement carries it. */
+/** The columns of a job's order that tell whether a company's engagement carries it. */
 export type AwardedOrder = Partial<
   Pick<Row<'work_orders'>, 'value' | 'status' | 'assignee_id' | 'budget_line_id' | 'origin'>
 >

@@ -22,7 +22,7 @@ import type { Row } from '@/domain/shared/tables'
 
 const PROJECT_BATCH = 100
 
-/** From the richest list of columns to the plainest, for databases that lack the newer ones. */
+/** Lists of columns from the richest to the plainest, for databases that lack the newer ones. */
 const SHIFT_COLUMNS = [
   'id, project_id, organisation_id, crew_member_id, start_time, end_time, unpaid_break_minutes, budget_line_id, crew_members(name, employment_type, trade)',
   'id, project_id, organisation_id, crew_member_id, start_time, end_time, unpaid_break_minutes, crew_members(name, employment_type, trade)',
@@ -147,7 +147,7 @@ async function loadRateHistory(db: Database, crewIds: string[]): Promise<Map<str
   return groupBy(data ?? [], (row) => row.crew_member_id)
 }
 
-/** By job, then by crew member. */
+/** Reads the jobs' own rates, by job and then by crew member. */
 async function loadJobRates(db: Database, projectIds: string[]): Promise<Map<string, Map<string, JobRate[]>>> {
   const { data } = await pagedByIdIn(projectIds, (ids) =>
     db

@@ -59,7 +59,7 @@ interface LabourShare extends LabourAmount {
 }
 
 export interface UnitLabour extends LabourShare {
-  /** By the stage's name. */
+  /** The unit's labour by the name of the stage. */
   byStage: Map<string, LabourAmount>
 }
 
@@ -79,11 +79,11 @@ export interface ProvisionalLabour {
   readonly noRate: Readonly<UncostedShifts>
   /** The earliest start of a costed shift. */
   readonly oldest: string | null
-  /** By budget line id, or `NO_BUDGET_LINE`. */
+  /** Labour by budget line id, or under `NO_BUDGET_LINE`. */
   readonly byLine: ReadonlyMap<string, Readonly<LabourShare>>
   /** Shifts of people who belong to a company; they are not costed. */
   readonly companyCrew?: Readonly<UncostedShifts>
-  /** By unit id. */
+  /** Labour by unit id. */
   readonly byUnit?: ReadonlyMap<string, Readonly<UnitLabour>>
 }
 
@@ -123,7 +123,7 @@ function lineForTrade(trade: string | null, lines: readonly LabourLine[]): strin
 
 type PlacedShift = Pick<ProvisionalShift, 'budget_line_id' | 'trade'>
 
-/** For many shifts of a job: its budget is searched once for each trade. */
+/** Picks the lines for many shifts of a job: its budget is searched once for each trade. */
 function linePicker(lines: readonly LabourLine[]): (shift: PlacedShift) => string | null {
   const ids = new Set(lines.map((line) => line.id))
   const byTrade = new Map<string, string | null>()
@@ -140,7 +140,7 @@ export const pickLabourBudgetLine = (shift: PlacedShift, lines: readonly LabourL
 export interface ProvisionalOptions {
   timeZone?: string | null
   oncosts?: LabourOncosts
-  /** By crew member id, like the job's own rates. */
+  /** The rate history by crew member id. The job's own rates are by crew member id too. */
   history?: ByKey<readonly CrewPayRate[]>
   jobRates?: ByKey<readonly JobRate[]>
 }

@@ -23,13 +23,13 @@ export interface RemovalMark {
 }
 
 export interface Removal extends RemovalMark {
-  /** Not decided yet. */
+  /** The variation is not decided yet. */
   pending: boolean
   /** The firm does without the money: the variation was absorbed. */
   kept: boolean
 }
 
-/** By estimate line id. A decided removal wins over a pending one. */
+/** The removals by estimate line id. A decided one wins over a pending one. */
 export function removedScopeByItem(variations: readonly ScopeVariation[]): Map<string, Removal> {
   const removals = new Map<string, Removal>()
   for (const { id, variation_number, status, estimate_lines } of variations) {

@@ -17,9 +17,9 @@ import type { Row } from '@/domain/shared/tables'
  * overtime rule adds only the premium on the pay for them, without on-costs. Leave costs the bare pay.
  */
 
-/** When somebody worked. An open shift has no end yet. */
 type Shift = Row<'shifts'>
 
+/** The time that somebody worked. An open shift has no end yet. */
 export type ShiftSpan = Pick<Shift, 'start_time'> & Partial<Pick<Shift, 'end_time' | 'unpaid_break_minutes'>>
 export type WorkedShift = ShiftSpan &
   Pick<Shift, 'id'> &

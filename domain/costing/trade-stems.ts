@@ -5,7 +5,7 @@ const STOP_WORDS = new Set(
   'site work works fitout fit out general and the of services service install installation trade trades new'.split(' '),
 )
 
-/** Only the first that fits is cut. */
+/** Only the first ending that fits is cut. */
 const SUFFIXES = ['ians', 'ian', 'ical', 'ists', 'ist', 'ers', 'er', 'ing', 'ries', 'ry', 'ies', 'es', 's']
 const SHORTEST_STEM = 3
 /** A stem of this length may begin another: "electr" and "electric". */

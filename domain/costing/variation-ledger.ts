@@ -15,7 +15,7 @@ import type { Row } from '@/domain/shared/tables'
 
 type Adjustment = Row<'budget_adjustments'>
 
-/** Without `detail` from a database that lacks it. */
+/** A row of the ledger. A database that lacks `detail` gives rows without it. */
 export type VariationLedgerRow = Pick<
   Adjustment,
   'project_id' | 'kind' | 'status' | 'variation_id' | 'from_line_id' | 'to_line_id' | 'amount'
@@ -29,7 +29,10 @@ const LEDGER_SHAPES = [
   'project_id, kind, status, variation_id, from_line_id, to_line_id, amount',
 ]
 
-/** Of one job or of many. A database that has no adjustments has an empty ledger; any other failure throws. */
+/**
+ * Reads the ledger of one job or of many. A database that has no adjustments has an empty ledger; any other failure
+ * throws.
+ */
 export async function loadVariationLedger(
   db: Database,
   projectIds: string | readonly string[],

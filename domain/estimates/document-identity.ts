@@ -5,7 +5,7 @@ import { oneLine, typedText } from '@/domain/shared/texts'
 
 export const TAGLINE_MAX = 90
 
-/** Where a document finds a tagline when its own kind has none. */
+/** The kinds of document whose tagline is taken when a document's own kind has none. */
 const TAGLINE_KINDS = ['work_order', 'quote', 'boq', 'sow', 'claim', 'rfq', 'swms']
 
 type Organisation = { settings?: unknown } | null | undefined

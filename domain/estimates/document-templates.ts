@@ -10,7 +10,7 @@ import { asRecord } from '@/domain/shared/schema'
  * A blank that was left can be found again: in text as a comment, in an attribute by its copy in `data-ph-…`.
  */
 
-/** From the key of a field to a text, a number, or for a repeating block to a list of such records. */
+/** Maps the key of a field to a text, a number, or for a repeating block to a list of such records. */
 export type TemplateData = Readonly<Record<string, unknown>>
 
 type Lookup = (slug: string) => unknown
@@ -53,9 +53,9 @@ export interface RepeatExample {
   /** The name of the list. */
   name: string
   fields: string[]
-  /** Those of the fields that may not stay empty. */
+  /** The fields that may not stay empty. */
   required: string[]
-  /** It lies inside another repeating block. */
+  /** The block lies inside another repeating block. */
   nested: boolean
 }
 

@@ -44,7 +44,7 @@ interface CsvOptions {
   audience?: 'client' | 'internal'
 }
 
-/** The header first and the totals last. */
+/** The rows of the CSV file, the header first and the totals last. */
 export function diffToCsvRows(
   diff: EstimateDiff,
   { aLabel = 'A', bLabel = 'B', audience }: CsvOptions = {},

@@ -73,7 +73,7 @@ interface ComparedField {
    */
   kind?: 'number' | 'derived' | 'quiet'
   read: (measured: MeasuredLine) => unknown
-  /** Where two different values may still mean the same. */
+  /** Gives what to compare, where two different values may still mean the same. */
   compareBy?: (measured: MeasuredLine) => unknown
 }
 
@@ -91,7 +91,7 @@ const amount = (field: AmountColumn): ComparedField => ({
   read: ({ line }) => numberOrNull(line[field]),
 })
 
-/** In the order in which a line's changes are listed. */
+/** The fields in the order in which a line's changes are listed. */
 const DIFF_FIELDS: readonly ComparedField[] = [
   { field: 'description', read: ({ line }) => oneLine(line.description) },
   { field: 'section', read: ({ line }) => oneLine(line.section), compareBy: ({ sectionKey }) => sectionKey },
@@ -166,7 +166,10 @@ export function pairStatus(a: MeasuredLine, b: MeasuredLine, fields: readonly Fi
   return fields.length > 0 ? 'quiet' : 'unchanged'
 }
 
-/** Unrounded; the five add up to the change in sell. Costs are compared at A's mark-ups, the rest is mark-up. */
+/**
+ * What changed the sell price, unrounded; the five add up to the change. Costs are compared at A's mark-ups, the rest
+ * is mark-up.
+ */
 export function pairEffects(a: MeasuredLine, b: MeasuredLine): LineEffects {
   const comparable = a.side.priced && b.side.priced && !isDiscountLine(a.line) && !isDiscountLine(b.line)
   if (!comparable) return { qty: 0, rate: 0, labour: 0, margin: 0, other: b.adds.sell - a.adds.sell }

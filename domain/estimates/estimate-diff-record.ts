@@ -54,7 +54,7 @@ export interface LineSide {
   sell: number
   /** A real margin, in percent of sell. */
   margin_pct: number | null
-  /** Not excluded, and in a section. */
+  /** True when the line is not excluded and stands in a section. */
   priced: boolean
   approved: boolean
 }
@@ -63,7 +63,7 @@ export interface FieldDiff {
   field: string
   before: unknown
   after: unknown
-  /** Only for numbers. */
+  /** Only numbers have a delta. */
   delta?: number
   delta_pct?: number | null
 }

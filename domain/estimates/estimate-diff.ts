@@ -39,7 +39,7 @@ interface Side {
   totals: EstimateTotals
   approvedSell: number
   markup: ProjectMarkup
-  /** By section key, in the order in which the lines name them. */
+  /** The sections by their key, in the order in which the lines name them. */
   sections: Map<string, { name: string; side: SectionSide }>
 }
 
@@ -290,7 +290,7 @@ function addDrivers(sum: SellDrivers, more: Partial<SellDrivers>): void {
   for (const driver of DRIVERS) sum[driver] += more[driver] ?? 0
 }
 
-/** To the cent, so that they add up to the change. */
+/** Rounds the drivers to the cent, so that they add up to the change. */
 function reconcile(drivers: SellDrivers, change: number): SellDrivers {
   const rounded = noDrivers()
   for (const driver of DRIVERS) rounded[driver] = cents(drivers[driver])

@@ -41,7 +41,7 @@ export interface ConfidenceSummary {
 }
 
 export interface LedgerSection {
-  /** As the lines carry it: "3. Framing". */
+  /** The section's name as its lines carry it: "3. Framing". */
   label: string
   name: string
   /** The number to show, two digits or more. */
@@ -53,7 +53,7 @@ export interface LedgerSection {
   marginInherited: boolean
   contingencyPct: number
   contingency: number
-  /** With the contingency. */
+  /** The sell price with the contingency. */
   sell: number
   provisional: number
   pending: number
@@ -161,7 +161,7 @@ function bySection(items: readonly EstimateItem[]): [label: string, items: Estim
   })
 }
 
-/** Found by its name alone, and by its number and name as lines write them. */
+/** Finds a section's row by its name alone, and by its number and name as lines write them. */
 function sectionRows(sections: readonly EstimateSection[]): Map<string, EstimateSection> {
   const rows = new Map<string, EstimateSection>()
   for (const section of sections) {

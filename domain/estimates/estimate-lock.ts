@@ -32,7 +32,7 @@ export class EstimateLockedError extends Error {
   }
 }
 
-/** The error, or a refusal with the same code. */
+/** Whether the value is the error, or a refusal with the same code. */
 export const isEstimateLockedError = (value: unknown): boolean =>
   typeof value === 'object' && value !== null && (value as { code?: unknown }).code === ESTIMATE_LOCK_CODE
 
@@ -102,7 +102,7 @@ export function estimateLockMessage(status: string | null | undefined, wonAt?: s
 
 export type EstimateUnlock = Omit<Row<'estimate_unlocks'>, 'created_at'>
 
-/** Null also when it can't be read: the estimate then stays locked. */
+/** The open unlock of a job's estimate. Null also when it can't be read: the estimate then stays locked. */
 export async function openEstimateUnlock(db: Database, projectId: string): Promise<EstimateUnlock | null> {
   try {
     const { data } = await db

@@ -51,7 +51,7 @@ export interface RevisionRequest extends EstimateScope {
   meta?: Partial<RevisionMeta>
   contractBasis?: boolean
   now?: Date
-  /** From `idOfPlace`, for a revision that only one of several callers may take. The others get "taken". */
+  /** An id from `idOfPlace` is for a revision that only one of several callers may take. The others get "taken". */
   id?: string
 }
 
@@ -158,7 +158,7 @@ async function keepOneContractBasis(db: Database, projectId: string): Promise<vo
   }
 }
 
-/** When no other revision could take over: a won job is never left without the basis of its contract. */
+/** Is called when no other revision could take over: a won job is never left without the basis of its contract. */
 async function putBackContractBasis(db: Database, formerBasis: readonly RevisionId[] | null): Promise<void> {
   for (const { id } of formerBasis ?? []) {
     await db.from('estimate_revisions').update({ is_contract_basis: true }).eq('id', id)

@@ -22,7 +22,7 @@ export interface WantedSection {
   organisation_id?: string | null
   section_name: unknown
   section_number?: unknown
-  /** For lines that carry this very name: their mark-ups are found by it, so neither is decoded. */
+  /** True for lines that carry this very name: their mark-ups are found by it, so neither is decoded. */
   as_written?: boolean
 }
 

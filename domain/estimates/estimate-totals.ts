@@ -31,7 +31,7 @@ export interface ProjectMarkups {
   labour_margin_pct?: unknown
 }
 
-/** From the database or from a stored snapshot, so any part may be missing. */
+/** An estimate from the database or from a stored snapshot, so any part may be missing. */
 export interface TotalledEstimate {
   items?: readonly TotalledLine[] | null
   sections?: readonly (MarginSource & { name?: unknown })[] | null
@@ -39,7 +39,7 @@ export interface TotalledEstimate {
 }
 
 export interface SectionTotals {
-  /** As its first line has it. */
+  /** The name as the section's first line has it. */
   name: string
   lines: number
   cost_ex_gst: number

@@ -7,8 +7,8 @@ export const newLineageId = (): string => newId()
 const isLineageId = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 /**
- * For rows that replace an estimate's rows: each line that goes on keeps its lineage id, the others get a fresh one.
- * Writes onto the new rows. An estimate whose rows know no lineage yet is left as it is.
+ * Gives ids to rows that replace an estimate's rows: each line that goes on keeps its lineage id, the others get a
+ * fresh one. Writes onto the new rows. An estimate whose rows know no lineage yet is left as it is.
  */
 export function carryLineage<Line extends MatchableLine>(
   previous: readonly MatchableLine[] | null | undefined,

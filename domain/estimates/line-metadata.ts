@@ -111,7 +111,7 @@ export const ESTIMATE_METADATA_KEY_ALIASES = {
   tag: 'code',
 } as const satisfies Record<string, EstimateMetadataKey>
 
-/** They hold whole records or lists. */
+/** These keys hold whole records or lists. */
 export const STRUCTURED_METADATA_KEYS = [
   'bom',
   'bom_rollup',

@@ -80,8 +80,8 @@ export function wordingReader(): (description: string) => Wording {
 }
 
 /**
- * From 0 to 1: what two descriptions share of all their words, or of all their runs of three letters, whichever is
- * more. Where it is below `least`, any number below it may come back.
+ * How alike two descriptions are, from 0 to 1: what they share of all their words, or of all their runs of three
+ * letters, whichever is more. Where it is below `least`, any number below it may come back.
  */
 export function similarity(one: Wording, other: Wording, least = 0): number {
   const byWords = sharedPart(one.words, other.words, least)

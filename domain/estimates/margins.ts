@@ -30,7 +30,10 @@ type Line = (EstimateLineAmounts & { est_hours?: unknown }) | null | undefined
 
 const DEFAULT_MARKUP_PCT = 10
 
-/** Unrounded. A stored amount holds before quantity times rate, also when it is 0; a line without either costs its total. */
+/**
+ * What a line costs, unrounded. A stored amount holds before quantity times rate, also when it is 0; a line without
+ * either costs its total.
+ */
 export function lineCostSplit(line: Line): CostSplit {
   if (!line || typeof line !== 'object' || isDiscountLine(line)) return { material: 0, labour: 0 }
   const material =
@@ -64,7 +67,7 @@ export function resolveMargins(
   return { material, labour }
 }
 
-/** Unrounded. */
+/** The sell price, unrounded. */
 export const sellFromSplit = (cost: CostSplit, margins: Margins): number =>
   cost.material * (1 + margins.material / 100) + cost.labour * (1 + margins.labour / 100)
 

@@ -3,10 +3,10 @@
  * bars. "[Site contact | optional]" is looked up as `site_contact` and may stay empty.
  */
 
-/** Only for `matchAll` and `replace`, which keep no position in it. The first group is the body. */
+/** Use this only with `matchAll` and `replace`, which keep no position in it. The first group is the body. */
 export const PLACEHOLDER_RE = /\[([^[\]<>]+)\]/g
 
-/** From the weakest to the strongest: what a document asks for wins over what it could do without. */
+/** The modes from the weakest to the strongest: what a document asks for wins over what it could do without. */
 const MODES = ['by_hand', 'optional', 'required', 'ask', 'write'] as const
 export type PlaceholderMode = (typeof MODES)[number]
 
@@ -47,13 +47,16 @@ function readOption(option: string): Pick<Placeholder, 'mode' | 'guidance'> | nu
   return request && { mode: request[1] ? 'ask' : 'write', guidance: request[2] || null }
 }
 
-/** Without a value it leaves a blank; any other stays in the document for all to see. */
+/** Whether a placeholder without a value leaves a blank. Any other stays in the document for all to see. */
 export const isBlankable = (mode: PlaceholderMode): boolean => mode === 'optional' || mode === 'by_hand'
 
 export const placeholdersIn = (text: string): Placeholder[] =>
   Array.from(text.matchAll(PLACEHOLDER_RE), ([, body]) => parsePlaceholder(body))
 
-/** One for each field, in the order of the text. Written in several ways, a field counts in its strongest mode. */
+/**
+ * One placeholder for each field, in the order of the text. Written in several ways, a field counts in its strongest
+ * mode.
+ */
 export function placeholderFields(html: string): Placeholder[] {
   const fields = new Map<string, Placeholder>()
   for (const placeholder of placeholdersIn(html)) {

@@ -34,12 +34,12 @@ export interface QuoteExtra {
 export interface QuoteInput {
   gst_rate?: number | null
   tax?: TaxContextLike
-  /** Only an explicit false quotes without tax. */
+  /** The quote leaves out the tax only where this is false. */
   include_gst?: boolean | null
-  /** All sections, the extras included. */
+  /** The sell price of all sections, the extras included. */
   total_sell_ex_gst?: Amount
   sections?: readonly QuoteSection[] | null
-  /** Their amounts are part of the total. */
+  /** The amounts of the extras are part of the total. */
   extras?: readonly QuoteExtra[] | null
   org?: {
     name?: MaybeText

@@ -23,7 +23,7 @@ import { textOf, typedText } from '@/domain/shared/texts'
  * is spread over the subcontractor's lines, and excluded lines become notes among the exclusions.
  */
 
-/** To be read through `withQuoteExtra`, which adds the kind and the extra of a line where the database has them. */
+/** Read these through `withQuoteExtra`, which adds the kind and the extra of a line where the database has them. */
 export const QUOTE_ITEM_COLUMNS =
   'section, description, unit, total_direct_cost, qty, mat_rate, rate, labour_hrs, hr_rate, labour_rate, total, is_excluded, sort_order, supply_by, tender_adjustment_for, metadata, mat_amount, labour_amount, est_hours'
 export const QUOTE_SECTION_COLUMNS = 'name, margin_pct, labour_margin_pct, section_number, sort_order'
@@ -208,7 +208,7 @@ function priceLine(line: EstimateLine, section: string, sell: number, isSubcontr
   }
 }
 
-/** In proportion to their sell. The last line takes what is left, so that nothing is lost. */
+/** Spreads it in proportion to the lines' sell. The last line takes what is left, so that nothing is lost. */
 function spreadTenderAdjustment(group: SectionGroup): void {
   const { tenderAdjustment } = group
   if (tenderAdjustment === 0) return

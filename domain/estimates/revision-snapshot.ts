@@ -35,7 +35,7 @@ export interface RevisionMeta {
   source: RevisionSource
   /** False on a won revision that came after the one the contract was made on. */
   contract_basis?: boolean
-  /** Rebuilt from an older form, which kept no mark-ups of the project. */
+  /** True when it was rebuilt from an older form, which kept no mark-ups of the project. */
   legacy?: boolean
   document_name?: string | null
   document_id?: string | null
@@ -125,9 +125,9 @@ export function revisionTotals(estimate: TotalledEstimate): RevisionTotals {
 }
 
 interface StoredContext {
-  /** As it stands now: older forms have no mark-ups of their own. */
+  /** The project as it stands now: older forms have no mark-ups of their own. */
   project?: ProjectMarkups | null
-  /** When the revision was stored. */
+  /** The time at which the revision was stored. */
   created_at?: string | null
 }
 

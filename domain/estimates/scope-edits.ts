@@ -213,7 +213,7 @@ export async function saveSection(ctx: ScopeContext, section: SectionToSave): Pr
   await touchScope(ctx, scope)
 }
 
-/** Without a decision, the one taken is cleared. */
+/** Stores a decision on a gap. Without one, the decision that was taken is cleared. */
 export async function decideGap(
   ctx: ScopeContext,
   itemId: string,

@@ -42,7 +42,7 @@ const nothing = (tradeStatus = 'not_started', gaps = 0): ScopeForSending => ({
   undecidedGaps: gaps,
 })
 
-/** Which text of a trade may go out: the approved one, else that of a draft which a person has confirmed. */
+/** The text of a trade that may go out: the approved one, else that of a draft which a person has confirmed. */
 export async function resolveScopeForSend(
   ctx: ScopeContext,
   sectionName: string,

@@ -147,7 +147,7 @@ export const standardHeading = (key: string): string =>
 export const listOf = <T>(value: readonly T[] | null | undefined): readonly T[] => (Array.isArray(value) ? value : [])
 export const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : [])
 
-/** For telling whether two wordings are the same but for case and spacing. */
+/** The form in which two wordings are compared: case and spacing make no difference. */
 export const normalisedText = (value: unknown): string => oneLine(value).toLowerCase()
 
 /** Trades, estimate sections, lines and variations are matched by this key alone. */
@@ -234,7 +234,7 @@ export function linesOfTrade<Line extends { section: string }>(sectionName: unkn
   return lines.filter((line) => !isDiscountLine(line) && scopeSectionKey(line.section) === key)
 }
 
-/** For a look at many trades: all lines by the key of their section, without the discounts. */
+/** All lines by the key of their section, without the discounts, for a look at many trades. */
 export const linesBySection = <Line extends { section: string | null }>(lines: readonly Line[]): Map<string, Line[]> =>
   groupBy(
     lines.filter((line) => !isDiscountLine(line)),

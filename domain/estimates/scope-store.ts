@@ -38,7 +38,7 @@ export type ScopeErrorCode = 'db' | 'invalid' | 'not_found' | 'money'
 
 export class ScopeError extends Error {
   readonly code: ScopeErrorCode
-  /** With "money" the lines that show a price, each with its place. */
+  /** An error with the code "money" holds the lines that show a price, each with its place. */
   readonly detail: unknown
 
   constructor(message: string, code: ScopeErrorCode, detail?: unknown) {
@@ -284,7 +284,7 @@ export async function ensureScope(ctx: ScopeContext): Promise<ScopeRow> {
   return made
 }
 
-/** After an edit. `scope` is the row as it was read at the start: a stale scope stays stale. */
+/** Marks the scope as changed. `scope` is the row as it was read before the edit: a stale scope stays stale. */
 export async function touchScope(ctx: ScopeContext, scope: Pick<ScopeRow, 'id' | 'status'>): Promise<void> {
   const result = await surely(() =>
     ctx.db

@@ -217,7 +217,7 @@ async function replaceDraft(ctx: ScopeContext, scopeId: string, draft: DraftRows
   if (!answer) await writeDraft(ctx, scopeId, draft)
 }
 
-/** On an older database. */
+/** Writes the draft piece by piece, for an older database. */
 async function writeDraft(
   { db, orgId, projectId }: ScopeContext,
   scopeId: string,

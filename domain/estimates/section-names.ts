@@ -39,7 +39,7 @@ export const sectionKey = (name: unknown): string => keyedSectionName(name).toLo
 /** The key of a name in which a model may have left entities. */
 export const decodedSectionKey = (name: unknown): string => sectionKey(decodeEntities(name))
 
-/** One section written in two ways: entities, case and outer blanks aside. */
+/** Whether two names are one section written in two ways: entities, case and outer blanks aside. */
 export function isSameSectionName(one: unknown, other: unknown): boolean {
   return plainSectionName(one) === plainSectionName(other)
 }

@@ -49,7 +49,7 @@ export function supplySplitText(lines: Lines, options: { include_theirs?: boolea
     .join('\n\n')
 }
 
-/** To put behind the scope text of a package; empty when the subcontractor supplies everything. */
+/** The text to put behind the scope of a package; empty when the subcontractor supplies everything. */
 export function supplySplitAppendix(lines: Lines): string {
   const split = supplySplitText(lines)
   if (!split) return ''
