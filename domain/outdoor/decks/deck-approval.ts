@@ -6,17 +6,17 @@ import { roundTo } from '@/domain/shared/rounding'
  * exempt, what speaks against it, and the law that says so.
  */
 
-/** In mm where nothing else is said. */
+/** The facts that decide whether a deck needs approval. Lengths are in mm. */
 export interface DeckApprovalFacts {
   /** Such as "AU-NSW", in capitals or not. */
   jurisdiction?: unknown
   areaM2: number
-  /** Of the highest floor above the ground. */
+  /** The height of the highest floor above the ground. */
   heightMax: number
   /** A ledger on the house carries a part of it. */
   attached: boolean
   roofed: boolean
-  /** To the nearest boundary. */
+  /** The distance to the nearest boundary. */
   setback?: number | null
   /** It stands in front of the building line. */
   forward?: boolean | null
@@ -33,7 +33,7 @@ interface Finding {
 
 interface Rule {
   read: (deck: DeckApprovalFacts) => Finding
-  /** Where it isn't exempt. */
+  /** What the deck needs where it isn't exempt. */
   pathway: 'permit' | 'check'
   /** Absent where no deck is. */
   exempt?: string

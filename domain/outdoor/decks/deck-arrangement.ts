@@ -22,7 +22,7 @@ import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 export interface FramingArrangement {
   cost: number
   nSpans: number
-  /** Along the joists; a plate on the wall is the first. */
+  /** Where the supports lie along the joists; a plate on the wall is the first. */
   supports: number[]
   joist: DeckSection
   jCheck: DesignCheck
@@ -35,7 +35,7 @@ export interface FramingArrangement {
 
 const MOST_SPANS = 8
 const LEAST_SPAN = 600
-/** Of joists on a plate, without an engineer. */
+/** The longest span of joists that hang on a plate without an engineer. */
 const MOST_HUNG_SPAN = 3000
 /** Any joist may hang over this far. */
 const FREE_OVERHANG = 150

@@ -110,7 +110,7 @@ export function maxSpanFor(terms: BearerTerms, section: DeckSection, flw: number
 /** Shorter pieces of bearer between openings are left out. */
 const LEAST_PIECE = 350
 
-/** Where a line of bearers at u crosses the zone. */
+/** Gives the stretch where a line of bearers at u crosses the zone. */
 export function bearerChord({ outline, toXZ, vOf, W, bdir }: ZoneGround, u: number): Stretch | null {
   const chord = clipLine(outline, toXZ(u, W / 2), bdir)
   return chord && [vOf(chord[0]), vOf(chord[1])]
@@ -176,7 +176,7 @@ function postEnds(
 
 interface LaidLine {
   line: BearerLine
-  /** Of bearer, mm. */
+  /** The length of all its bearers, mm. */
   length: number
 }
 
@@ -234,7 +234,7 @@ export interface BearerLayout {
   isBroken: boolean
 }
 
-/** Of a section that can't be laid; larger than that of most that fail. */
+/** The ratio of a section that can't be laid; larger than that of most that fail. */
 const HOPELESS = 9.99
 
 export function layBearers(

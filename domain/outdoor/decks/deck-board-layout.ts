@@ -29,7 +29,7 @@ import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 /** What is boarded inside the borders. */
 interface Field extends Decking {
   outline: PlanPoint[]
-  /** With their borders. */
+  /** The openings with their borders. */
   openings: Box[]
   u: [number, number]
   v: [number, number]
@@ -96,7 +96,7 @@ const LEAST_BOARD = 50
 const LEAST_ROOM = 10
 
 interface Course {
-  /** From 0 */
+  /** The number of the course, from 0. */
   index: number
   centre: number
   width: number

@@ -41,7 +41,7 @@ export interface DeckBoard {
   width: number
   thickness: number
   gap: number
-  /** Added to each piece when pieces are cut from stock lengths */
+  /** The gap that is added to each piece when pieces are cut from stock lengths. */
   endGap?: number
   /** Largest joist spacing, laid square, laid at 45°, and as a tread between stringers */
   maxSpan: number
@@ -56,7 +56,7 @@ export interface DeckBoard {
   buttJoin: 'single' | 'double' | 'joiner' | 'none'
   kgPerM: number
   bal: Bal
-  /** With the gaps closed by the maker's strips */
+  /** The level that the board reaches with its gaps closed by the maker's strips. */
   balClosed?: Bal
   balNote?: string
   /** Natural durability class above ground, 1 the best */
@@ -75,7 +75,7 @@ export interface DeckBoard {
 
 export const DEFAULT_BOARD = 'spotted-gum-86'
 
-/** Ordered on top of what is laid, by pattern */
+/** The share that is ordered on top of what is laid, by pattern. */
 export const PATTERN_WASTE = { straight: 0.05, diagonal: 0.05, herringbone: 0.22, chevron: 0.08 } as const
 
 /** What docking the ends of random lengths costs */
@@ -705,6 +705,6 @@ export function deckBoard(text: unknown): DeckBoard | null {
   return DECK_BOARDS.find(({ key, label }) => key === wanted || label.toLowerCase() === wanted) ?? null
 }
 
-/** 0 for the lowest level, and for one that isn't known. */
+/** The rank of a level; 0 for the lowest, and for one that isn't known. */
 export const balRank = (level: string | null | undefined): number =>
   Math.max(0, (BAL_ORDER as readonly unknown[]).indexOf(level))

@@ -12,7 +12,7 @@ import { type ZoneAxes, zoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 
 /** A deck on the house that lies lower needs no straps. */
 const LEAST_STRAPPED_HEIGHT = 1000
-/** From the wall, for a pair of straps. */
+/** How far out from the wall one pair of straps reaches. */
 const STRAP_REACH = 4000
 
 function strapZone(draft: DeckDraft, { heightMax }: DeckZone, { L, W }: ZoneAxes): void {
@@ -23,7 +23,7 @@ function strapZone(draft: DeckDraft, { heightMax }: DeckZone, { L, W }: ZoneAxes
 }
 
 const USUAL_BAY = 1800
-/** Of the post's height, from the brace's foot to its head. */
+/** The share of a post's height between a brace's foot and its head. */
 const BRACED_SHARE = 0.8
 const BRACE_FOOT = 150
 const BRACE_HEAD_SHARE = 0.85

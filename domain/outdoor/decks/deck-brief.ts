@@ -24,7 +24,7 @@ import { roundTo } from '@/domain/shared/rounding'
 export const ZONE_EXTENT = 11_500
 /** A post's foot stands this far above the ground. */
 export const STIRRUP_CLEARANCE = 75
-/** Where a wall takes no ledger, the deck stands on posts this far off it. */
+/** How far off a wall that takes no ledger the posts of the deck stand. */
 export const WALL_POST_OFFSET = 300
 /** Width of a herringbone or chevron band, whose joints lie on double joists. */
 export const PATTERN_BAND = 1200
@@ -84,8 +84,8 @@ export interface StairBrief {
 }
 
 /**
- * As it is stored with the item that was made. The designer first takes out whatever is not of these types, so that the
- * stages find what stands here, or nothing.
+ * The brief as it is stored with the item that was made. The designer first takes out whatever is not of these types, so
+ * that the stages find what stands here, or nothing.
  */
 export interface DeckBrief {
   board?: string | null
@@ -127,9 +127,9 @@ export interface DeckBrief {
   zones?: ZoneBrief[] | null
   direction?: string | null
   overhang?: number | null
-  /** At least the breadth of a post where the stages see it. */
+  /** The stages see a value that is at least the breadth of a post. */
   maxPostSpacing?: number | null
-  /** By key, label or designation. */
+  /** A section is given by its key, its label or its designation. */
   sections?: { joist?: string | null; bearer?: string | null; post?: string | null } | null
   stairs?: StairBrief[] | null
   balustrade?: { type?: string | null; edges?: string[] | null } | null
@@ -152,7 +152,7 @@ export interface SettledZone extends ZoneBrief {
 
 /** What holds for the whole deck, with what had to be said on the way. */
 export interface DeckTerms {
-  /** For what only one stage reads. */
+  /** The brief itself, for what only one stage reads. */
   brief: DeckBrief
   board: DeckBoard
   foundation: DeckFoundation
@@ -175,7 +175,7 @@ export interface DeckTerms {
   pitch: number
   /** The longest length that the board is sold in. */
   longestStock: number
-  /** Of the boards, kPa. */
+  /** The weight of the boards, kPa. */
   g: number
   settledZones: SettledZone[]
   braceSection: DeckSection

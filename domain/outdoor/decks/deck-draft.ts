@@ -23,7 +23,7 @@ import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 export interface JoistPiece {
   a: PlanPoint
   b: PlanPoint
-  /** Along the joists, ua < ub. */
+  /** The two ends of the joist, measured along the joists; ua is less than ub. */
   ua: number
   ub: number
   /** The end hangs on a header at an opening. */
@@ -59,7 +59,7 @@ export interface ZoneParts {
   aids: ZoneFramingAids | null
   edges: DeckEdge[]
   stairs: DeckStair[]
-  /** Without plates and battens, which are there before the zone is. */
+  /** All members but the plates and battens, which are there before the zone is. */
   members: DeckPiece[]
   boards: LaidBoard[]
 }
@@ -88,7 +88,7 @@ export interface DeckDraft extends DeckTerms {
   /** Posts so far, over all zones: the last one's number. */
   postCount: number
   straps: number
-  /** Not rounded. */
+  /** The length of all straps in metres, not rounded. */
   strapLm: number
   braces: number
   /** Places where breaker boards go, over all zones. */

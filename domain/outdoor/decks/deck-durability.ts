@@ -15,7 +15,7 @@ export interface DeckExposure {
 export interface DeckBuild {
   board: DeckBoard
   subframe: DeckSystem
-  /** From the ground to the lowest framing, and to the underside of the lowest boards. */
+  /** The height from the ground to the lowest framing, and to the underside of the lowest boards. */
   minFrameClearance: number
   minBoardClearance: number
   hasTimberFrame: boolean

@@ -31,7 +31,7 @@ function isHouseSide({ mount }: DeckDraft, { rect, ledger2 }: DeckZone, name: De
   return (name === 'back' && rect.z === 0 && mount !== 'island') || name === ledger2?.side
 }
 
-/** Where another side lies against this one, both along x or both along z. */
+/** Gives the stretch where another side lies against this one, both along x or both along z. */
 function sharedStretch([a, b]: Side, [c, d]: Side): Stretch | null {
   for (const [across, along] of [
     [1, 0],

@@ -15,10 +15,10 @@ import { roundTo } from '@/domain/shared/rounding'
 
 const PIER_DIAMETERS = [300, 350, 400, 450, 500, 600, 750] as const
 const WIDEST_PIER = 750
-/** Between the post and the pier's edges, together. */
+/** How much wider than its post a pier is. */
 const CONCRETE_AROUND_POST = 150
 const LEAST_DEPTH = 450
-/** Where the class of the site says none; the engineer sets it. */
+/** The depth where the class of the site says none; the engineer sets it. */
 const UNKNOWN_DEPTH = 1000
 const PILE_DIAMETER = 42
 const BLOCK = { side: 400, height: 200, areaM2: 0.16 }
@@ -28,7 +28,7 @@ export interface FootingLoad {
   service: number
   /** m² of deck. */
   areaM2: number
-  /** Breadth of the post. */
+  /** The breadth of the post. */
   postWidth: number
   siteClass: SiteClass
 }

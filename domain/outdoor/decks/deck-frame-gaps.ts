@@ -59,7 +59,7 @@ function hangsOut(zone: DeckZone, { piece, start, end, supports }: HeldJoist): D
 
 // Joists without a bearer in the middle
 
-/** Of a trimmer, under its share of what hangs on the opening's headers. */
+/** The ratio of a trimmer under its share of what hangs on the opening's headers. */
 function trimmerRatio({ board }: DeckDesign, zone: DeckZone, across: number, span: number): number {
   const { joistSection: joist, joistSpacing, liveKPa, joistAxis, cutOuts = [] } = zone
   const ratios = cutOuts
@@ -113,7 +113,7 @@ function looseHeaders({ pieces }: DeckDesign, zone: DeckZone, joists: readonly H
 
 interface HeldBearer {
   piece: DeckPiece
-  /** Across the joists. */
+  /** Where the bearer starts, measured across the joists. */
   start: number
   footings: DeckDesign['footings']
 }

@@ -48,13 +48,13 @@ export function polygonBounds(points: Polygon): Box {
   return { x0: Math.min(...xs), x1: Math.max(...xs), z0: Math.min(...zs), z1: Math.max(...zs) }
 }
 
-/** From a to b. Two points in one place have none: [0, 0]. */
+/** The direction from a to b, with a length of 1. Two points in one place have none: [0, 0]. */
 export function unit(a: Point, b: Point): PlanPoint {
   const length = distance(a, b) || 1
   return [(b[0] - a[0]) / length, (b[1] - a[1]) / length]
 }
 
-/** Of a polygon in a unit direction. */
+/** The extent of a polygon in a unit direction. */
 export function stripLength(polygon: Polygon, dir: Point): number {
   const positions = polygon.map((point) => dot(point, dir))
   return Math.max(...positions) - Math.min(...positions)
@@ -73,7 +73,7 @@ export function depthInside(polygon: Polygon, point: Point): number {
 /** A hair less than a whole number of bays is that number: an exact multiple gains none by rounding. */
 const BAY_SLACK = 1e-9
 
-/** From start to end at equal distances, no larger than the spacing. */
+/** Positions from start to end at equal distances, no larger than the spacing. */
 export function spacedAt(start: number, end: number, maxSpacing: number): number[] {
   const run = end - start
   if (run <= 0) return [start]
@@ -127,18 +127,18 @@ export interface ArcGeometry {
   apex: PlanPoint
   centre: PlanPoint
   radius: number
-  /** Above the chord that joins its ends. */
+  /** The height of the arc above the chord that joins its ends. */
   rise: number
   /** Length of the straight edge. */
   chord: number
   /** Degrees */
   sweep: number
   facets: number
-  /** From a to b, one more than there are facets. */
+  /** Points on the arc from a to b, one more than there are facets. */
   points: PlanPoint[]
   /** The largest gap between a facet and the true arc. */
   maxDeviation: number
-  /** Of the true arc. */
+  /** The length of the true arc. */
   length: number
 }
 
@@ -164,7 +164,7 @@ const cornerPoint = ({ x, z, length, width }: ZoneRect, corner: ZoneCorner): Pla
 ]
 
 const LEAST_RISE = 20
-/** So much of the adjoining sides stays straight. */
+/** The part of the adjoining sides that stays straight. */
 const STRAIGHT_SIDE = 300
 
 function facetCount(wanted: number | null | undefined, radius: number, halfAngle: number, length: number): number {
@@ -253,7 +253,7 @@ const ON_LINE = 1e-9
 /** Corners that are no further apart are one. */
 const SAME_CORNER = 0.5
 
-/** Where the line through a and b meets the one through s and e; b when they are parallel. */
+/** The point where the line through a and b meets the one through s and e; b when they are parallel. */
 function crossing(a: Point, b: Point, s: Point, e: Point): PlanPoint {
   const side: Point = [b[0] - a[0], b[1] - a[1]]
   const clip: Point = [e[0] - s[0], e[1] - s[1]]
@@ -309,7 +309,7 @@ export function clipLine(polygon: Polygon, point: Point, dir: Point): [PlanPoint
   return high - low > 1 ? [along(point, dir, low), along(point, dir, high)] : null
 }
 
-/** Where an endless line lies inside a box, in steps of its direction. */
+/** Where an endless line enters and leaves a box, in steps of its direction. Null when it misses the box. */
 export function lineInRect(point: Point, dir: Point, { x0, z0, x1, z1 }: Box): [number, number] | null {
   let low = Number.NEGATIVE_INFINITY
   let high = Number.POSITIVE_INFINITY

@@ -7,7 +7,7 @@ const TALLEST_HANGER = 140
 
 export const joistHanger = ({ b, d }: DeckSection): string => `Joist hanger ${b}×${Math.min(d, TALLEST_HANGER)}`
 
-/** Of a joist on the waling plate. */
+/** The hanger of a joist on the waling plate. */
 export const plateHanger = (joist: DeckSection): string =>
   joist.family === 'steel' ? 'Boxspan joist hanger bracket (to the waling plate)' : joistHanger(joist)
 

@@ -14,7 +14,7 @@ const LEAST_PIECE = 50
 
 export interface JoistLines {
   joistLines: number[]
-  /** Also those for which there was no room. */
+  /** The places of the joists beside openings, also of those for which there was no room. */
   trimmers: ReadonlySet<number>
 }
 

@@ -17,7 +17,7 @@ export interface Decking {
   draft: DeckDraft
   zone: DeckZone
   axes: ZoneAxes
-  /** Across the joists, ascending: all that boards are fixed to. Joists under breakers come later and carry joints only. */
+  /** What boards are fixed to, ascending across the joists. Joists under breakers come later and carry joints only. */
   joists: readonly number[]
 }
 
@@ -28,7 +28,7 @@ export const startDecking = (draft: DeckDraft, zone: DeckZone): Decking => ({
   joists: [...zone.joistLines, ...zone.doubleLines].sort((one, other) => one - other),
 })
 
-/** Without the last digits that turning and clipping leave behind: a board of just the stock's length needs no join. */
+/** Drops the last digits that turning and clipping leave behind: a board of just the stock's length needs no join. */
 export const exact = (mm: number): number => roundTo(mm, 6)
 
 export function reach(values: readonly number[]): [number, number] {
@@ -51,7 +51,7 @@ function crossingsOf({ axes, joists }: Decking, outline: readonly PlanPoint[], d
 
 const ON_ARC = 0.75
 
-/** Of a board that an opening may have cut, or an arc. */
+/** Tells how an opening or an arc shapes a board, if one does. */
 export function shapeOf({ zone }: Decking, outline: readonly PlanPoint[], isCut: boolean): LaidBoard['shaped'] {
   if (isCut) return outline.length > 4 ? 'notched' : 'cut-out'
   const { points = [] } = zone.arc ?? {}
@@ -90,7 +90,7 @@ export type BoardToLay = Pick<LaidBoard, 'role' | 'outline' | 'dir' | 'shaped'> 
   place?: string
   kind: 'PF' | 'PH' | 'BK' | 'C' | 'D'
   width?: number
-  /** When it isn't that of the outline. */
+  /** The length of the board, when it isn't that of the outline. */
   length?: number
   /** Course or strip, from 0: neighbours are joined at different places. */
   index?: number

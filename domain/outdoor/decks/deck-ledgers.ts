@@ -98,7 +98,7 @@ interface LedgerRun {
   length: number
 }
 
-/** Where the plate runs along the zone's back edge. */
+/** The stretches where the plate runs along the zone's back edge. */
 export function ledgerRuns({ rect, outline, arc, openings, toXZ, bdir, W }: ZoneGround): LedgerRun[] {
   const { x, z, length } = rect
   if (!arc && openings.length === 0) return [{ a: [x, z], b: [x + length, z], length }]
@@ -140,7 +140,7 @@ function ledgerNotes(wall: string, isAssumed: boolean, { phrase, endDistance }: 
   ]
 }
 
-/** Null for a zone that isn't fixed to the house. */
+/** Lays the plate on the house. Null for a zone that isn't fixed to it. */
 export function layLedger(draft: DeckDraft, zone: LaidOutZone): DeckLedger | null {
   if (zone.houseSupport !== 'ledger') return null
   const { settled, joist } = zone
@@ -219,7 +219,7 @@ function wallBearings({ g }: DeckDraft, { settled, lines, liveKPa: Q, toXZ }: La
   )
 }
 
-/** Null without a corner wrap. */
+/** Lays the second plate, that of a corner wrap. Null without one. */
 export function layCornerWrap(draft: DeckDraft, zone: LaidOutZone): CornerWrapLedger | null {
   const { settled, rect, bearer, underside, wrapSide: side } = zone
   if (!side) return null

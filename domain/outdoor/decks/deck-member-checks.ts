@@ -34,14 +34,14 @@ export interface FloorMember {
   section: MemberSection & { readonly plies?: number }
   span: number
   loadWidth: number
-  /** On the floor, kPa, unfactored. */
+  /** The permanent and the live load on the floor, kPa, unfactored. */
   g: number
   q: number
-  /** Of somebody or something heavy in one place, kN. */
+  /** The weight of somebody or something heavy in one place, kN. */
   P: number
-  /** Over two spans or more. */
+  /** The member runs over two spans or more. */
   continuous: boolean
-  /** Between the joists that hold the top of a bearer. */
+  /** The distance between the joists that hold the top of a bearer. */
   restraint?: number
 }
 
@@ -278,9 +278,9 @@ export interface DeckPost {
   height: number
   /** kN, factored. */
   down: number
-  /** Of the zone. */
+  /** The live load of the zone. */
   liveKPa: number
-  /** Of deck on the post. */
+  /** The area of deck on the post. */
   areaM2: number
   pinned?: boolean
 }

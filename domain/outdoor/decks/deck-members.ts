@@ -27,7 +27,7 @@ interface JoistLayer {
   zone: DeckZone
   parts: ZoneParts
   axes: ZoneAxes
-  /** Of the joists' centre line. */
+  /** The height of the joists' centre line. */
   y: number
 }
 
@@ -53,12 +53,12 @@ function stretchesAcross({ zone, axes }: JoistLayer, u: number): [PlanPoint, Pla
 
 // Joists
 
-/** Between the two joists under the border boards, for the second to clear the board's edge. */
+/** The gap between the two joists under the border boards, for the second to clear the board's edge. */
 const BORDER_JOIST_GAP = 5
 /** Where two bands meet nearer to the zone's edge, there are no joists of their own. */
 const LEAST_LAST_BAND = 200
 
-/** Under the boards of a picture frame that run along the joists, and under the joints of pattern bands. */
+/** Joists are doubled under border boards that run along them, and under the joints of pattern bands. */
 function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
   const { W, vOf } = axes
   const fromEdge = 1.5 * zone.joistSection.b + BORDER_JOIST_GAP
@@ -76,7 +76,7 @@ function doubleLinesOf({ draft, zone, parts, axes }: JoistLayer): number[] {
 interface JoistStretch {
   line: Line
   length: number
-  /** On headers. */
+  /** How many of its ends hang on headers. */
   hungEnds: number
 }
 
@@ -135,7 +135,7 @@ function layJoists(layer: JoistLayer): void {
 
 // Rims
 
-/** Of the zone, where the joists start and where they end. */
+/** The edges of the zone where the joists start and where they end. */
 const END_EDGES: Readonly<Record<DeckZone['joistAxis'], { near: ZoneEdge; far: ZoneEdge }>> = {
   z: { near: 'back', far: 'front' },
   x: { near: 'left', far: 'right' },
@@ -152,7 +152,7 @@ function layRim(layer: JoistLayer, end: 'near' | 'far'): void {
   }
 }
 
-/** On each side of a joint between two facets, beside what the mitre takes. */
+/** The gap on each side of a joint between two facets, beside what the mitre takes. */
 const JOINT_GAP = 1.5
 
 function layArcRim(layer: JoistLayer): void {

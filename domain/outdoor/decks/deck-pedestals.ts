@@ -14,7 +14,7 @@ import { roundTo } from '@/domain/shared/rounding'
  */
 
 const HEAD_DIAMETER = 200
-/** Of the outermost pedestals from a batten's ends. */
+/** The distance of the outermost pedestals from a batten's ends. */
 const END_INSET = 60
 const USUAL_PEDESTAL_SPACING = 700
 /** What the battens weigh, kPa. */

@@ -112,7 +112,7 @@ function countedField({ draft, zone }: Decking, rect: ZoneRect, arc: ArcGeometry
   return clipToConvex(clipToConvex(arcZoneOutline(rect, {}, arc), chamfered), zone.outline)
 }
 
-/** Not where one of its ends alone meets a border, or where so deep an arc doesn't fit further in. */
+/** False where one end of the arc alone meets a border, or where so deep an arc doesn't fit further in. */
 function keepsDistance(zone: DeckZone, arc: ArcGeometry | null, inset: number, framed: FramedSides): boolean {
   if (!zone.arc) return true
   const [one, other] = BESIDE[zone.arc.edge]
@@ -141,7 +141,7 @@ function fieldInside(decking: Decking, edges: readonly DeckEdge[]): FramedField 
 /** Shorter stretches stay open. */
 const LEAST_STRETCH = 50
 
-/** Where a side with a border has none: along the next zone, but not along an opening. */
+/** The stretches where a side with a border has none: along the next zone, but not along an opening. */
 function stretchesBetween({ zone }: Decking, edges: readonly DeckEdge[]): Stretch[] {
   return zone.outline.flatMap((a, index) => {
     const b = zone.outline[(index + 1) % zone.outline.length] ?? a

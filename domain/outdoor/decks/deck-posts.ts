@@ -17,9 +17,9 @@ import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 
 /** A zone's posts as far as they are laid. */
 interface PostRun {
-  /** Of the bearers' underside. */
+  /** The height of the bearers' underside. */
   underside: number
-  /** Also of posts too short to need a member. */
+  /** The heights of all posts, also of those too short to need a member. */
   heights: number[]
   /** The zone's one post check, as it stands in the deck's. */
   check: DesignCheck | null
@@ -124,7 +124,7 @@ function layPost(draft: DeckDraft, zone: DeckZone, run: PostRun, post: string, a
   }
 }
 
-/** Of the joists, kPa. */
+/** The weight of the joists, kPa. */
 export const FRAME_KPA = 0.15
 const ON_WALL = 1e-6
 

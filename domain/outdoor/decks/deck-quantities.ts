@@ -11,7 +11,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 const metres = (mm: number): number => mm / 1000
 
-/** Of edges without a lower zone, m. */
+/** The length of all edges without a lower zone, m. */
 export const exposedLength = (edges: readonly DeckEdge[]): number =>
   roundTo(metres(sum(edges.filter(({ lowerZone }) => !lowerZone).map(({ length }) => length))), 2)
 

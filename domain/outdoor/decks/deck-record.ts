@@ -60,15 +60,15 @@ export interface DeckSite {
 
 /** A line of bearers. Positions are counted from the zone's edge. */
 export interface BearerLine {
-  /** Along the joists. */
+  /** Where the line lies along the joists. */
   u: number
-  /** Along the line. */
+  /** Where the posts stand along the line. */
   posts: number[]
   spans: number[]
   /** Width of the floor that it carries. */
   flw: number
   continuous: boolean
-  /** Where there is a bearer, on a line that is broken or only reaches so far. */
+  /** The stretches that have a bearer, on a line that is broken or only reaches so far. */
   ranges?: [number, number][]
   /** Posts that aren't there: the line ends on the plate of a corner wrap. */
   wall?: number[]
@@ -108,7 +108,7 @@ export interface DeckLedger {
   perFixing: number
   hangers: number
   flashingLm: number
-  /** Within the limits that need no engineer. */
+  /** The ledger is within the limits that need no engineer. */
   dts: boolean
   notes: string[]
 }
@@ -150,23 +150,23 @@ export interface DeckZone {
   outline: PlanPoint[]
   /** Top of the boards. */
   level: number
-  /** Without the openings. */
+  /** The area without the openings. */
   area: number
   liveKPa: number
-  /** Of the boards above the ground. */
+  /** The greatest and the least height of the boards above the ground. */
   heightMax: number
   heightMin: number
   joistAxis: 'x' | 'z'
   jdir: PlanPoint
   bdir: PlanPoint
-  /** Of the battens, on pedestals. */
+  /** The section of the joists; on pedestals that of the battens. */
   joistSection: DeckSection
   joistSpacing: number
-  /** Across the joists, from the zone's edge. */
+  /** Where the joists lie, measured across them from the zone's edge. */
   joistLines: number[]
   /** Second joists: at a picture frame, under band joints and breakers. Ascending. */
   doubleLines: number[]
-  /** Along the joists, house side first. */
+  /** Where the supports lie along the joists, house side first. */
   supports: number[]
   joistSpans: number[]
   joistContinuous: boolean
@@ -179,7 +179,7 @@ export interface DeckZone {
   flush: boolean
   ledger: DeckLedger | null
   houseSupport: 'ledger' | 'posts' | 'none'
-  /** From the top of the boards to the underside of the framing. */
+  /** The height from the underside of the framing to the top of the boards. */
   buildUp: number
   pedestal: boolean
   blocks: boolean
@@ -209,11 +209,11 @@ export interface DeckFooting {
   key: string
   post: string
   zone: string
-  /** On the ground. */
+  /** The place of the footing on the ground. */
   at: SpacePoint
   type: 'pier' | 'screw-pile' | 'block' | 'pedestal'
   diameter: number
-  /** Of a pedestal, its height. */
+  /** The depth of the footing; of a pedestal its height. */
   depth: number
   /** Concrete */
   volumeM3: number
@@ -251,7 +251,7 @@ export interface DeckStair {
   kind: 'straight' | 'box' | 'landing'
   p0: PlanPoint
   p1: PlanPoint
-  /** Down the stair. */
+  /** The direction down the stair. */
   out: PlanPoint
   width: number
   rise: number
@@ -281,7 +281,7 @@ export interface DeckEdge {
   a: PlanPoint
   b: PlanPoint
   length: number
-  /** To the ground, or on a step to the lower zone. */
+  /** The height of the edge above the ground, or above the lower zone on a step. */
   fall: number
   y: number
   /** Its key. An edge without one is free. */
@@ -357,12 +357,12 @@ export interface DeckDesign {
   subframe: DeckSystem
   use: DeckUse
   board: DeckBoard
-  /** As the brief has it. */
+  /** The colour as the brief has it. */
   colour: unknown
   pattern: DeckPattern
   fixing: BoardFixing
   pictureFrame: boolean
-  /** Places where the runs are broken, also where no board could be laid. */
+  /** The number of places where the runs are broken, also where no board could be laid. */
   breakers: number
   fascia: boolean
   skirting: DeckSkirting

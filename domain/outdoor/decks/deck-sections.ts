@@ -85,7 +85,7 @@ const hardwoodPost = (side: number): DeckSection => ({
   bookAs: `${side}x${side} F14 hardwood post`,
 })
 
-/** As its maker publishes it, for one piece: mm, kg/m, mm⁴. */
+/** A profile as its maker publishes it, for one piece: mm, kg/m, mm⁴. */
 interface BoxspanProfile {
   name: string
   d: number

@@ -24,14 +24,14 @@ export type DeckSource = keyof typeof SOURCE_LABEL
 interface TableRow {
   readonly section: string
   readonly source: DeckSource
-  /** That the row is rated for. Without one it serves an ordinary floor. */
+  /** The load that the row is rated for. Without one it serves an ordinary floor. */
   readonly liveKPa?: number
 }
 
 /** Largest spans; null where the source gives none. */
 interface SpanCell {
   readonly single: number | null
-  /** Over two spans or more. */
+  /** The largest span of a member over two spans or more. */
   readonly continuous: number | null
 }
 
@@ -42,7 +42,7 @@ export interface JoistCell extends SpanCell {
 }
 
 export interface JoistRow extends TableRow {
-  /** By the centres of the joists, closest first. */
+  /** The spans by the centres of the joists, closest first. */
   readonly spacing: ReadonlyMap<number, JoistCell>
 }
 
@@ -248,7 +248,7 @@ export const BEARER_TABLE: readonly BearerRow[] = [
 
 // Reading joists and bearers
 
-/** Of an ordinary deck: as much as rows without a rating may carry. */
+/** The load on an ordinary deck: as much as rows without a rating may carry. */
 const ORDINARY_LIVE_KPA = 1.5
 
 const rowsFor = <Row extends TableRow>(table: readonly Row[], section: string, liveKPa: number): Row[] =>
@@ -271,7 +271,7 @@ function limitOf(row: TableRow, column: string, cell: SpanCell, continuous: bool
   return { maxSpan, source: row.source, row: text }
 }
 
-/** Of equals the first. */
+/** The limit with the least span, of equals the first. */
 const mostCautious = <Limit extends SpanLimit>(limits: readonly (Limit | null)[]): Limit | null =>
   limits.reduce((least, next) => (next && !(least && least.maxSpan <= next.maxSpan) ? next : least), null)
 
@@ -320,7 +320,7 @@ const POST_AREAS = [5, 10, 15]
 
 export interface PostRow {
   readonly section: string
-  /** Largest, by the area on the post. */
+  /** The largest heights, by the area on the post. */
   readonly heights: readonly number[]
 }
 

@@ -21,7 +21,7 @@ export const groundAt = (
 export const proxy = ({ family, kgPerM, d, b }: DeckSection, length: number): number =>
   family === 'steel' ? kgPerM * (length / 1000) * 0.0025 : ((d * b) / 1_000_000) * (length / 1000)
 
-/** Of a trimmer or a header, which no span table covers. */
+/** Checks a trimmer or a header, which no span table covers. */
 export function calcCheck(
   id: string,
   subject: string,
@@ -64,7 +64,7 @@ export function calcCheck(
 
 /** A first length no shorter than this is worth laying. */
 const LEAST_FIRST_CUT = 600
-/** Of the longest stock, by course: the joins of neighbouring courses lie apart. */
+/** Shares of the longest stock, by course: the joins of neighbouring courses lie apart. */
 const STAGGER = [1, 0.66, 0.33]
 
 /** The lengths that a run of boards is laid in, from stock no longer than max. */
@@ -81,7 +81,7 @@ export function splitRun(run: number, max: number, index = 0): number[] {
   return cuts
 }
 
-/** Of several stretches of one member, or pieces of one board: none, then b, c and so on. */
+/** The letter for one of several stretches of a member, or pieces of a board: none, then b, c and so on. */
 export const stretchLetter = (index: number): string => (index === 0 ? '' : String.fromCharCode(97 + index))
 
 const PARALLEL = 1e-12

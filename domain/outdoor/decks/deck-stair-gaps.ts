@@ -24,13 +24,13 @@ const pointAt = ({ p0, p1, out }: DeckStair, share: number, away: number): PlanP
   p0[1] + (p1[1] - p0[1]) * share + out[1] * away,
 ]
 
-/** Of each stringer across the stair, from 0 to 1. */
+/** The place of each stringer across the stair, from 0 to 1. */
 const sharesOf = ({ stringers }: DeckStair): number[] =>
   Array.from({ length: stringers }, (_, index) => index / Math.max(1, stringers - 1))
 
 const holesIn = ({ cutOuts = [] }: DeckZone) => cutOuts.map(({ rect }) => rect)
 
-/** From the top of a stringer back to the deck. */
+/** The distance from the top of a stringer back to the deck. */
 function distanceToDeck(zone: DeckZone, { out }: DeckStair, top: PlanPoint): number {
   const chord = clipLine(zone.outline, top, [-out[0], -out[1]])
   const [edge] = (chord ? cutSegment(...chord, holesIn(zone)) : [])[0] ?? []

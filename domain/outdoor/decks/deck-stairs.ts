@@ -25,7 +25,7 @@ interface Side {
   length: number
 }
 
-/** Of the zone's rectangle, whatever its outline is. */
+/** The side of the zone's rectangle, whatever its outline is. */
 function sideOf({ x, z, length, width }: ZoneRect, edge: ZoneEdge): Side {
   switch (edge) {
     case 'front':
@@ -159,7 +159,7 @@ const LEAST_WIDTH = 600
 const USUAL_WIDTH = 1000
 /** From this rise on there is a handrail, and a balustrade beside the part that is higher. */
 const BARRIER_RISE = 1000
-/** Of a stringer, to be cut to its ends. */
+/** The spare length of a stringer, to be cut to its ends. */
 const STRINGER_SPARE = 300
 
 /** m, on both sides. */

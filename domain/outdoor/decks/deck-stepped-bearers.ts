@@ -22,7 +22,7 @@ type Stretch = readonly [number, number]
 
 /** A joist's end that nothing holds. */
 interface FreeEnd {
-  /** Of the joist line. */
+  /** The number of the joist line. */
   index: number
   v: number
   end: number
@@ -146,7 +146,7 @@ function floorLoadWidth(group: readonly FreeEnd[], u: number): number {
   )
 }
 
-/** From the first joist to the last and a little beyond, never past the chord. Null when that leaves too little. */
+/** Reaches from the first joist to the last and a little beyond, within the chord. Null when that leaves too little. */
 function reachOf(group: readonly FreeEnd[], joistWidth: number, [c0, c1]: Stretch): Stretch | null {
   const positions = group.map(({ v }) => v)
   const s = Math.max(c0, Math.min(...positions) - joistWidth / 2 - PAST_JOIST)

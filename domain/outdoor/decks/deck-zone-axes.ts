@@ -7,7 +7,7 @@ import type { DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 export interface ZoneAxes {
   jdir: PlanPoint
   bdir: PlanPoint
-  /** Of the rectangle along the joists, and across them. */
+  /** The size of the rectangle along the joists, and across them. */
   L: number
   W: number
   toXZ: (u: number, v: number) => PlanPoint

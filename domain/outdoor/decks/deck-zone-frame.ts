@@ -21,7 +21,7 @@ export interface ZoneGround extends ZoneAxes {
   holeUV: OpeningAcross[]
   /** m², not rounded. */
   area: number
-  /** Of the boards above the ground, not rounded. */
+  /** The greatest and the least height of the boards above the ground, not rounded. */
   heightMax: number
   heightMin: number
   liveKPa: number
@@ -34,7 +34,7 @@ export interface ZoneGround extends ZoneAxes {
   bN: number
 }
 
-/** With joists and bearers chosen. */
+/** A zone with its joists and bearers chosen. */
 export interface ZoneFrame extends ZoneGround {
   joist: DeckSection
   bearer: DeckSection
@@ -48,7 +48,7 @@ export interface ZoneFrame extends ZoneGround {
   lines: BearerLine[]
 }
 
-/** With its heights and joists laid out, as the plates on the house need it. */
+/** A zone with its heights and joists laid out, as the plates on the house need it. */
 export interface LaidOutZone extends ZoneFrame {
   flush: boolean
   /** Height of the bearers' underside. */

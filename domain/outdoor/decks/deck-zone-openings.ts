@@ -10,7 +10,7 @@ const MOST_OPENINGS = 4
 const LEAST_SIDE = 200
 /** A strip of deck between an opening and the zone's edge is at least this wide, or the opening takes it. */
 const LEAST_STRIP = 300
-/** Between two openings; trimmers and headers need it. */
+/** The least distance between two openings; trimmers and headers need it. */
 const LEAST_BETWEEN = 600
 const MOST_OF_ZONE = 0.6
 const OPENING_KEY = /^[A-Za-z0-9-]{1,8}$/
@@ -96,7 +96,7 @@ export function settleOpenings(
   return openings
 }
 
-/** mm² of deck that an opening takes. */
+/** The area of deck that an opening takes, mm². */
 export const openingArea = ({ r }: ZoneOpening, outline: readonly PlanPoint[]): number =>
   polygonArea(clipToConvex(rectPolygon(r), outline))
 

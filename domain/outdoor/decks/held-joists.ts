@@ -8,7 +8,7 @@ export interface HeldJoist {
   piece: DeckPiece
   start: number
   end: number
-  /** Where it lies across the joists. */
+  /** Where the joist lies, measured across all of them. */
   across: number
   /** Bearers, headers, pedestals and the plate on the wall, ascending. */
   supports: number[]
@@ -16,13 +16,13 @@ export interface HeldJoist {
 
 interface Support {
   at: number
-  /** From and to, across the joists. */
+  /** Where the support starts and ends, measured across the joists. */
   across: readonly [number, number]
   /** How far past its end it still holds a joist. */
   reach: number
 }
 
-/** Which coordinate runs along the joists, and which across them. */
+/** Tells which coordinate runs along the joists, and which across them. */
 export const axesOf = ({ joistAxis }: DeckZone) => (joistAxis === 'z' ? ([2, 0] as const) : ([0, 2] as const))
 
 export const isHeader = ({ kind, label }: DeckPiece): boolean => kind === 'rim' && label.startsWith('Header')

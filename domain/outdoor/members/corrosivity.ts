@@ -8,7 +8,7 @@ export interface Corrosivity {
   assumed: boolean
 }
 
-/** `distance` to breaking surf in metres */
+/** `distance` is that to breaking surf, in metres. */
 export function corrosivity(distance: unknown): Corrosivity {
   if (typeof distance !== 'number' || !Number.isFinite(distance)) return { category: 'C2', assumed: true }
   return { category: categoryAt(distance), assumed: false }
@@ -21,5 +21,5 @@ function categoryAt(distance: number): CorrosivityCategory {
   return distance <= 10_000 ? 'C3' : 'C2'
 }
 
-/** From here on plain galvanising doesn't last. */
+/** Plain galvanising doesn't last in these categories. */
 export const isCoastal = (category: CorrosivityCategory): boolean => category !== 'C2' && category !== 'C3'

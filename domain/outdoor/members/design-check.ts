@@ -8,19 +8,19 @@ export interface DesignCheck {
   sectionLabel: string
   /** Span, height or length in whole mm. */
   span: number
-  /** Of the roof or floor that it carries; 0 of posts and ties. */
+  /** The width of the roof or floor that it carries; 0 for posts and ties. */
   loadWidth: number
   status: 'pass' | 'fail'
   /** Demand over capacity of what governs, 2 decimals. */
   ratio: number
-  /** Of the calculation, where a table decided. */
+  /** The ratio of the calculation, where a table decided. */
   calcRatio?: number
   governing: string
   basis: 'calc' | 'table'
   source?: string
   /** The first line names the basis, the others show the working. */
   detail: string[]
-  /** Of one end, in kN. */
+  /** The reaction at one end, in kN. */
   reaction?: Reaction
   /** The brief chose the section. */
   pinned: boolean

@@ -51,10 +51,10 @@ const kNReaction = (newton: number): number => roundTo(newton / 1000, 2)
 
 // Timber
 
-/** Of the grades that vary most. */
+/** The capacity factor of the grades that vary most. */
 export const PHI_TIMBER = 0.7
 
-/** Capacity factor */
+/** The capacity factor of a timber grade. */
 export function phiTimber({ grade }: Pick<MemberSection, 'grade'>): number {
   if (grade === 'E13') return 0.9
   return grade === 'F17' || grade === 'MGP15' ? 0.85 : PHI_TIMBER
@@ -62,11 +62,11 @@ export function phiTimber({ grade }: Pick<MemberSection, 'grade'>): number {
 
 // Beams, rafters, purlins
 
-/** On the roof, in kPa, unfactored. */
+/** The loads on the roof, in kPa, unfactored. */
 export interface MemberLoads {
   /** The covering and the members that it rests on. */
   g: number
-  /** Fittings that may come later. They weigh on the member, but hold nothing down. */
+  /** The weight of fittings that may come later. They weigh on the member, but hold nothing down. */
   gFuture?: number
   q: number
   /** Ultimate and serviceability wind. */
@@ -84,14 +84,14 @@ export interface BeamMember {
   span: number
   loadWidth: number
   loads: MemberLoads
-  /** Between the points that hold the upper side; 0 when a deck or sheets hold it all along. */
+  /** The distance between points that hold the upper side; 0 when a deck or sheets hold it all along. */
   topRestraint: number
   /** What a knee brace adds to the moment in wind, N·mm. */
   extraM?: number
   pinned?: boolean
 }
 
-/** Of somebody on the roof, factored, at midspan. */
+/** The weight of somebody on the roof, factored, at midspan. */
 const POINT_LOAD = 2100
 
 interface LineLoads {
@@ -229,7 +229,7 @@ function loadsLine({ span, loadWidth, loads }: BeamMember, line: LineLoads): str
   return `Loads: G ${line.G.toFixed(2)} kN/m incl. self-weight ${line.selfWeight.toFixed(2)}${future}; Q ${loads.q.toFixed(2)} kPa over ${area.toFixed(1)} m²; Wu ${line.wuUp.toFixed(2)} up / ${line.wuDown.toFixed(2)} down kN/m over load width ${Math.round(loadWidth)}`
 }
 
-/** Between two supports. Of a maker's kit only the deflection is known here. */
+/** Checks a member between two supports. Of a maker's kit only the deflection is known here. */
 export function checkBeamMember(member: BeamMember): MemberCheck {
   const { id, role, subject, section, span: L, loadWidth, topRestraint, extraM = 0, pinned = false } = member
   const line = lineLoads(member)
@@ -284,7 +284,7 @@ export interface PostMember {
   arm?: number
   /** A knee brace or the structure holds the top; else it stands free. */
   braced: boolean
-  /** Serviceability over ultimate wind. Without it nobody asks how far the post sways. */
+  /** The serviceability wind as a share of the ultimate one. Without it nobody asks how far the post sways. */
   sls?: number
   pinned?: boolean
 }
@@ -295,7 +295,7 @@ interface PostDemand {
   braced: boolean
   down: number
   up: number
-  /** Under the load, and when the wind lifts. */
+  /** The moments under the load, and when the wind lifts. */
   M: number
   upliftM: number
 }
@@ -413,7 +413,7 @@ export interface TieMember {
   subject: string
   section: MemberSection
   length: number
-  /** Between hangers, when it is hung from the ridge. */
+  /** The distance between hangers, when the tie is hung from the ridge. */
   braceLength?: number
   /** kN, from the roof's weight. */
   tension: number

@@ -17,7 +17,7 @@ interface SectionBase {
   readonly label: string
   /** Depth, in the plane of bending about the strong axis x. */
   readonly d: number
-  /** Of all plies together. */
+  /** The breadth of all plies together. */
   readonly b: number
   readonly grade: string
   readonly E: number

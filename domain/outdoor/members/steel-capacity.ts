@@ -76,7 +76,7 @@ export interface ColumnCapacity {
   lambdaN: number
 }
 
-/** Of a column that is held at its ends, `Le` apart. */
+/** The capacity of a column that is held at its ends, `Le` apart. */
 export function steelNc(
   { rx, ry, fy, area }: Pick<SteelMemberSection, 'rx' | 'ry' | 'fy' | 'area'>,
   Le: number,

@@ -56,7 +56,7 @@ function cutPoints(
 
 export interface BeamPieces {
   pieces: PergolaPiece[]
-  /** None for a line in one piece. */
+  /** The joints between its pieces; none for a line in one piece. */
   splices: PergolaJoint[]
 }
 

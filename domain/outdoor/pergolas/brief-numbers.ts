@@ -14,14 +14,14 @@ export function readNumber(value: unknown): number {
   return text === '' || DECIMAL.test(text) ? Number(text) : Number.NaN
 }
 
-/** Only what was put there as a number: a deck's brief counts no text as one. */
+/** Takes only what was put there as a number: a deck's brief counts no text as one. */
 export const numberIn = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
 /** The default also stands in for 0. */
 export const numberOr = (value: unknown, fallback: number): number => readNumber(value) || fallback
 
-/** Held between the two; the low one for what is no finite number. */
+/** Holds a value between the two; gives the low one for what is no finite number. */
 export const clamp = (value: number, low: number, high: number): number =>
   Number.isFinite(value) ? Math.min(high, Math.max(low, value)) : low
 

@@ -26,7 +26,7 @@ export interface PostPlace {
   height: number
   up: number
   down: number
-  /** Where its knee braces lean to; none in a frame without. */
+  /** The directions in which its knee braces lean; none in a frame without. */
   braces: readonly SwayDirection[]
 }
 
@@ -150,7 +150,7 @@ export const postPieces = (posts: readonly PergolaPost[], section: MemberSection
     length: height,
   }))
 
-/** At the heads and the feet of the posts. */
+/** The joints at the heads and the feet of the posts. */
 export function postJoints({ system, brief }: PergolaTerms, posts: readonly PergolaPost[]): PergolaJoint[] {
   const all = { family: system, count: posts.length, demandUp: Math.max(0, ...posts.map(({ up }) => up)) }
   const steelBase = brief.site?.base === 'slab' ? 'P7A' : 'P7'
@@ -166,7 +166,7 @@ export function postJoints({ system, brief }: PergolaTerms, posts: readonly Perg
   ]
 }
 
-/** At both ends of each brace, all as the most loaded post wants them. */
+/** The joint at both ends of each brace, all as the most loaded post wants them. */
 export function kneeBraceJoint(
   { system }: PergolaTerms,
   braceCount: number,

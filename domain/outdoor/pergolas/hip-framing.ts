@@ -39,9 +39,9 @@ export function hipFrame(plan: HipPlan, members: HipMembers, beamTop: number, be
 
 export interface HipFraming {
   pieces: PergolaPiece[]
-  /** Places between the hips at an end of a dutch gable, each with a rafter at both ends. */
+  /** The number of places between the hips at an end of a dutch gable, each with a rafter at both ends. */
   endRafters: number
-  /** In both gablets. */
+  /** The number of studs in both gablets. */
   studs: number
   ties: number
   purlinRows: number
@@ -77,11 +77,11 @@ interface Rafter {
   key: string
   label: string
   kind?: PergolaPieceKind
-  /** On a long face, else on the face at an end. */
+  /** The rafter lies on a long face, else on the face at an end. */
   isLong: boolean
-  /** On the face that is not at 0. */
+  /** The rafter lies on the face that is not at 0. */
   isFar: boolean
-  /** Along the eave. */
+  /** Where the rafter stands along the eave. */
   at: number
   /** How far it reaches from the eave. */
   to: number
@@ -99,7 +99,7 @@ function rafterPiece({ plan, members, top, place }: HipFrame, rafter: Rafter): P
   return pieceBetween(key, kind, members.rafter, label, end(0 - overhang), end(to))
 }
 
-/** By which a rafter's upper corner reaches past the end of its centre line, and 2 mm of air. */
+/** How far a rafter's upper corner reaches past the end of its centre line, and 2 mm of air. */
 const endCut = ({ plan, members }: HipFrame): number => (members.rafter.d / 2) * plan.sin + 2
 
 function commonRafters(frame: HipFrame): PergolaPiece[] {
@@ -121,7 +121,7 @@ function commonRafters(frame: HipFrame): PergolaPiece[] {
   })
 }
 
-/** From the middle of each end to the ridge; on a pyramid from the middle of all four sides. */
+/** Rafters run from the middle of each end to the ridge; on a pyramid from the middle of all four sides. */
 function crownRafters(frame: HipFrame): PergolaPiece[] {
   const { geometry, isDutch, isPyramid, rafterWidth } = frame.plan
   const { run, Lu } = geometry
@@ -143,7 +143,7 @@ function crownRafters(frame: HipFrame): PergolaPiece[] {
 
 const SHORTEST_JACK = 150
 
-/** From the eaves to the hips, the same at each of the eight places where a face meets a hip. */
+/** Rafters run from the eaves to the hips, the same at each of the eight places where a face meets a hip. */
 function jackRafters(frame: HipFrame): PergolaPiece[] {
   const { geometry, rafterWidth, overhang } = frame.plan
   const { Lu, Lv, hipRun, jackBays, jackSpacing } = geometry
@@ -162,7 +162,7 @@ function jackRafters(frame: HipFrame): PergolaPiece[] {
   )
 }
 
-/** From the middle of each end up to the plate of the gablet. */
+/** Rafters run from the middle of each end up to the plate of the gablet. */
 function endRafters(frame: HipFrame): PergolaPiece[] {
   const { geometry, isDutch, rafterWidth, wantedSpacing } = frame.plan
   const { Lv, hipRun } = geometry
@@ -212,7 +212,7 @@ function hipsOf({ plan, members, beamTop, top, place }: HipFrame, beamWidth: num
   })
 }
 
-/** Of a plain hip. A dutch gable's isn't listed, and the engineer is told so. */
+/** The ridge of a plain hip. A dutch gable's isn't listed, and the engineer is told so. */
 function ridgeOf({ plan, members, top, place }: HipFrame): PergolaPiece[] {
   if (plan.isDutch || !hasRidge(plan)) return []
   const { geometry, ridgeStart } = plan
@@ -225,7 +225,7 @@ function ridgeOf({ plan, members, top, place }: HipFrame): PergolaPiece[] {
 
 const SHORTEST_STUD = 80
 
-/** At each end of a dutch gable's ridge a plate across the hips' tops, with studs up to the outer rafters. */
+/** A dutch gable has a plate across the hips' tops at each end of its ridge, with studs up to the outer rafters. */
 function gabletsOf(
   { plan, members, top, place }: HipFrame,
   section: MemberSection,
@@ -264,7 +264,7 @@ function gabletsOf(
 
 const SHORTEST_HANGER = 50
 
-/** Beside each couple of common rafters, on the eave beams. */
+/** Ties and hangers lie beside each couple of common rafters, on the eave beams. */
 function tiesAndHangers({ plan, members, beamTop, top, place }: HipFrame): { pieces: PergolaPiece[]; count: number } {
   const { geometry, commons, isPyramid, rafterWidth } = plan
   const { run, Lu, Lv } = geometry

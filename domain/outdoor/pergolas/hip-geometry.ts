@@ -7,12 +7,12 @@ import { clamp, posNum } from '@/domain/outdoor/pergolas/brief-numbers'
  */
 
 export interface Gablet {
-  /** Of the slope below it, on plan. */
+  /** The depth of the slope below it, on plan. */
   depth: number
-  /** Along its foot. */
+  /** The width along its foot. */
   width: number
   height: number
-  /** Of one of the two. */
+  /** The area of one of the two gablets. */
   areaM2: number
 }
 
@@ -22,19 +22,19 @@ export interface HipGeometry {
   /** The longer side and the shorter one. */
   Lu: number
   Lv: number
-  /** Of a common rafter on plan, from the eave to the ridge. */
+  /** The length of a common rafter on plan, from the eave to the ridge. */
   run: number
-  /** Of a hip on plan, square to the eave. */
+  /** The length of a hip on plan, measured square to the eave. */
   hipRun: number
   ridge: number
   /** Length of a hip on plan, and its true length. */
   hipPlan: number
   hipTrue: number
   hipPitch: number
-  /** Into which the jacks divide the run of a hip. */
+  /** The number of bays into which the jacks divide the run of a hip. */
   jackBays: number
   jackSpacing: number
-  /** On one side of one hip. */
+  /** The number of jacks on one side of one hip. */
   jacksPerFace: number
   jacks: number
   gablet: Gablet | null
@@ -44,7 +44,7 @@ export interface HipRoof {
   length: number
   projection: number
   pitch: number
-  /** Of the rafters, as wanted. */
+  /** The wanted spacing of the rafters. */
   spacing: number
   dutch: boolean
   /** The depth that the brief asks for, if any. */
@@ -53,7 +53,7 @@ export interface HipRoof {
 
 const LEAST_JACK_SPACING = 300
 
-/** Half the run when none is wanted, and never so deep or shallow that one of the two roofs vanishes. */
+/** Gives half the run when none is wanted, and never so much or little that one of the two roofs vanishes. */
 export const gabletDepth = (run: number, wanted: unknown): number =>
   clamp(posNum(wanted) ?? run / 2, 0.25 * run, 0.75 * run)
 

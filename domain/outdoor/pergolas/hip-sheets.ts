@@ -17,11 +17,11 @@ interface RoofFace {
   key: 'N' | 'F' | 'A' | 'B'
   isLong: boolean
   isFar: boolean
-  /** Of its eave, without the overhangs. */
+  /** The length of its eave, without the overhangs. */
   side: number
   /** Where the face ends at `a`; beside a gablet it ends elsewhere to the left than to the right. */
   topAt: (a: number, side: Side) => number
-  /** Where its upper edge bends or steps. */
+  /** The places where its upper edge bends or steps. */
   breaks: number[]
 }
 
@@ -48,7 +48,7 @@ function facesOf({ geometry, isDutch }: HipPlan): RoofFace[] {
   ]
 }
 
-/** Past the eave into the gutter. */
+/** How far the sheets reach past the eave into the gutter. */
 const DRIP = 50
 const SHORTEST_SHEET = 60
 
@@ -141,7 +141,7 @@ function inWorld(
 
 // Gutters
 
-/** On all four sides, outside the ends of rafters and hips; those along z fit between the other two. */
+/** Gutters run on all four sides, outside the ends of rafters and hips; those along z fit between the other two. */
 export function hipGutters({ plan, members, underSheets }: HipFrame, input: PergolaLayoutInput): GutterRun[] {
   const { overhang, sin, tan } = plan
   const { rafter, hip } = members

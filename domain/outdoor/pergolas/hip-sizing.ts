@@ -15,9 +15,9 @@ import { roundTo } from '@/domain/shared/rounding'
 
 export interface HipPlan {
   geometry: HipGeometry
-  /** With a gablet at each end of the ridge. */
+  /** The roof has a gablet at each end of the ridge. */
   isDutch: boolean
-  /** On a square plan, or nearly: the hips meet in a point. */
+  /** The plan is square, or nearly: the hips meet in a point. */
   isPyramid: boolean
   /** Degrees */
   pitch: number
@@ -27,14 +27,14 @@ export interface HipPlan {
   /** The eaves. */
   overhang: number
   wantedSpacing: number
-  /** Of the rafters as the pass before had them: the joints at the ridge are set out by it. */
+  /** The width of the rafters in the pass before: the joints at the ridge are set out by it. */
   rafterWidth: number
-  /** Of the brace section, where it stands in a gablet. */
+  /** The width of the brace section, where it stands in a gablet. */
   studWidth: number
   ridgeStart: number
-  /** Not above 0 where there is none. */
+  /** The length of the ridge; not above 0 where there is none. */
   ridge: number
-  /** Of the common rafters, along the ridge. */
+  /** Where the common rafters stand along the ridge. */
   commons: number[]
   /** The widest between rafters or jacks, which the purlins span. */
   spacing: number
@@ -89,7 +89,7 @@ export function planHipRoof(input: PergolaLayoutInput): HipPlan {
   }
 }
 
-/** Along a side, the outer ones `margin` from its ends and none farther apart than wanted; one where the two would meet. */
+/** Places along a side: the outer ones `margin` from its ends, none farther apart than wanted, or one in the middle. */
 export function spreadRafters(side: number, margin: number, wanted: number): number[] {
   const room = side - 2 * margin
   return room < 1 ? [side / 2] : evenly(margin, side - margin, Math.max(2, Math.ceil(room / wanted) + 1))
@@ -104,12 +104,12 @@ export interface HipMembers {
   tie: MemberSection
   /** The ties hang from the ridge. */
   isTieHung: boolean
-  /** In each tie, from the roof's weight and from the wind's lift. */
+  /** The force in each tie, from the roof's weight and from the wind's lift. */
   thrust: Thrust
   /** kN that lift one end of a common rafter, and of a hip. */
   rafterUp: number
   hipUp: number
-  /** Of purlins and rafters on the roof, kPa. */
+  /** The weight of purlins and rafters on the roof, kPa. */
   weight: number
   checks: MemberCheck[]
 }

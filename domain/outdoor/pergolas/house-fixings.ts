@@ -8,7 +8,7 @@ import { asText } from '@/domain/shared/texts'
 /** Anchors in masonry carry more than screws into studs. */
 const isMasonry = ({ wall }: PergolaHost): boolean => wall === 'double-brick' || wall === 'concrete-block'
 
-/** In mm; to the fascia and above it there is one at each rafter of the house. */
+/** The distance between fixings, mm. On the fascia and above it there is one at each rafter of the house. */
 export function houseFixingSpacing({ mount, host }: PergolaLayoutInput): number {
   if (mount === 'wall') return isMasonry(host) ? 900 : 600
   return clamp(numberOr(host.rafterSpacing, 900), 450, 1200)

@@ -13,7 +13,7 @@ import { asText, textOf, typedText } from '@/domain/shared/texts'
 
 type Louvre = LouvreBrief | null | undefined
 
-/** Between the beams that hold the blades, when no table says. */
+/** The distance between the beams that hold the blades, when no table says. */
 export const LOUVRE_LAYOUT_SPAN = 4000
 export const LOUVRE_BLADE_WIDTH = 200
 export const LOUVRE_BLADE_DEPTH = 40
@@ -102,7 +102,7 @@ export function louvreRowFromTable(row: EngineeringRow): LouvreBladeRow | null {
 
 const sectionName = (section: unknown): string => textOf(section).toLowerCase()
 
-/** Those of one section, or all; what somebody vouches for comes before what was worked out. */
+/** The rows of one section, or all; what somebody vouches for comes before what was worked out. */
 export function louvreBladeRows(rows: readonly EngineeringRow[], section?: string | null): EngineeringRow[] {
   const wanted = sectionName(section)
   const blades = activeRows(rows).filter(

@@ -107,7 +107,7 @@ interface LouvrePlan {
   table: LouvreBladeRow | null
   bladeWidth: number
   bays: number
-  /** Of one bay, across the pergola. */
+  /** The width of one bay, across the pergola. */
   bay: number
   /** Where the beams run, from the back to the front; the first is the wall of an attached roof. */
   lines: number[]
@@ -191,7 +191,7 @@ function designLedger(input: PergolaLayoutInput, { bay }: LouvrePlan, wind: Perg
   }
 }
 
-/** Against the wall, level with the beams. */
+/** The ledger lies against the wall, level with the beams. */
 const ledgerPiece = (section: MemberSection, length: number, y: number) =>
   pieceBetween('LG', 'ledger', section, 'Wall ledger', [0, y, -section.b / 2], [length, y, -section.b / 2])
 
@@ -306,7 +306,7 @@ function guttersOf({ length, projection, attached }: PergolaLayoutInput, halfBea
 
 // Blades
 
-/** Between a blade and the beam beside it. */
+/** The gap between a blade and the beam beside it. */
 const BLADE_GAP = 3
 
 function layBlades(input: PergolaLayoutInput, plan: LouvrePlan, beam: MemberSection, underBeam: number): LouvreRoof {

@@ -84,7 +84,7 @@ function postSlots(
 // Wind from the side
 
 export interface OpenRoofShear {
-  /** On the whole roof. */
+  /** The shear on the whole roof. */
   total: FrameShear
   /** What the house leaves to the posts. */
   onPosts: FrameShear
@@ -92,7 +92,7 @@ export interface OpenRoofShear {
   roofArea: number
 }
 
-/** Of the roofing over the beams, as the wind sees the roof's edge. */
+/** The height of the roofing over the beams, as the wind sees the roof's edge. */
 const ROOF_EDGE = 150
 
 export function openRoofShear(input: PergolaLayoutInput, { isGable }: OpenRoofPlan, { qu }: PergolaWind) {

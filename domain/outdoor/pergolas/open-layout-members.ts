@@ -34,7 +34,7 @@ export interface RoofSizing {
 
 interface RoofMember extends Omit<BeamMember, 'section' | 'pinned'> {
   role: 'purlin' | 'rafter' | 'beam'
-  /** Between such members, for the tables of rafters. */
+  /** The distance between such members, for the tables of rafters. */
   spacing: number
 }
 
@@ -179,7 +179,7 @@ export function sizeEndBeam(sizing: RoofSizing, span: number): SizedMember {
 
 const NO_REACTION = { down: 0, up: 0 }
 
-/** None when the roof ends at its frame. */
+/** Checks how far the rafters hang over. Gives none when the roof ends at its frame. */
 export function checkOverhang({ input, plan }: RoofSizing, rafter: MemberSection, backSpan: number): MemberCheck[] {
   const overhang = plan.isGable ? input.ovSides : input.ovFront
   if (!(overhang > 0)) return []
@@ -208,7 +208,7 @@ export function checkOverhang({ input, plan }: RoofSizing, rafter: MemberSection
   ]
 }
 
-/** Rafters that sag as much as the roof falls hold water. None when the fall is more than enough. */
+/** Rafters that sag as much as the roof falls hold water. Gives no check when the fall is more than enough. */
 export function checkPonding(
   { input, plan }: RoofSizing,
   rafter: MemberSection,
@@ -289,7 +289,7 @@ export interface HeelTie extends SizedMember {
   /** kN in each tie, from the roof's weight and when the wind lifts it. */
   tension: number
   compression: number
-  /** From the ridge, at mid-length. */
+  /** The tie hangs from the ridge at mid-length. */
   isHung: boolean
 }
 

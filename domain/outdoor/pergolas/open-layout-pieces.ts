@@ -152,7 +152,7 @@ const SHORTEST_END_BEAM = 50
 /** Under a deck's front overhang the end beams are held at the front beam alone. */
 export const hasFreeEndBeams = (ovFront: number, beam: MemberSection): boolean => ovFront > beam.b / 2 + SHORT_OVERHANG
 
-/** At both sides of a deck, between the beams, their tops level with them. */
+/** The end beams lie at both sides of a deck, between the beams, their tops level with them. */
 function endBeams({ input, heights, sec, beams: laid }: OpenLayoutSizing): PergolaPiece[] {
   const { length, projection, ovFront, attached } = input
   const halfBeam = sec.beam.b / 2
@@ -178,7 +178,7 @@ function endBeams({ input, heights, sec, beams: laid }: OpenLayoutSizing): Pergo
 
 // Purlins
 
-/** Of the first and last purlin from the roofing's edges. */
+/** The distance of the first and last purlin from the roofing's edges. */
 const PURLIN_EDGE = 50
 
 /** How many rows of purlins carry so much roof. */
@@ -189,7 +189,7 @@ const purlinPlaces = (slope: number, rows: number): number[] =>
     Math.min(slope - PURLIN_EDGE, PURLIN_EDGE + ((slope - 2 * PURLIN_EDGE) * index) / (rows - 1)),
   )
 
-/** Of a gable from the tip of the eave to the ridge, on the slope. */
+/** The length of a gable's slope from the tip of the eave to the ridge. */
 export const gableSlope = ({ input, plan }: OpenLayoutSizing): number => (input.length / 2 + input.ovSides) / plan.cos
 
 function gablePurlins(sizing: OpenLayoutSizing): PergolaPiece[] {
@@ -266,9 +266,9 @@ export function openLayoutPieces(sizing: OpenLayoutSizing): OpenLayoutPieces {
 
 // Sheets and gutters
 
-/** Of the sheets into the gutter. */
+/** How far the sheets reach into the gutter. */
 const SHEET_OVER_GUTTER = 50
-/** From the roofing's edge to the middle of the gutter. */
+/** The distance from the roofing's edge to the middle of the gutter. */
 const GUTTER_OUT = 60
 
 /** Side by side from one edge to the other; the last may be cut. */

@@ -13,11 +13,11 @@ export interface OpenRoofPlan {
   isGable: boolean
   /** The covering lies on the beams, without rafters and purlins. */
   isDeck: boolean
-  /** Of a rafter on plan, from its low support to its high one. */
+  /** The length of a rafter on plan, from its low support to its high one. */
   run: number
-  /** Along which the rafters repeat. */
+  /** The length along which the rafters repeat. */
   row: number
-  /** On a deck the two end beams. */
+  /** The number of rafters; on a deck that of the two end beams. */
   rafterCount: number
   rafterSpacing: number
   purlinSpacing: number
@@ -54,7 +54,7 @@ export interface OpenRoofHeights {
    * at a distance from the back.
    */
   rafterLine: (at: number) => number
-  /** Of the rafters and purlins of the pass before; 0 where there are none. */
+  /** The depths of the rafters and purlins in the pass before; 0 where there are none. */
   rafterDepth: number
   purlinDepth: number
   low: number
@@ -67,7 +67,7 @@ export interface OpenRoofHeights {
 /** The least height to walk under a beam. */
 const HEADROOM = 2100
 
-/** Of the roofing's top over the eave of the house that carries it. */
+/** The height of the roofing's top over the eave of the house that carries it. */
 const ABOVE_EAVE = { fascia: -150, flyover: 450 } as const
 
 export function openRoofHeights(input: PergolaLayoutInput, { isGable, isDeck }: OpenRoofPlan): OpenRoofHeights {
@@ -99,7 +99,7 @@ interface BuildUp {
   beamDepth: number
   rafterDepth: number
   purlinDepth: number
-  /** From the front to the back. */
+  /** How much the roof rises from the front to the back. */
   rise: number
 }
 

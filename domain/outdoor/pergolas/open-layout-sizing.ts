@@ -41,13 +41,13 @@ import { openRoofLoads, spreadWeight } from '@/domain/outdoor/pergolas/roof-load
 
 export interface OpenLayoutSizing {
   input: PergolaLayoutInput
-  /** With the rafters moved so that one lies over every post. */
+  /** The plan with the rafters moved so that one lies over every post. */
   plan: OpenRoofPlan
   heights: OpenRoofHeights
   wind: PergolaWind
   sec: SizedSections
   checks: MemberCheck[]
-  /** Between the beams across the roof: how many spans, and how wide. */
+  /** The spans between the beams across the roof: how many, and how wide. */
   rafterSpans: number
   backSpan: number
   /** kN at one end of a rafter, or of an end beam under a deck. */
@@ -114,7 +114,7 @@ function sizeRafters(sizing: RoofSizing): RoofMembers {
   }
 }
 
-/** So that a rafter lies over every post. They never end up further apart than they were checked. */
+/** Moves the rafters so that one lies over every post. They never end up further apart than they were checked. */
 function withRaftersOverPosts(plan: OpenRoofPlan, postSpacing: number, wanted: number): OpenRoofPlan {
   if (plan.isDeck) return plan
   const rafterSpacing = postSpacing / Math.max(1, Math.ceil(postSpacing / wanted))

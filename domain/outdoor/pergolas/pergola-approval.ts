@@ -10,15 +10,15 @@ import { roundTo } from '@/domain/shared/rounding'
 export interface ApprovalFacts {
   /** Such as "AU-QLD", in capitals or not. */
   jurisdiction?: string | null
-  /** Of the roof. */
+  /** The area of the roof. */
   areaM2: number
   /** mm; so are the others. */
   heightMax: number
-  /** Overhangs counted in. */
+  /** The longest side of the roof, overhangs counted in. */
   longestSide: number
   attached: boolean
   roofed: boolean
-  /** To the nearest boundary. */
+  /** The distance to the nearest boundary. */
   setback?: number | null
   /** It stands in front of the building line. */
   forward?: boolean | null

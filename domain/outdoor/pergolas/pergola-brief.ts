@@ -34,7 +34,7 @@ export { clamp, posNum } from '@/domain/outdoor/pergolas/brief-numbers'
 // Words
 
 export const PERGOLA_FORMS: readonly PergolaForm[] = ['flat', 'gable', 'open', 'hip', 'dutch-gable', 'louvre']
-/** Hipped on all sides, so not the gable. */
+/** The forms that are hipped on all sides, so not the gable. */
 export const PITCHED_FORMS: ReadonlySet<PergolaForm> = new Set(['hip', 'dutch-gable'])
 
 export const PERGOLA_FORM_LABEL: Record<PergolaForm, string> = {

@@ -27,7 +27,7 @@ export interface PergolaJoint {
   capacity: number
   /** "check": no standard detail carries it, an engineer draws one. */
   status: 'nominal' | 'ok' | 'check'
-  /** For one joint. */
+  /** The fasteners of one joint. */
   fasteners: FastenerLine[]
   /** A joint to check always has one. */
   note?: string

@@ -105,7 +105,7 @@ function startingSection({ list, pinned }: SectionPick, place: number): MemberSe
 
 interface SettledLayout {
   layout: PergolaLayout
-  /** Of the last pass. */
+  /** The warnings of the last pass. */
   warnings: string[]
 }
 

@@ -29,7 +29,7 @@ export interface PergolaDetail {
   method: string
   /** kN of uplift, each joint */
   capacity: number
-  /** For one joint. */
+  /** The fasteners of one joint. */
   fasteners: readonly FastenerLine[]
   source: string
 }

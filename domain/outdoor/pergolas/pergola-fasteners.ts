@@ -7,7 +7,7 @@ export function pergolaFasteners(design: PergolaDesign): FastenerLine[] {
   return mergeFasteners([...joints, ...roofingScrews(design)])
 }
 
-/** Which a sheet crosses from one end to the other. */
+/** How many supports a sheet crosses from one end to the other. */
 function sheetSupports({ hip, deck, form, pieces }: PergolaDesign): number {
   if (hip) return hip.purlinRows
   if (deck) {

@@ -27,8 +27,8 @@ export type Point3 = [number, number, number]
 // The brief
 
 /**
- * As it is stored with the item that was made. Any field may be missing or hold anything at all; the designer makes the
- * best of it and says what it changed.
+ * The brief as it is stored with the item that was made. Any field may be missing or hold anything at all; the designer
+ * makes the best of it and says what it changed.
  */
 export interface PergolaBrief {
   label?: string | null
@@ -37,7 +37,7 @@ export interface PergolaBrief {
   system?: MemberFamily | null
   length?: number | null
   projection?: number | null
-  /** Under the beams. */
+  /** The clear height under the beams. */
   height?: number | null
   pitch?: number | null
   overhang?: { front?: number | null; sides?: number | null } | null
@@ -46,18 +46,18 @@ export interface PergolaBrief {
   louvre?: LouvreBrief | null
   /** "lysaght-firmlok" is the one there is. */
   kit?: string | null
-  /** By key, designation or label; the others are sized. */
+  /** A section is given by its key, designation or label; the others are sized. */
   sections?: Partial<Record<SizedRole, string | null>> | null
   maxPostSpacing?: number | null
   rafterSpacing?: number | null
-  /** On each beam line. */
+  /** The number of posts on each beam line. */
   posts?: number | null
   /** Depth of a dutch gable's gablet. */
   gablet?: number | null
   /** "none" for posts with a fixed foot and no knee braces. */
   bracing?: string | null
   options?: {
-    /** For solar panels, fans or heaters that may come later. */
+    /** The weight of solar panels, fans or heaters that may come later. */
     extraDeadKPa?: number | null
     downpipes?: number | null
   } | null
@@ -94,7 +94,7 @@ export interface PergolaHost {
   wall?: string | null
   roofHeight?: number | null
   eaveHeight?: number | null
-  /** Of the house's rafters past its wall. */
+  /** How far the house's rafters reach past its wall. */
   eaveOverhang?: number | null
   rafterSpacing?: number | null
 }
@@ -125,7 +125,7 @@ export type SizedSections = Record<SizedRole, MemberSection>
 
 /** What a member may be made of. */
 export interface SectionPick {
-  /** In the order in which they are tried. */
+  /** The sections in the order in which they are tried. */
   list: readonly MemberSection[]
   /** What the brief asked for. */
   pinned: MemberSection | null
@@ -142,22 +142,22 @@ export interface PergolaTerms {
   form: PergolaForm
   mount: PergolaMount
   system: MemberFamily
-  /** To the house, in whatever way. */
+  /** The roof is fixed to the house, in whatever way. */
   attached: boolean
   length: number
   projection: number
   ovFront: number
   ovSides: number
   pitch: number
-  /** Of the pitch. */
+  /** The tangent of the pitch. */
   tan: number
   covering: RoofCovering
-  /** With more than open rafters. */
+  /** The roof has more than open rafters. */
   roofed: boolean
   windClass: WindClass
   blocked: number
   host: PergolaHost
-  /** As it was given, for what only one layout reads. */
+  /** The brief as it was given, for what only one layout reads. */
   brief: PergolaBrief
   pPost: SectionPick
   pBeam: SectionPick
@@ -191,7 +191,7 @@ export interface NormalisedBrief extends PergolaTerms {
 }
 
 export interface PergolaLayoutInput extends PergolaTerms {
-  /** From the pass before. */
+  /** The sections from the pass before. */
   sec: SizedSections
   /** What the covering may span in this wind. */
   sheetSpan: SheetSpan
@@ -210,14 +210,14 @@ export interface PergolaBeamLine {
   at: number
   from: number
   to: number
-  /** Of the roof that it carries. */
+  /** The width of the roof that it carries. */
   loadWidth: number
   posts: true
 }
 
 export interface PergolaPostSlot {
   line: PergolaBeamLine
-  /** Along the line. */
+  /** Where the post stands along the line. */
   s: number
   /** The first or last place of the line. */
   end: boolean
@@ -248,7 +248,7 @@ export interface PergolaPiece {
   a: Point3
   b: Point3
   length: number
-  /** Degrees about its own axis, of purlins that lie in a hipped roof. */
+  /** The turn about its own axis in degrees, of purlins that lie in a hipped roof. */
   roll?: number
 }
 
@@ -260,13 +260,13 @@ export interface RoofSheet {
   x1: number
   z0: number
   z1: number
-  /** Of its underside at the two ends of the fall. */
+  /** The heights of its underside at the two ends of the fall. */
   y0: number
   y1: number
-  /** Along the slope. */
+  /** The length along the slope. */
   length: number
   width: number
-  /** On plan [x, z], where it is cut to a hip. */
+  /** The outline on plan [x, z], where the sheet is cut to a hip. */
   outline?: [number, number][]
 }
 
@@ -362,7 +362,7 @@ export interface HipSummary {
   hipTrue: number
   hipPitch: number
   jacks: number
-  /** Rafters that are no jacks. */
+  /** The number of rafters that are no jacks. */
   commons: number
   purlinRows: number
   /** Sheets cut on the rake, and metres of such cuts. */
@@ -441,7 +441,7 @@ export interface PergolaDesign {
   spans: { rafter: number; rafterSpans: number; post: number; rafterSpacing: number; purlinSpacing: number }
   tieHanger: boolean
   deck: boolean
-  /** By role; null where the pergola has no such member. */
+  /** The section of each role; null where the pergola has no such member. */
   sections: {
     post: MemberSection
     beam: MemberSection
@@ -464,7 +464,7 @@ export interface PergolaDesign {
   joints: PergolaJoint[]
   roofing: {
     sheetsCount: number
-    /** Of the longest. */
+    /** The length of the longest sheet. */
     sheetLength: number
     fasteners: {
       endPerSheet: number

@@ -15,7 +15,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /** What goes onto a pergola once its frame stands: screws for the sheets, flashings, gutters and downpipes. */
 
-/** In sheets on purlins or on a deck, and not in blades. */
+/** The roof is of sheets, on purlins or on a deck, and not of blades. */
 export const isSheeted = ({ roofed, form }: Pick<PergolaTerms, 'roofed' | 'form'>): boolean =>
   roofed && form !== 'louvre'
 
@@ -25,7 +25,7 @@ export const isSheeted = ({ roofed, form }: Pick<PergolaTerms, 'roofed' | 'form'
 export const SCREW_PULL_OVER_KN = 1
 /** Cyclone washers are wider. */
 const CYCLONE_WASHER = 1.2
-/** Of the ribs that a screw can go through, mm. */
+/** The distance between the ribs that a screw can go through, mm. */
 const RIB_PITCH = 140
 
 type SheetScrews = PergolaDesign['roofing']['fasteners']
@@ -105,7 +105,7 @@ export function planRoofing(terms: NormalisedBrief, layout: PergolaLayout): Perg
 
 // Water
 
-/** Of gutter that one downpipe empties, mm. */
+/** The length of gutter that one downpipe empties, mm. */
 const GUTTER_PER_DOWNPIPE = 12_000
 /** m² of roof times mm/h of rain that one downpipe carries. */
 const DOWNPIPE_FLOW = 9000

@@ -66,7 +66,7 @@ const FREE_END_BEAMS =
 const UNLISTED_RIDGE =
   'Dutch gable: the list of members has no ridge between the gablets, where the common rafters meet — the engineer designs it and its joints.'
 
-/** Where a table passes what the calculation doesn't. */
+/** Members that pass by a table and fail in the calculation. */
 const tableItems = ({ checks }: PergolaLayout): string[] =>
   checks
     .filter(({ basis, status, calcRatio = 0 }) => basis === 'table' && status === 'pass' && calcRatio > 1)

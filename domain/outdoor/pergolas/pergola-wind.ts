@@ -40,7 +40,7 @@ interface FreeRoofRow {
 }
 type FreeRoofTable = readonly [FreeRoofRow, FreeRoofRow, FreeRoofRow, FreeRoofRow]
 
-/** At 0, 5, 10 and 15 degrees; "zone" stands for the edges of the roof. */
+/** The coefficients at 0, 5, 10 and 15 degrees; "zone" stands for the edges of the roof. */
 const FREE_ROOF_CP: FreeRoofTable = [
   { max: 0.2, minEmpty: -0.5, minBlocked: -1.3, zoneMax: 1.8, zoneMinEmpty: -1.4, zoneMinBlocked: -2.2 },
   { max: 0.4, minEmpty: -0.7, minBlocked: -1.4, zoneMax: 2.1, zoneMinEmpty: -1.8, zoneMinBlocked: -2.5 },
@@ -48,7 +48,7 @@ const FREE_ROOF_CP: FreeRoofTable = [
   { max: 0.7, minEmpty: -1.1, minBlocked: -1.4, zoneMax: 2.7, zoneMinEmpty: -2.5, zoneMinBlocked: -3 },
 ]
 
-/** Of a roof or of its edges. */
+/** The coefficients of a roof or of its edges. */
 interface Coefficients {
   up: number
   down: number
@@ -84,7 +84,7 @@ export interface CanopyCoefficients extends Coefficients {
 
 const MOST_UPLIFT = -1.5
 
-/** By the canopy's height over that of the house, and over the canopy's depth. */
+/** The coefficients go by the canopy's height over that of the house, and over the canopy's depth. */
 export function attachedCanopyCp(hcOverH: number, hcOverWc: number): CanopyCoefficients {
   const r = Math.max(0, hcOverH)
   const s = Math.max(0, hcOverWc)
@@ -134,7 +134,7 @@ export interface PergolaWindInput {
 
 export interface PergolaWind {
   windClass: WindClass
-  /** Ultimate and serviceability */
+  /** The ultimate and the serviceability pressure. */
   qu: number
   qs: number
   cpUp: number

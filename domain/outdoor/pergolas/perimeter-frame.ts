@@ -45,10 +45,10 @@ export interface FrameLine {
   /** The ends of the beam, measured along the line as all that follows. */
   p0: number
   p1: number
-  /** Of the roof that it carries. */
+  /** The width of the roof that it carries. */
   lw: number
   posts: number[]
-  /** Whatever it rests on: posts, other beams, a wall. */
+  /** Where the beam rests on anything: posts, other beams, a wall. */
   supports: number[]
 }
 
@@ -61,15 +61,15 @@ interface FrameSections {
 }
 
 export interface PerimeterFrameOptions {
-  /** To start from. */
+  /** The sections to start from. */
   sec: FrameSections
   underBeam: number
   wind: PergolaWind
   /** Weight of the rafters and purlins. */
   gWorst: number
-  /** Covered, so somebody may stand on it. */
+  /** The roof is covered, so somebody may stand on it. */
   roofed: boolean
-  /** Between what holds the beams' upper side; 0 when only their ends do. */
+  /** The distance between what holds the beams' upper side; 0 when only their ends do. */
   topRestraint: number
   makeLines: (postsAlong: number, supportsAcross: number, beam: MemberSection) => FrameLine[]
   braceDirs: (slot: FrameSlot, lines: readonly FrameLine[]) => SwayDirection[]

@@ -12,7 +12,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 export type Soil = 'sand' | 'clay'
 
-/** By the class of the site (AS 2870): the depth that the seasons move, and the least depth of a pier. */
+/** The depth that the seasons move, and the least depth of a pier, by the class of the site (AS 2870). */
 export const SITE_CLASS_DEPTH = {
   A: { active: 300, min: 600 },
   S: { active: 500, min: 750 },
@@ -30,23 +30,23 @@ export const PIER_DEPTHS = [600, 750, 900, 1000, 1200, 1500, 1800, 2100, 2400] a
 /** kN/m³ */
 const CONCRETE = 24
 const SOIL = 17
-/** On a weight that holds something down. */
+/** The factor on a weight that holds something down. */
 const HOLDING = 0.9
 const PHI_ADHESION = 0.45
 const ALPHA = 0.33
 /** φ q_ult, kPa */
 const BEARING = 0.5 * 250
-/** Of the cone in sand, from the vertical. */
+/** The slope of the cone in sand, from the vertical. */
 const CONE_TAN = Math.tan((20 * Math.PI) / 180)
 /** Metres at the top of the cone that don't count. */
 const LOOSE_TOP = 0.3
 /** kPa */
 const FIRM_CLAY = 50
-/** Between the post and the pier's edges, together. */
+/** How much wider than its post a pier is. */
 const CONCRETE_AROUND_POST = 150
 const POST_EMBEDMENT = 450
 
-/** Of the value as the machine holds it: 1.45 gives "1.4". */
+/** Rounds the value as the machine holds it: 1.45 gives "1.4". */
 const one = (value: number): string => value.toFixed(1)
 
 // Piers
@@ -106,9 +106,9 @@ export interface PostFooting {
   type: 'pier' | 'slab-anchor'
   /** 0 on a slab; so is the volume. */
   diameter: number
-  /** Of a slab its thickness. */
+  /** The depth of the pier; of a slab its thickness. */
   depth: number
-  /** Of the post in the pier, or of the anchors in the slab. */
+  /** The depth of the post in the pier, or of the anchors in the slab. */
   embed: number
   volumeM3: number
   demand: { up: number; down: number }

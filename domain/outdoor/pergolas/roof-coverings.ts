@@ -7,7 +7,7 @@ import { textOf } from '@/domain/shared/texts'
  * The coverings are shared, so whoever wants other fields makes a copy. Lengths in mm.
  */
 
-/** Of a bay at the edge of the roof, and of those between. */
+/** The span of a bay at the edge of the roof, and of those between. */
 export interface SheetSpan {
   readonly end: number
   readonly internal: number
@@ -25,11 +25,11 @@ export interface RoofCovering {
   readonly kPa: number
   /** The largest spans by wind class: N1 and N2, N1 to N3, N4. */
   readonly span: { readonly n12?: SheetSpan; readonly n13: SheetSpan; readonly n4: SheetSpan | null }
-  /** Past the outer support, at most. */
+  /** The most that a sheet may reach past the outer support. */
   readonly overhang: number
   /** Screws for each sheet at a support. */
   readonly fasteners: { readonly end: number; readonly internal: number }
-  /** Where the supports stand so far apart, the side laps are stitched. */
+  /** The side laps are stitched where the supports stand this far apart, or farther. */
   readonly stitchOver: number | null
   /** It lies on the beams, without rafters and purlins. */
   readonly spansBeams?: true
@@ -37,7 +37,7 @@ export interface RoofCovering {
   readonly rValue?: number
   /** Its key in the library of materials. */
   readonly material: string
-  /** In estimates and orders. */
+  /** The name in estimates and orders. */
   readonly bookAs: string
   readonly source: string
 }
@@ -195,7 +195,7 @@ export const COVERINGS: readonly RoofCovering[] = [
   },
 ]
 
-/** Spandek for a key that nothing has. */
+/** Finds a covering by its key; gives Spandek for a key that nothing has. */
 export function coveringByKey(key?: string | null): RoofCovering {
   const wanted = textOf(key).toLowerCase()
   return COVERINGS.find((covering) => covering.key === wanted) ?? SPANDEK

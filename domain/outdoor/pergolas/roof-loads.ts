@@ -16,11 +16,11 @@ export const selfWeight = ({ kgPerM }: MemberSection): number => (kgPerM * 9.81)
 export const spreadWeight = (section: MemberSection, spacing: number): number => selfWeight(section) / (spacing / 1000)
 
 export interface LoadKit {
-  /** Under the roof as a whole; `extra` weighs what lies between the covering and the member. */
+  /** The loads under the roof as a whole; `extra` weighs what lies between the covering and the member. */
   areaLoads: (extra: number) => MemberLoads
-  /** At its edges, where the wind pulls hardest. */
+  /** The loads at the roof's edges, where the wind pulls hardest. */
   edgeLoads: (extra: number) => MemberLoads
-  /** For a member that carries so much of the roof. */
+  /** The loads on a member that carries so much of the roof. */
   withQ: (loads: MemberLoads, area: number) => MemberLoads
 }
 
@@ -53,8 +53,8 @@ export function loadKit({ gCover, gFuture }: Covered, wind: PergolaWind, roofed:
 }
 
 /**
- * Of a flat, open or gabled roof. Its edge loads are multiplied before they are divided, those of a framed roof after:
- * certificates hold what comes of either, to the last digit.
+ * The loads of a flat, open or gabled roof. Its edge loads are multiplied before they are divided, those of a framed roof
+ * after: certificates hold what comes of either, to the last digit.
  */
 export function openRoofLoads(covered: Covered, wind: PergolaWind, roofed: boolean): LoadKit {
   const { wuUp, wuDown, wsUp, wsDown, wuUpEdge, wuDownEdge } = wind
@@ -71,9 +71,9 @@ export function openRoofLoads(covered: Covered, wind: PergolaWind, roofed: boole
 
 export interface LoadedBeam {
   beam: MemberSection
-  /** Of the roof that it carries. */
+  /** The width of the roof that it carries. */
   loadWidth: number
-  /** Between its posts. */
+  /** The distance between its posts. */
   span: number
   /** Weight of the rafters and purlins on it, kPa. */
   framing: number

@@ -60,7 +60,7 @@ interface Cell {
   limit: number
 }
 
-/** Of the first column that reaches the value. */
+/** The cell of the first column that reaches the value. */
 function cellFor(columns: readonly number[], limits: readonly number[] | undefined, value: number): Cell | null {
   const index = columns.findIndex((column) => value <= column)
   const [column, limit] = [columns[index], limits?.[index]]
@@ -68,16 +68,16 @@ function cellFor(columns: readonly number[], limits: readonly number[] | undefin
 }
 
 export interface TimberQuery {
-  /** Whatever is no beam counts as a rafter. */
+  /** A role that is no beam counts as a rafter. */
   role: string
   sectionKey: string
   windClass: string
   /** The covering's weight, kPa. */
   roofKPa: number
   pitched: boolean
-  /** Of a beam. */
+  /** The width of the roof that a beam carries. */
   loadWidth?: number
-  /** Of rafters. */
+  /** The spacing of rafters. */
   spacing?: number
 }
 
@@ -98,14 +98,14 @@ export function timberTableLimit(query: TimberQuery): SpanLimit | null {
 
 export interface TimberPostQuery {
   sectionKey: string
-  /** Of the roof that the post carries. */
+  /** The area of the roof that the post carries. */
   areaM2: number
   windClass: string
   braced: boolean
   roofKPa: number
 }
 
-/** Here the limit is a height. */
+/** The limit of a post, which is a height. */
 export function timberPostLimit(query: TimberPostQuery): SpanLimit | null {
   const { sectionKey, areaM2, windClass, braced, roofKPa } = query
   if (!braced || !TIMBER_WIND_OF.has(windClass) || roofKPa > TIMBER_MAX_ROOF) return null
@@ -118,7 +118,7 @@ export function timberPostLimit(query: TimberPostQuery): SpanLimit | null {
 const FIRMLOK_WIDTHS = [900, 2400, 4500] as const
 type FirmlokRow = readonly [number, number, number]
 
-/** By wind and the sides that are blocked under the roof, then by product. */
+/** The spans by wind and the sides that are blocked under the roof, then by product. */
 const FIRMLOK_BEAMS: ReadonlyMap<string, ReadonlyMap<string, FirmlokRow>> = new Map([
   [
     'N12-1',
@@ -203,7 +203,7 @@ export interface SpanTableCell {
   loadWidth?: number
   spacing?: number
   roofArea?: number
-  /** Of a post its height. */
+  /** The largest span; of a post the largest height. */
   maxSpan: number
   source: string
   table: 'beams' | 'rafters' | 'posts' | 'Table 1'

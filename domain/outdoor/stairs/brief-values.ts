@@ -5,11 +5,11 @@ import type { SteelDimension, SteelSection } from '@/domain/steel/steel-sections
 
 /** What a field of a stored stair brief says, where any value may stand in any field. */
 
-/** As it was typed; the default for anything that is no text, or a blank one. */
+/** Gives the text as it was typed; the default for anything that is no text, or a blank one. */
 export const textOr = (value: unknown, fallback: string): string =>
   typeof value === 'string' && typedText(value) !== '' ? value : fallback
 
-/** Within its range. The default also stands in for 0. */
+/** Holds a size within its range. The default also stands in for 0. */
 export const sizeOr = (value: unknown, fallback: number, low: number, high: number): number =>
   clamp(numberOrZero(value) || fallback, low, high)
 

@@ -35,7 +35,7 @@ interface FlightSide extends FlightCourse {
   face: number
   /** Where the rail runs across the flight. */
   line: number
-  /** Of the posts at both ends, drawn or not. */
+  /** Where the posts at both ends stand, drawn or not. */
   firstPost: number
   lastPost: number
   hasFirstPost: boolean
@@ -183,7 +183,7 @@ function layStanchions(run: StairRun, course: FlightSide): number[] {
 
 // Infill
 
-/** On a flat along the stringer's upper edge: one baluster, repeated up the slope. */
+/** Lays balusters on a flat along the stringer's upper edge: one baluster, repeated up the slope. */
 function layBalustersOnStringer(run: StairRun, course: FlightSide): void {
   const { balustrade, materials } = run.terms
   const { infill, pitch, post } = balustrade
@@ -241,7 +241,7 @@ function layBalustersOnStringer(run: StairRun, course: FlightSide): void {
   })
 }
 
-/** So many on each tread, but none in a post's way. */
+/** Lays so many balusters on each tread, but none in a post's way. */
 function layBalustersOnTreads(run: StairRun, course: FlightSide): void {
   const { balustrade, going, riser, materials } = run.terms
   const { infill, pitch, post } = balustrade

@@ -28,7 +28,7 @@ interface EdgeCourse {
   low: LandingEdgeEnd
   high: LandingEdgeEnd
   length: number
-  /** Of the rail's centre. */
+  /** The height of the rail's centre. */
   railCentre: number
   postBase: number
   postTop: number
@@ -255,7 +255,7 @@ function layBalusters(run: StairRun, course: EdgeCourse): void {
   })
 }
 
-/** From where to where a balustrade plate runs, so that two of them meet at a corner without sharing it. */
+/** Where a balustrade plate starts and ends, so that two of them meet at a corner without sharing it. */
 function plateExtent({ landing, isAlongZ }: EdgeCourse, isSide: boolean, thickness: number): [number, number] {
   const { x, z, w, d } = landing
   if (isAlongZ) return isSide ? [z - thickness, z + d + thickness] : [z, z + d]

@@ -97,7 +97,7 @@ function splitRisers({ terms, warnings }: StairRun, wanted: unknown): [first: nu
   return [first, second]
 }
 
-/** Between the flights of a dog-leg stair, where two newels may have to stand side by side. */
+/** The gap between the flights of a dog-leg stair, where two newels may have to stand side by side. */
 function gapBetween({ terms, warnings }: StairRun, wanted: unknown): number {
   const given = numberOrNull(wanted)
   const gap = given === null ? 100 : clamp(given, 50, 600)
@@ -174,7 +174,7 @@ function onRightRail({ origin, dir, lines }: StairFlight, s: number) {
   return lines.right === null ? null : planPoint({ ox: origin.x, oy: origin.y, oz: origin.z, dir }, s, lines.right)
 }
 
-/** Across the gap between the flights of a dog-leg stair, from one's rail to the other's. */
+/** Lays a rail across the gap between the flights of a dog-leg stair, from one's rail to the other's. */
 function layWellReturn(run: StairRun, record: StairLanding, first: StairFlight, second: StairFlight): void {
   const arriving = onRightRail(first, first.run)
   const departing = onRightRail(second, 0)

@@ -24,16 +24,16 @@ const CLAUSES = {
   headroom: 'NCC 2022 Vol 1 D3D14 / D2D10 (headroom 2000)',
 } as const
 
-/** Both ends are in it. */
+/** A range with both ends in it. */
 type Range = readonly [low: number, high: number]
 
 interface StairBand {
   riser: Range
   going: Range
-  /** Of two risers and a going. */
+  /** The sum of two risers and a going. */
   step: Range
   leastWidth: number
-  /** Of the rail above the nosings. */
+  /** The height of the rail above the nosings. */
   rail: Range
   /** Degrees */
   pitch: Range | null
@@ -70,7 +70,7 @@ export const STAIR_BANDS: Readonly<Record<StairUse, StairBand>> = {
   },
 }
 
-/** In a house. */
+/** The limits of a spiral in a house. */
 export const SPIRAL_BAND: StairBand = {
   riser: [140, 220],
   going: [210, 370],
@@ -371,7 +371,7 @@ function barrierFindings(plan: StairPlan, band: StairBand): CritiqueFinding[] {
 
 // Treads
 
-/** Of the bar that closes an open riser. */
+/** The height of the bar that closes an open riser. */
 const RISER_BAR = 16
 
 function openRiserFindings(plan: StairPlan): CritiqueFinding[] {
@@ -424,10 +424,10 @@ function accessFindings({ use, tread }: StairPlan): CritiqueFinding[] {
   return findings
 }
 
-/** Of a tread's depth; what reaches no farther over the next one is over its nosing alone. */
+/** The share of a tread's depth that is still over the nosing alone. */
 const OVER_NOSING = 0.1
 
-/** Under a spiral that goes on above itself; null where it doesn't, and of a stair by others, which nobody measured. */
+/** The headroom under a spiral that goes on above itself. Null for other stairs, and for one that nobody measured. */
 function headroomUnderSpiral({ scope, spiral, risers, total_rise, tread }: StairPlan): number | null {
   if (!spiral || scope === 'balustrade') return null
   const treadsPerTurn = Math.floor(360 / spiral.theta_deg + OVER_NOSING)
@@ -485,11 +485,11 @@ function treadKindFindings({ finish, total_rise, tread, use }: StairPlan): Criti
 // All
 
 export interface StairCritique {
-  /** Worst first. */
+  /** The findings, worst first. */
   findings: CritiqueFinding[]
-  /** Out of 100. */
+  /** The score out of 100. */
   score: number
-  /** Only kitchens have one. */
+  /** Always null: only kitchens have a work triangle. */
   triangle: null
 }
 

@@ -41,7 +41,7 @@ export const stepsOf = ({ dir }: Pick<FlightFrame, 'dir'>) => STEPS[dir]
 
 export const runsAlongX = ({ dir }: Pick<FlightFrame, 'dir'>): boolean => dir === '+x' || dir === '-x'
 
-/** To whole mm, halves up. Never −0. */
+/** Rounds to whole mm, halves up. Never gives −0. */
 export const whole = (value: number): number => Math.round(value) + 0
 
 const wholeSize = (value: number): number => Math.max(1, Math.round(value))

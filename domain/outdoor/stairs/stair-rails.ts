@@ -45,9 +45,9 @@ export const hasWallRail = (terms: StairTerms, side: StairSide): boolean =>
   terms.balustrade.hasWallRail && !hasBalustrade(terms, side)
 
 interface PanelKind {
-  /** In labels. */
+  /** The name of a panel in labels. */
   word: string
-  /** In the model, and in the schedule. */
+  /** The name of its material in the model, and in the schedule. */
   material: string
   made: StairPlate['material']
   role: StairPlate['role']
@@ -59,13 +59,13 @@ export const PANEL_KINDS: ReadonlyMap<BalustradeType, PanelKind> = new Map<Balus
   ['stanchion-mesh', { word: 'Mesh', material: 'metal', made: 'mesh', role: 'infill-panel' }],
 ])
 
-/** From a flight's or a landing's edge to the centre of a rail on the wall. */
+/** The distance from a flight's or a landing's edge to the centre of a rail on the wall. */
 export const WALL_GAP = 80
 
 /** A bay too short for a panel stays open. */
 export const LEAST_PANEL = 60
 
-/** Between two points on plan, `y` being its centre. */
+/** Draws a level rail between two points on plan; `y` is the height of its centre. */
 export function levelRail(
   run: StairRun,
   x0: number,
@@ -96,7 +96,7 @@ export function levelRail(
   })
 }
 
-/** From its corner on plan. Where a post stands already it is made to reach as far as both, and the answer is false. */
+/** Draws a post from its corner on plan. One that stands there is made to reach as far as both, which gives false. */
 export function placePost(
   run: StairRun,
   x: number,
@@ -130,7 +130,7 @@ export function placePost(
   return true
 }
 
-/** From the rail's centre to the wall, which is where the sign points. */
+/** Draws a bracket from the rail's centre to the wall, which is where the sign points. */
 export function bracket(
   run: StairRun,
   x: number,

@@ -26,21 +26,21 @@ export type BalustradeMount = 'top' | 'side'
 type BriefNumber = number | string | null
 
 /**
- * As it is stored with the item that was made. Any field may be missing or hold anything at all; the planner makes the
- * best of it and says what it changed.
+ * The brief as it is stored with the item that was made. Any field may be missing or hold anything at all; the planner
+ * makes the best of it and says what it changed.
  */
 export interface StairBrief {
   kind?: string | null
   use?: string | null
   scope?: string | null
-  /** Floor to floor. */
+  /** The height from floor to floor. */
   total_rise?: BriefNumber
   going?: BriefNumber
   /** How many. */
   risers?: BriefNumber
   /** The height wanted, where their number is left to the planner. */
   riser?: BriefNumber
-  /** Clear. */
+  /** The clear width. */
   width?: BriefNumber
   label?: string | null
   finish?: string | null
@@ -48,7 +48,7 @@ export interface StairBrief {
   stringer?: {
     type?: string | null
     designation?: string | null
-    /** Of a plate, as is the thickness. */
+    /** The depth and the thickness of a plate. */
     depth?: BriefNumber
     thickness?: BriefNumber
   } | null
@@ -56,7 +56,7 @@ export interface StairBrief {
     type?: string | null
     /** A designation or a diameter. */
     size?: BriefNumber
-    /** Where a side has no balustrade. */
+    /** A side without a balustrade gets a rail on the wall. */
     wall_rail?: boolean | null
   } | null
   tread?: {
@@ -70,9 +70,9 @@ export interface StairBrief {
   balustrade?: {
     type?: string | null
     sides?: string | null
-    /** Of the rail's top above the nosings. */
+    /** The height of the rail's top above the nosings. */
     height?: BriefNumber
-    /** From baluster to baluster. */
+    /** The distance from baluster to baluster. */
     pitch?: BriefNumber
     /** Designation of a baluster, and of a post. */
     infill?: string | null
@@ -90,17 +90,17 @@ export interface StairBrief {
   } | null
   landing?: {
     risers_first?: BriefNumber
-    /** Between the flights of a dog-leg stair. */
+    /** The gap between the flights of a dog-leg stair. */
     gap?: BriefNumber
-    /** Along the first flight. */
+    /** The depth along the first flight. */
     depth?: BriefNumber
   } | null
   spiral?: {
     outer_d?: BriefNumber
-    /** Designation. */
+    /** The designation of the column. */
     column?: string | null
     column_od?: BriefNumber
-    /** From the first riser to the top. */
+    /** The turn from the first riser to the top. */
     turn_deg?: BriefNumber
   } | null
 }
@@ -112,7 +112,7 @@ export interface StairStringer {
   type: string
   designation: string
   depth: number
-  /** Of the section, or the plate's thickness. */
+  /** The width of the section, or the plate's thickness. */
   width: number
   section: SteelSection | null
 }
@@ -120,7 +120,7 @@ export interface StairStringer {
 export interface StairRail {
   /** "chs", "shs", "flat", "brass", "timber" or any other word. */
   type: string
-  /** As the schedule names it. */
+  /** The size as the schedule names it. */
   size: string
   dia: number
   section: SteelSection | null
@@ -144,13 +144,13 @@ export interface StairTerms {
   tread: {
     type: string
     thickness: number
-    /** With the steel pan under it. */
+    /** The thickness with the steel pan under the tread. */
     build: number
     material: string
     riser: RiserKind
     nosing: string
     overlap: number
-    /** Between open treads. */
+    /** The opening between open treads. */
     opening: number
     /** Designation of the bar that closes it. */
     bar: string | null
@@ -165,13 +165,13 @@ export interface StairTerms {
     mount: BalustradeMount
     /** How far a post on the stringer's face reaches down. */
     lap: number
-    /** From the face or the tread's edge to the rail's centre. */
+    /** The distance from the face or the tread's edge to the rail's centre. */
     railOffset: number
     infill: { designation: string; width: number; isRound: boolean }
     post: { designation: string; across: number; along: number }
     hasWallRail: boolean
   }
-  /** From the edge of a flight's band to its clear width. */
+  /** The distance from the edge of a flight's band to its clear width. */
   sideOffset: number
   /** The clear width with the stringers beside it. */
   band: number
@@ -187,7 +187,7 @@ export interface StairTerms {
 /** A plan in the making: what the brief settled, and what each stage adds to. */
 export interface StairRun {
   terms: StairTerms
-  /** As the plan tells them, which for a spiral is not what the brief settled. */
+  /** The going and the width as the plan tells them, which for a spiral is not what the brief settled. */
   going: number
   width: number
   parts: StairPart[]
@@ -200,9 +200,9 @@ export interface StairRun {
   /** Metres */
   balustradeLm: number
   handrailLm: number
-  /** Of each balustrade post. */
+  /** The height of each balustrade post. */
   postHeights: number[]
-  /** By their corner on plan, so that two stages make one post where they meet. */
+  /** The posts by their corner on plan, so that two stages make one post where they meet. */
   posts: Map<string, StairPart>
   wallBrackets: number
   warnings: string[]
@@ -213,23 +213,23 @@ export interface StairRun {
 export interface FlightCourse {
   frame: FlightFrame
   key: string
-  /** As the schedule says it: "flight 1". */
+  /** The flight as the schedule names it: "flight 1". */
   where: string
   isFirst: boolean
   isLast: boolean
   risers: number
-  /** On plan, from the first riser to the last. */
+  /** The length on plan, from the first riser to the last. */
   length: number
   rise: number
   /** Rise per going. */
   slope: number
   /** Radians */
   pitch: number
-  /** Along the line of the nosings. */
+  /** The length along the line of the nosings. */
   nosingLength: number
   /** Height of the stringers' top edge. */
   stringerTop: (s: number) => number
-  /** Below it no stringer reaches. */
+  /** No stringer reaches below this height. */
   floor: number
 }
 
@@ -245,7 +245,7 @@ export interface LandingEdge {
 export type LandingFace = '+x' | '-x' | '+z' | '-z'
 
 export interface LandingEdgeEnd {
-  /** Along the face. */
+  /** Where the end lies along the face. */
   at: number
   /** A flight's newel stands at the end of that name, so it gets no post. */
   kind: 'post' | 'corner' | 'newel'
@@ -265,7 +265,7 @@ export interface StairFlight {
   run: number
   rise: number
   pitch_deg: number
-  /** Of its stringers, with what is cut off at the ends. */
+  /** The length of its stringers, with what is cut off at the ends. */
   slope_len: number
   origin: { x: number; y: number; z: number }
   dir: FlightFrame['dir']
@@ -284,7 +284,7 @@ export interface StairLanding {
   d: number
   /** Height of its surface. */
   top: number
-  /** With a balustrade or a wall rail. */
+  /** The edges with a balustrade or a wall rail. */
   open_edges: LandingFace[]
 }
 
@@ -319,7 +319,7 @@ export interface StairPlate {
   key: string
   role: StairPlateRole
   thickness: number
-  /** Of the blank, as is the length. */
+  /** The width and the length of the blank. */
   w: number
   l: number
   qty: number
@@ -332,7 +332,7 @@ export interface StairSpiral {
   outer_d: number
   column_od: number
   turn_deg: number
-  /** Of one riser. */
+  /** The turn of one riser. */
   theta_deg: number
   /** Radius of the line on which people walk. */
   walking_r: number
@@ -347,9 +347,9 @@ export interface StairPlan {
   model: ExplicitModel & { generator: ModelGenerator }
   risers: number
   riser: number
-  /** Of a spiral, on the line on which people walk. */
+  /** The going; of a spiral that on the line on which people walk. */
   going: number
-  /** Of a spiral, from the column to the outside. */
+  /** The width; of a spiral that from the column to the outside. */
   width: number
   total_rise: number
   envelope: { w: number; d: number; h: number }

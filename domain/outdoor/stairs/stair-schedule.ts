@@ -33,7 +33,7 @@ export function addMember(run: StairRun, row: Omit<StairMember, 'section'>): voi
   run.members.push({ ...row, section: findSection(row.designation) })
 }
 
-/** Of plates that are seen, and so are made in the stair's finish. */
+/** The steel of plates that are seen, and so are made in the stair's finish. */
 export const sheetSteel = ({ finish }: StairTerms): 'stainless' | 'steel' =>
   finish === 'stainless' ? 'stainless' : 'steel'
 
@@ -71,5 +71,5 @@ export const scheduledMembers = ({ terms, members }: StairRun): StairMember[] =>
 export const scheduledPlates = ({ terms, plates }: StairRun): StairPlate[] =>
   terms.scope === 'stair' ? plates : plates.filter(({ role }) => !STRUCTURE_PLATES.has(role))
 
-/** Of at least one value. */
+/** The mean of at least one value. */
 export const mean = (values: readonly number[]): number => sum(values) / values.length

@@ -15,7 +15,7 @@ import { findSection } from '@/domain/steel/steel-designations'
  * wants on the line on which people walk. That line lies elsewhere in a house than in a public building.
  */
 
-/** Between a side of the stair and the line on which people walk. */
+/** The distance from a side of the stair to the line on which people walk. */
 const WALKING_MARGIN = 270
 /** Treads of this length have such a line at both sides, and the inner one binds. */
 const WIDE = 1000
@@ -35,11 +35,11 @@ interface Spiral {
   treadLength: number
   walkingRadius: number
   walkingRule: string
-  /** Of one riser, in radians. */
+  /** The turn of one riser, in radians. */
   turn: number
-  /** Of the whole stair, in degrees. */
+  /** The turn of the whole stair, in degrees. */
   totalTurn: number
-  /** On the line on which people walk. */
+  /** The going on the line on which people walk. */
   going: number
   railRadius: number
 }
@@ -84,7 +84,7 @@ function spiralOf(terms: StairTerms, brief: StairBrief['spiral']): Spiral {
   }
 }
 
-/** On plan, the angle growing with each riser. */
+/** Gives a point on plan; the angle grows with each riser. */
 const pointAt = ({ outerRadius }: Spiral, radius: number, angle: number): { x: number; z: number } => ({
   x: outerRadius + radius * Math.cos(angle),
   z: outerRadius - radius * Math.sin(angle),

@@ -95,7 +95,7 @@ function tubeProps({ designation, kg_m, dims }: SteelSection): StringerProps | n
   }
 }
 
-/** Null where they are not known. */
+/** The properties of the stringer's section. Null where they are not known. */
 export function stringerProps({ stringer }: Pick<StairPlan, 'stringer'>): StringerProps | null {
   if (stringer.type === 'plate') return plateProps(stringer)
   const name = stringer.designation.toLowerCase()
@@ -139,10 +139,10 @@ export interface StringerCheck {
   subject: string
   /** The stringer's designation. */
   section: string
-  /** On plan, whole mm. */
+  /** The span on plan, whole mm. */
   span: number
   status: 'pass' | 'fail' | 'unchecked'
-  /** Demand over capacity of what governs, 2 decimals. Null when unchecked. */
+  /** The demand over the capacity of what governs, 2 decimals. Null when unchecked. */
   ratio: number | null
   basis: StringerProps['basis']
   source: string
@@ -150,7 +150,7 @@ export interface StringerCheck {
 }
 
 interface StringerLoads extends StairActions {
-  /** Of the treads, kPa. */
+  /** The weight of the treads, kPa. */
   gk: number
   /** What one stringer carries of the stair's width, and of a load on one spot. */
   width: number
