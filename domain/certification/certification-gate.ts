@@ -71,7 +71,7 @@ export async function loadCertificationPolicy(db: Database, orgId: string): Prom
 
 export interface UnitDesign {
   kind: DesignKind
-  /** Of the stored frame; other designs have no row of their own and go by the unit's. */
+  /** The id of the stored frame; other designs have no row of their own and go by the unit's. */
   designId: string
   basis: StampBasis
   fingerprint: string
@@ -120,7 +120,7 @@ const withGaps = (basis: StampBasis, gaps: readonly string[]): StampBasis => ({
   engineer: [...basis.engineer, ...gaps],
 })
 
-/** From the brief as it is stored, which may hold anything. */
+/** Reads the design from the brief as it is stored, which may hold anything. */
 function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<UnitDesign, 'designId'> | Refusal | null {
   if (kind === 'deck') {
     const design = designDeck(brief as DeckBrief)

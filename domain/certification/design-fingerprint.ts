@@ -19,7 +19,7 @@ import { roundTo } from '@/domain/shared/rounding'
 export const designFingerprint = (kind: DesignKind, inputs: unknown, results: unknown): string =>
   sha256Hex(canonicalJson({ v: 1, kind, inputs, results }))
 
-/** To thousandths. What is no finite number stays as it is. */
+/** Rounds to thousandths. What is no finite number stays as it is. */
 const rounded = <Value>(value: Value): Value | number =>
   typeof value === 'number' && Number.isFinite(value) ? roundTo(value, 3) : value
 

@@ -190,7 +190,7 @@ export const CERTIFICATION_COLS =
 
 export type Certificate = Omit<Row<'design_certifications'>, 'organisation_id' | 'created_at'>
 
-/** Of equal ones the first. */
+/** Gives the first of those that are equally new. */
 function newestCertified(rows: readonly Certificate[]): Certificate | null {
   const certifiedAt = ({ certified_at }: Certificate): string => certified_at ?? ''
   return rows
@@ -222,7 +222,7 @@ export function certifiedLines(row: Certificate): string[] {
 export interface DesignStamp {
   state: keyof typeof STAMP_TEXT | 'deemed_to_satisfy'
   text: StampText | null
-  /** Of the certificate that holds. */
+  /** The lines of the certificate that holds. */
   lines: string[]
   /** The newest certificate, when the design has changed since. */
   stale: { reference: string | null; revision: number | null } | null
@@ -259,7 +259,7 @@ export function designStamp(
   return { state, text: STAMP_TEXT[state], ...uncertified }
 }
 
-/** For where there is little room. */
+/** The stamp's text for where there is little room. */
 export const stampShort = <Text extends MaybeText>(text: Text): Text | 'FOR CERTIFICATION' =>
   text === STAMP_TEXT.for_certification ? 'FOR CERTIFICATION' : text
 
@@ -272,7 +272,7 @@ export interface StampCell {
 
 const LINE_LABELS = ['Engineer', 'Register', 'Certificate', 'Design', 'Conditions']
 
-/** For the title strip of a drawing. */
+/** The rows for the title strip of a drawing. */
 export function stampStripRows({ text, lines }: Pick<DesignStamp, 'text' | 'lines'>): StampCell[][] {
   if (!text) return []
   return [

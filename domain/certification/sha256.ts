@@ -2,9 +2,9 @@
  * SHA-256 (FIPS 180-4). What platforms offer answers only later, while a design's fingerprint is worked out at once.
  */
 
-/** Of the fractions of the first 8 primes' square roots. */
+/** The first bits of the fractions of the first 8 primes' square roots. */
 const START = [0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19]
-/** Of the fractions of the first 64 primes' cube roots. */
+/** The first bits of the fractions of the first 64 primes' cube roots. */
 const ROUNDS = [
   0x428a2f98, 0x71374491, 0xb5c0fbcf, 0xe9b5dba5, 0x3956c25b, 0x59f111f1, 0x923f82a4, 0xab1c5ed5, 0xd807aa98,
   0x12835b01, 0x243185be, 0x550c7dc3, 0x72be5d74, 0x80deb1fe, 0x9bdc06a7, 0xc19bf174, 0xe49b69c1, 0xefbe4786,

@@ -3,7 +3,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /** What a front is cut from, and what is routed into it. Lengths in mm, in the front's own plane. */
 
-/** On each end of a rail. */
+/** The length of the tenon on each end of a rail. */
 export const SHAKER_TENON = 10
 export const SHAKER_GROOVE_DEPTH = 10
 /** The panel's play in its groove, on each side. */
@@ -16,7 +16,7 @@ const GLASS_REBATE = 10
 const POCKET_FLOOR_MIN = 6
 
 export interface FrontComponent {
-  /** For the name of the part: "Door — stile". */
+  /** The ending of the part's name: "Door — stile". */
   suffix: '' | 'stile' | 'rail' | 'panel' | 'glass' | 'aluminium frame + glass'
   l: number
   w: number
@@ -40,7 +40,7 @@ export type FrontOp =
       tool: 'v90' | 'ball'
     }
 
-/** From x1, y1 to x2, y2. */
+/** A line from x1, y1 to x2, y2. */
 export type Stroke = [x1: number, y1: number, x2: number, y2: number]
 
 /** A frame never takes more than a third of the front's shorter side. */

@@ -38,7 +38,7 @@ export type HandleKind = keyof typeof HANDLE_LABELS
 export const FRONT_STYLES = Object.keys(FRONT_STYLE_LABELS) as FrontStyle[]
 export const HANDLE_KINDS = Object.keys(HANDLE_LABELS) as HandleKind[]
 
-/** Of the stiles and rails, or of the border around a routed pocket. */
+/** The width of the stiles and rails, or of the border around a routed pocket. */
 export const SHAKER_FRAME_W = 63
 export const SHAKER_FRAME_MIN = 45
 export const SHAKER_FRAME_MAX = 120
@@ -81,7 +81,7 @@ export interface ResolvedFront {
   grooveDepth: number
   /** Vertical grooves run from bottom to top and stand side by side. */
   grooveDir: 'vertical' | 'horizontal'
-  /** Of the panel in a 5-piece frame. */
+  /** The thickness of the panel in a 5-piece frame. */
   panelT: number
   glass: 'clear' | 'frosted' | 'tinted'
 }
@@ -129,7 +129,7 @@ export interface LeafPlacement {
   hinge?: string | null
   /** "wall", "tall", or else on the floor under a bench. */
   mount?: string | null
-  /** Of the front's bottom edge above the floor. */
+  /** The height of the front's bottom edge above the floor. */
   floorY?: number
 }
 

@@ -52,19 +52,19 @@ export interface HardwareLeaf {
 /** The counts and widths are those of one unit, and 0 where it has none. */
 export interface HardwareScheduleInput {
   system?: HardwareSystem
-  /** Of the units made. */
+  /** The number of units made. */
   qty?: number
   leaves: readonly HardwareLeaf[]
   drawers: number
   carcassDepth: number
   drawerSystem?: DrawerSystemKey
-  /** That can be moved. */
+  /** The number of shelves that can be moved. */
   shelves: number
-  /** Of a run that stands on plinth legs. */
+  /** The width of a run that stands on plinth legs. */
   legRunWidth: number
   liftUpBays: number
   slidingBays: number
-  /** Of a run that hangs on concealed hangers. */
+  /** The width of a run that hangs on concealed hangers. */
   hangerRunWidth: number
 }
 

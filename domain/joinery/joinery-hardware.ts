@@ -12,11 +12,11 @@ export interface DrawerSystem {
   brand: string
   /** The height of each size's side. */
   sides: Readonly<Record<string, number>>
-  /** From the bay's width to the drawer's back. */
+  /** How much narrower the drawer's back is than its bay. */
   widthDeduction: number
-  /** From the bay's width to the drawer's bottom, where that is not as wide as the back. */
+  /** How much narrower the drawer's bottom is than its bay, where it is not as wide as the back. */
   bottomDeduction?: number
-  /** From the runner's length to the depth of the bottom. */
+  /** How much shorter the drawer's bottom is than its runner. */
   bottomDepthDeduction?: number
   /** A size without one has a back as high as its side. */
   backHeights?: Readonly<Record<string, number>>
@@ -45,7 +45,7 @@ export const DRAWER_SYSTEMS: Readonly<Record<DrawerSystemKey, DrawerSystem>> = {
 
 /** One pair of concealed hangers for each 900 of a wall unit's width, or part of it. */
 export const HANGER_PAIR_SPAN_MM = 900
-/** With what the unit holds. */
+/** The weight that a pair of hangers carries, with what the unit holds. */
 export const HANGER_PAIR_RATING_KG = 70
 /** An empty unit that is heavier leaves too little for what it holds. */
 export const HANGER_PAIR_EMPTY_LIMIT_KG = 60
@@ -53,12 +53,12 @@ export const HANGER_PAIR_EMPTY_LIMIT_KG = 60
 const BOARD_KG_M3 = 680
 /** Nominal lengths (NL). */
 const RUNNER_LENGTHS = [650, 600, 550, 500, 450, 400, 350, 300, 270]
-/** Of the carcass, behind and before the runner. */
+/** The room that the carcass has behind and before the runner. */
 const RUNNER_CLEARANCE = 60
 
 const stepsPassed = (value: number, steps: readonly number[]): number => steps.filter((step) => value > step).length
 
-/** As many as its height or its weight asks for, and one more for a wide leaf. */
+/** Gives as many hinges as the leaf's height or its weight asks for, and one more for a wide leaf. */
 export function hingesForLeaf({ w, h, t }: { w: number; h: number; t: number }): number {
   const weight = (w / 1000) * (h / 1000) * (t / 1000) * BOARD_KG_M3
   const hinges = 2 + Math.max(stepsPassed(h, [1000, 1500, 2000]), stepsPassed(weight, [6, 12, 20]))

@@ -25,7 +25,7 @@ export interface MaterialDef {
   texture: MaterialTexture
   /** How it is counted. What is linear is cut from the `stock` lengths. */
   takeoff: 'linear' | 'sheet' | 'slab' | 'item'
-  /** From 0 to 1, as are the next two. */
+  /** The roughness goes from 0 to 1, as do the next two. */
   roughness?: number
   metalness?: number
   opacity?: number
@@ -36,7 +36,7 @@ export interface MaterialDef {
   grain?: true
   sheet?: readonly [length: number, width: number]
   slabFormat?: readonly [length: number, width: number]
-  /** Of a framing member: its depth, or the web of a channel, and its breadth, or the flange. */
+  /** The size of a framing member: its depth, or the web of a channel, and its breadth, or the flange. */
   section?: { w: number; d: number }
   stock?: { lengths: readonly number[] }
 }

@@ -19,7 +19,7 @@ const BOARD = MATERIALS[UNKNOWN] as MaterialDef
 
 const library = new Map<string, MaterialDef>()
 
-/** In the library's order, since the earlier key wins. */
+/** All spellings in the library's order, since the earlier key wins. */
 const spellings: { key: string; words: string; joined: string }[] = []
 
 export const MATERIAL_LIBRARY: ReadonlyMap<string, MaterialDef> = library

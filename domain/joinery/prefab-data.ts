@@ -397,5 +397,5 @@ const ITEMS = [
 
 export type PrefabKey = (typeof ITEMS)[number]['key']
 
-/** In the order in which they are listed, which is also that of the search. */
+/** The items in the order in which they are listed, which is also that of the search. */
 export const PREFAB_DATA: readonly (PrefabRecord & { key: PrefabKey })[] = ITEMS

@@ -17,7 +17,7 @@ interface FridgeBody {
   h: number
   /** Where the doors begin, above the kick. */
   kick: number
-  /** To the back of the doors. */
+  /** The depth to the back of the doors. */
   depth: number
   finish: string
 }
@@ -38,7 +38,7 @@ export const drawFridge: PrefabDrawing = ({ w, h, d }, { style = 'french' }, fin
 const fridgeDoor = ({ depth, finish }: FridgeBody, label: string, x: number, y: number, w: number, h: number) =>
   rounded(label, [x, y, depth], [w, h, FRIDGE_DOOR_T], finish, 4)
 
-/** On the line x of a door that reaches from the one height to the other, near its top or its bottom. */
+/** Draws a handle on the line x of a door that goes from one height to the other, near its top or its bottom. */
 function uprightHandle(
   { depth, finish }: FridgeBody,
   label: string,

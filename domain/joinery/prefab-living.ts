@@ -13,7 +13,7 @@ import {
 /** Nobody needs so many, and a list of far more would not fit in memory. */
 const MOST_CUSHIONS = 10_000
 
-/** Also an armchair, which is a sofa with one cushion. */
+/** Draws a sofa, or an armchair, which is a sofa with one cushion. */
 export const drawSofa: PrefabDrawing = ({ w, h, d }, { legs }, finish) => {
   const legH = within(0.11 * h, 50, 140)
   const armW = within(0.1 * w, 110, 170)

@@ -9,15 +9,15 @@ import { roundTo } from '@/domain/shared/rounding'
 
 export type Triple = readonly [x: number, y: number, z: number]
 
-/** From the corner of its wedge: how far from the wall, and how high. */
+/** A point as seen from the corner of its wedge: how far from the wall, and how high. */
 export type ProfilePoint = readonly [z: number, y: number]
 
 interface Solid {
   label: string
-  /** Of the box around the solid: its corner with the least x, y and z. */
+  /** The corner with the least x, y and z of the box around the solid. */
   at: Triple
   size: Triple
-  /** Of the material library. */
+  /** A key of the material library. */
   mat: string
 }
 
@@ -65,7 +65,7 @@ export const cylinder = (label: string, at: Triple, size: Triple, mat: string, a
   axis,
 })
 
-/** Handles and knobs. */
+/** The material of handles and knobs. */
 export const trimOf = (finish: string): string => (finish === 'metal-black' ? 'metal-black' : 'stainless')
 
 export const BLACK_LEGS = 'powdercoat-black'

@@ -57,7 +57,7 @@ export const prefabFinishOk = (finish: unknown): finish is string =>
 
 const compact = (name: string): string => name.toLowerCase().replace(/[\s/_-]+/g, '')
 
-/** By any name that people use. Where several items answer to it, the first of the catalogue is meant. */
+/** Finds an item by any name that people use. Where several answer to it, the first of the catalogue is meant. */
 export function findPrefab(text: MaybeText): PrefabItem | null {
   const query = textOf(text)
     .toLowerCase()

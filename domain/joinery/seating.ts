@@ -11,7 +11,7 @@ import type { Amount } from '@/domain/shared/numbers'
 export const SEAT_H_DEFAULT = 450
 /** The height of the cushion's top at which one eats well. */
 export const SEAT_H_BAND: Band = [430, 480]
-/** In front of the back. */
+/** The depth of the seat in front of the back. */
 export const SEAT_D_BAND: Band = [400, 520]
 export const CUSHION_SEAT_T = 75
 export const CUSHION_BACK_T = 60
@@ -22,7 +22,7 @@ export const BACK_RAKE_BAND: Band = [0, 15]
 export const CAPPING_W = 60
 export const CAPPING_T = 30
 export const TABLE_H_DEFAULT = 730
-/** From the cushion to the table's top. */
+/** The height from the cushion to the table's top. */
 export const TABLE_CLEARANCE_MIN = 250
 export const SEAT_SUPPORT_MAX_SPAN = 600
 /** Clear height under the seat for a drawer and its runners. */
@@ -52,7 +52,7 @@ export interface SeatSettings {
 
 /** What the seat needs to know of its run of cabinets. */
 export interface SeatingRun {
-  /** Of the carcass, which is the frame of the seat. */
+  /** The height of the carcass, which is the frame of the seat. */
   h?: Amount
   d?: Amount
   panel_t?: Amount
@@ -64,11 +64,11 @@ export interface SeatingLayout {
   seat: SeatSettings
   /** What the shop cuts. */
   frameH: number
-  /** With the cushion. */
+  /** The height of the seat with its cushion. */
   finishedSeatH: number
   seatCushionT: number
   backCushionT: number
-  /** Left to sit on, in front of the back. */
+  /** The depth that is left to sit on, in front of the back. */
   seatD: number
   runD: number
   hasBack: boolean
@@ -76,13 +76,13 @@ export interface SeatingLayout {
   backRake: number
   finishedBackH: number
   overallH: number
-  /** From the seat's frame to under the capping. */
+  /** The height from the seat's frame to under the capping. */
   backRise: number
-  /** Along the slope of the back. */
+  /** The length along the slope of the back. */
   formerLen: number
   /** How far the back's foot stands out from its head. */
   rakeRun: number
-  /** Of the back's centre line. */
+  /** Where the centre line of the back has its head and its foot. */
   backHeadZ: number
   backFootZ: number
   cleatD: number
@@ -182,7 +182,7 @@ function backOf({ back, capping, wall_cleat }: SeatSettings, frameH: number, pan
 const backHeight = (chosen: Amount, frameH: number): number =>
   numericSetting(chosen, [frameH + 100, BACK_H_MAX], BACK_H_DEFAULT)
 
-/** From the bay's start, in equal spans. */
+/** The places of the supports from the bay's start, in equal spans. */
 export function seatSupportXs(length: number, maxSpan = SEAT_SUPPORT_MAX_SPAN): number[] {
   const spans = Math.max(1, Math.ceil(length / maxSpan))
   return Array.from({ length: spans - 1 }, (_, index) => (length / spans) * (index + 1))

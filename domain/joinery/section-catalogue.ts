@@ -26,7 +26,7 @@ export interface FrameSection extends SectionProps {
   key: string
   family: 'timber' | 'steel'
   label: string
-  /** In the plane of bending: the web of a channel, the larger side of a timber. */
+  /** The side in the plane of bending: the web of a channel, the larger side of a timber. */
   depth: number
   breadth: number
   grade: string
@@ -39,7 +39,7 @@ export interface FrameSection extends SectionProps {
   /** What the member is drawn and taken off as. */
   material: string
   profile?: ChannelProfile
-  /** Only of a section that a machine makes: the machine's key, and the coil it needs. */
+  /** The key of the machine that makes the section, and the coil it needs. Other sections have neither. */
   machine?: string
   stripWidth?: number
   stripSource?: 'supplier' | 'calculated'

@@ -31,7 +31,7 @@ export function squareHollowProps(side: number, wall: number): SectionProps {
   return { area, Ix, Zx: Ix / (side / 2), kgPerM: kgPerMetre(area, STEEL_KG_PER_M3) }
 }
 
-/** On the centre line of the thin wall. What the flanges add by bending on their own is too little to count. */
+/** Reckons on the centre line of the thin wall. What the flanges add by bending on their own is too little to count. */
 export function lippedChannelProps(web: number, flange: number, lip: number, bmt: number): SectionProps {
   const webLine = web - bmt
   const flangeLine = flange - bmt

@@ -24,7 +24,7 @@ export interface SteelSection {
   readonly kg_m: number
   /** mm; which ones there are depends on the family. */
   readonly dims: Readonly<Partial<Record<SteelDimension, number>>>
-  /** Around the outside (mm), for what is painted or coated. */
+  /** The length around the outside (mm), for what is painted or coated. */
   readonly perimeter_mm: number | null
   /** Galvanisers charge hollow steel at another rate. */
   readonly galv_class: 'solid' | 'hollow' | null

@@ -24,7 +24,7 @@ interface LiningPiece {
 }
 
 export interface LiningCutouts {
-  /** Of the first piece. */
+  /** The outline of the first piece, and its holes. */
   outline: Point[]
   holes: Point[][]
   pieces: LiningPiece[]
@@ -36,7 +36,7 @@ function boxOf(outline: readonly Point[]): LiningPiece['box'] {
   return { x0: Math.min(...xs), y0: Math.min(...ys), x1: Math.max(...xs), y1: Math.max(...ys) }
 }
 
-/** Null where nothing is cut, or nothing is left. A door is cut down through the plates. */
+/** The pieces that openings leave. Null where nothing is cut or left. A door is cut down through the plates. */
 export function liningCutouts(
   w: number,
   h: number,
@@ -88,7 +88,7 @@ function sheetsOf({ w, h }: PanelFrame, cut: LiningCutouts | null): Sheet[] {
   })
 }
 
-/** Gives the warnings. */
+/** Adds the linings of a wall and gives the warnings. */
 export function addWallLinings(
   frame: PanelFrame,
   foot: number,

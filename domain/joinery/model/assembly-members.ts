@@ -8,17 +8,17 @@ import { numericSetting } from '@/domain/joinery/numeric-setting'
 /** A panel as it is built: its settings read, and held within their limits. */
 export interface PanelFrame {
   w: number
-  /** Of a wall; a deck's from header to header. */
+  /** The height of a wall; of a deck the length from header to header. */
   h: number
   depth: number
   /** A key of the material library. */
   member: string
   memberT: number
   spacing: number
-  /** From the frame outwards. */
+  /** The layers from the frame outwards. */
   layersA: readonly LiningLayer[]
   layersB: readonly LiningLayer[]
-  /** Of all layers of a face. */
+  /** The thickness of all layers of a face. */
   liningA: number
   liningB: number
 }
@@ -44,14 +44,14 @@ export function memberPositions(length: number, memberT: number, spacing: number
   return positions
 }
 
-/** With those at both ends. One that would all but touch an end is left out. */
+/** Gives the places of the members, with those at both ends. One that would all but touch an end is left out. */
 export const framingPositions = ({ w, memberT, spacing }: PanelFrame): number[] => [
   0,
   ...memberPositions(w, memberT, spacing).filter((x) => x > memberT / 2 && x < w - 2.5 * memberT),
   w - memberT,
 ]
 
-/** Evenly apart. Without a number, one row in the middle of what is long enough to need it. */
+/** Spreads the rows evenly. Without a number, there is one in the middle of what is long enough to need it. */
 export function nogginRowCentres(
   noggins: FrameParams['noggins'],
   start: number,

@@ -59,7 +59,7 @@ function fitOpening({ w: panelW, memberT, studL }: WallFrame, opening: FrameOpen
   return { x, w: Math.min(w, panelW - leastX - x), h: Math.min(h, studL - sill), sill, lintel: opening.lintel }
 }
 
-/** As deep as the frame, and of its material. */
+/** Adds a member that is as deep as the frame, and of its material. */
 function addMember(
   { depth, liningB, member, add }: WallFrame,
   { label, role, step, w, h, x, y }: Pick<BuildPart, 'label' | 'role' | 'step' | 'w' | 'h'> & { x: number; y: number },

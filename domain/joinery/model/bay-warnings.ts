@@ -35,7 +35,7 @@ interface Bay {
   name: string
   path: string
   w: number
-  /** Of all its fronts together. */
+  /** The height of all its fronts together. */
   frontH: number
 }
 

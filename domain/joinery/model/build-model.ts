@@ -52,7 +52,7 @@ export interface ModelGenerator {
 export interface CompositeChild {
   /** Where the child's origin goes. */
   at: PartPosition
-  /** About the vertical. */
+  /** The turn about the vertical. */
   rot_y?: number
   tag?: string
   /** Its parts are fitted so many steps later. */
@@ -66,18 +66,18 @@ export interface CompositeChild {
 export type ModelDimension = 'w' | 'd' | 'h'
 
 export interface CabinetRunParams {
-  /** Over the gables. */
+  /** The width over the gables. */
   w: number
-  /** Of the carcass. */
+  /** The depth of the carcass. */
   d: number
-  /** From the floor to the top of the carcass, without the benchtop. */
+  /** The height from the floor to the top of the carcass, without the benchtop. */
   h: number
   kicker_h?: number
   /** How far the kick stands behind the carcass front. */
   kicker_recess?: number
   panel_t?: number
   back_t?: number
-  /** So many of one width, or each one. */
+  /** The number of bays of one width, or each bay. */
   bays?: number | RunBay[]
   shelves_per_bay?: number
   /** Null for none. What absence means depends on the version. */
@@ -93,7 +93,7 @@ export interface CabinetRunParams {
   back_setback?: number
   mounting?: 'floor' | 'wall'
   context?: { food_zone?: boolean; customer_facing?: boolean; landlord_kiosk?: boolean }
-  /** Still to be measured on site. */
+  /** The sizes that are still to be measured on site. */
   tbc?: ModelDimension[]
   /** The width of the filler at each end. */
   scribe?: { left?: number; right?: number }
@@ -122,7 +122,7 @@ export type BayFront = SectionFront | 'bin' | 'fridge' | 'tray' | 'accessible' |
 /** What a bay and a section of it have in common. */
 interface FrontModule {
   drawers?: number
-  /** From the top drawer down. 0 shares what is left. */
+  /** The heights from the top drawer down. 0 shares what is left. */
   drawer_heights?: number[]
   door_mode?: 'hinged' | 'lift-up' | 'sliding'
   hinge?: 'left' | 'right'
@@ -131,11 +131,11 @@ interface FrontModule {
 }
 
 export interface RunBay extends FrontModule {
-  /** Inside, between its gables or dividers. */
+  /** The inside width, between its gables or dividers. */
   w?: number
   front?: BayFront
   corner?: CornerSpec
-  /** From the bottom up, in place of one front. */
+  /** The sections from the bottom up, in place of one front. */
   sections?: BaySection[]
   name?: string
 }
@@ -174,7 +174,7 @@ export interface BenchtopCutout {
 }
 
 export interface HobSpec {
-  /** Of its surface above the floor. */
+  /** The height of its surface above the floor. */
   h: number
   d: number
   t?: number
@@ -186,9 +186,9 @@ export interface SeatSpec {
   access?: 'none' | 'lift-lid' | 'drawer'
   cushion?: { seat_t?: number; back_t?: number; material?: string; spec?: string } | null
   back?: {
-    /** Above the floor, finished. */
+    /** The finished height above the floor. */
     h?: number
-    /** Off vertical. */
+    /** The angle off the vertical. */
     rake?: number
     t?: number
     frame?: 'panel' | 'framed'
@@ -198,13 +198,13 @@ export interface SeatSpec {
   divisions?: 'none' | 'ends' | 'each-bay'
   division_t?: number
   wall_cleat?: boolean
-  /** Of the table that it serves. */
+  /** The height of the table that it serves. */
   table_h?: number
 }
 
 export interface EndPanelSpec {
   t?: number
-  /** Else it starts above the kick. */
+  /** The panel reaches the floor; else it starts above the kick. */
   to_floor?: boolean
   material?: string
 }
@@ -244,7 +244,7 @@ export interface PartSpec {
 
 export interface FrameParams {
   w: number
-  /** Of a wall; the span of a floor or a ceiling. */
+  /** The height of a wall; the span of a floor or a ceiling. */
   h: number
   /** The depth of the frame. */
   t: number
@@ -255,13 +255,13 @@ export interface FrameParams {
   plates?: { top?: number; bottom?: number }
   noggins?: 'none' | 'mid' | number
   openings?: FrameOpening[]
-  /** From the frame outwards. Face a is a wall's front or a deck's top. */
+  /** The layers from the frame outwards. Face a is a wall's front or a deck's top. */
   linings?: { a?: LiningLayer[]; b?: LiningLayer[] }
   tbc?: ModelDimension[]
 }
 
 export interface FrameOpening {
-  /** From the panel's left end. */
+  /** The distance from the panel's left end. */
   x: number
   w: number
   h: number

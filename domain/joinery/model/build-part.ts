@@ -45,7 +45,7 @@ export interface PartOrigin {
     | 'scribes'
     | 'seating'
     | 'extras'
-  /** Of the bay, the divider or the extra part, from 0. */
+  /** The number of the bay, the divider or the extra part, from 0. */
   index?: number
 }
 
@@ -74,7 +74,7 @@ export interface BuildPart {
   pos: PartPosition
   /** A key of the material library, or what somebody typed. */
   material: string
-  /** When it is fitted, from 1. */
+  /** The step in which it is fitted, from 1. */
   step: number
   group: PartGroup
   /** What it is, where others need to know more than its group. */
@@ -86,33 +86,33 @@ export interface BuildPart {
   purpose?: string
   note?: string
   item?: string
-  /** Of the child of a composite that it came from. */
+  /** The tag of the composite's child that it came from. */
   tag?: string
   hinge?: 'left' | 'right'
   front?: ResolvedFront
-  /** Of the board that it is cut from, where its own size does not show it. */
+  /** The thickness of the board that it is cut from, where its own size does not show it. */
   stock_t?: number
   /** What it should have been placed against, and was not found. */
   unresolvedRef?: string
   /** A plain box when absent. */
   shape?: 'cylinder' | 'profile' | 'prefab' | 'helix'
-  /** Of a cylinder, or along which a profile is extruded. */
+  /** The axis of a cylinder, or the one along which a profile is extruded. */
   axis?: 'x' | 'y' | 'z'
   /**
-   * Of a profile, from the corner of its own box and across its axis: width and depth for "y", depth and height for "x",
-   * width and height for "z".
+   * The outline of a profile, from the corner of its own box and across its axis: width and depth for "y", depth and
+   * height for "x", width and height for "z".
    */
   outline?: OutlinePoint[]
   holes?: OutlinePoint[][]
   skin?: { t: number }
   prefab?: { key: string; opts: Record<string, string> }
-  /** In the coordinates of the part's own box. */
+  /** The helix in the coordinates of the part's own box. */
   helix?: HelixSpec
-  /** About x, y and z. The turn about z acts first. */
+  /** The turns about x, y and z. The turn about z acts first. */
   rot?: [x: number, y: number, z: number]
   /** Its own size, from before a composite turned it. */
   local?: { w: number; h: number; d: number }
-  /** By how much composites turned it about the vertical, from 0 to below 360. */
+  /** How far composites turned it about the vertical, from 0 to below 360. */
   yaw?: number
 }
 
@@ -121,13 +121,13 @@ export interface BuildExpansion {
   parts: BuildPart[]
   /** How many parts a composite had no room for. */
   truncated?: number
-  /** Of a frame assembly. */
+  /** The warnings of a frame assembly. */
   warnings?: string[]
 }
 
 const isWhole = (value: number): boolean => Math.abs(value - Math.round(value)) < 1e-9
 
-/** Turned so that its box is larger than itself. */
+/** Tells whether the part is turned so that its box is larger than itself. */
 export const hasSkewYaw = ({ yaw }: Pick<BuildPart, 'yaw'>): boolean => yaw !== undefined && !isWhole(yaw / 90)
 
 type PartExtents = Pick<BuildPart, 'w' | 'h' | 'd' | 'local' | 'yaw'>

@@ -192,7 +192,7 @@ function weightWarnings({ params, panelT }: CheckedRun, parts: readonly BuildPar
   return warnings
 }
 
-/** For a model that passed its schema. */
+/** The warnings for a model that passed its schema. */
 export function cabinetRulePack(
   model: CabinetRunModel,
   parts: readonly BuildPart[] = expandBuildModel(model)?.parts ?? [],

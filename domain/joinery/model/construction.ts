@@ -48,7 +48,7 @@ const DRILLING: Readonly<Record<JointSystem, { faceDrill: string; edgeDrill: str
   screw: { faceDrill: 'Ø3 pilot, vertical panel face', edgeDrill: '—' },
 }
 
-/** For each connector. */
+/** The hardware that each connector takes. */
 const CONNECTOR_HARDWARE: Readonly<Record<JointSystem, readonly Omit<OrderLine, 'qty'>[]>> = {
   cam: [
     { description: 'Minifix 15 cam + connecting bolt', unit: 'set' },
@@ -94,7 +94,7 @@ const constructedRuns = (model: unknown): ConstructedRun[] =>
     })
 
 export interface JointRow {
-  /** Where it stands in the model. */
+  /** The name of the run in the model. */
   run: string
   system: JointSystem
   joints: number
@@ -138,7 +138,7 @@ function backNote({ params, version, construction }: ConstructedRun): string {
   return `Back: ${backT}mm in a ${groove} × 10 groove, ${fromRear} from the rear edge of gables, top and bottom`
 }
 
-/** As the drawings carry them, each once. */
+/** The notes as the drawings carry them, each once. */
 export function constructionNotes(model: unknown): string[] {
   const notes = constructedRuns(model).flatMap((run) => [
     `Joints: ${JOINT_LABELS[run.construction.joints]}`,

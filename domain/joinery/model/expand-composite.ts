@@ -14,10 +14,10 @@ import { typedText } from '@/domain/shared/texts'
 
 export type ExpandModel = (model: unknown, depth: number) => BuildExpansion | null
 
-/** As they follow each other in quarter turns. */
+/** The facings as they follow each other in quarter turns. */
 const FACINGS: readonly PartFacing[] = ['front', 'right', 'back', 'left']
 
-/** By the part's whole turn: of two turns of 30 degrees neither reaches a quarter, both together do. */
+/** Goes by the part's whole turn: of two turns of 30 degrees neither reaches a quarter, both together do. */
 function turnFacing({ facing, yaw = 0 }: BuildPart, angle: number): Pick<BuildPart, 'facing'> {
   if (facing === undefined) return {}
   const place = FACINGS.indexOf(facing)
@@ -64,7 +64,7 @@ function skewTurned(part: BuildPart, angle: number): Pick<BuildPart, 'pos' | 'w'
   }
 }
 
-/** Turned about the vertical through the child's origin, then moved. */
+/** Turns a part about the vertical through the child's origin, then moves it. */
 export function placePart(part: BuildPart, angle: number, at: PartPosition): BuildPart {
   const quarters = Math.round(angle / 90)
   const isQuarter = Math.abs(angle / 90 - quarters) < 1e-9

@@ -30,7 +30,7 @@ export const defaultSpacing = (member: string): number => (/^(steel|lgs-)/.test(
 
 const memberThickness = (member: string): number => resolveMaterialDef(member).section?.d ?? 45
 
-/** Where the studs start. */
+/** The height at which the studs start. */
 export const bottomPlateStack = ({ member, plates }: Pick<FrameParams, 'member' | 'plates'>): number =>
   memberThickness(member) * plateCount(plates?.bottom)
 

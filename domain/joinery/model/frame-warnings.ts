@@ -13,7 +13,7 @@ const EASILY_CARRIED_W = 3600
 
 interface Frame {
   params: FrameParams
-  /** Of its members. */
+  /** The material of its members. */
   material: MaterialDef
   memberT: number
   spacing: number

@@ -4,7 +4,7 @@ import { helixLengthMm } from '@/domain/steel/helix-length'
 
 /** Round bars wound about an upright axis, such as the handrail of a spiral stair. Lengths in mm. */
 
-/** Along the bar's centre, a point for every `stepDeg` of turn. It climbs whichever way it turns. */
+/** Gives a point of the bar's centre for every `stepDeg` of turn. The bar climbs whichever way it turns. */
 export function helixLocalPoints(helix: HelixSpec, stepDeg = 5): PartPosition[] {
   const { cx, cz, y0, radius, pitch, turnDeg, startDeg = 0 } = helix
   const sweep = Math.abs(turnDeg)

@@ -26,7 +26,7 @@ export interface BuildModelInspection {
   /** The model read back. */
   layout: string[]
   parts: number
-  /** Over all parts. Null for a model that is refused. */
+  /** The size over all parts. Null for a model that is refused. */
   extents: { w: number; d: number; h: number } | null
   errors: string[]
   warnings: string[]
@@ -35,7 +35,7 @@ export interface BuildModelInspection {
   /** The labels of parts outside the size that the model declares. */
   outOfBounds: string[]
   unsupported: string[]
-  /** Whole children of a composite in the same place. */
+  /** The children of a composite that are in the same place as a whole. */
   clashes: AssemblyClash[]
 }
 

@@ -21,7 +21,7 @@ export const COOKTOP_LANDING_MINOR = 305
 export const FRIDGE_LANDING = 380
 
 export const DW_TO_SINK_MAX = 915
-/** To stand beside an open dishwasher. */
+/** The room to stand beside an open dishwasher. */
 export const DW_STANDING = 535
 export const AISLE_ONE_COOK = 1067
 export const AISLE_TWO_COOKS = 1220
@@ -33,7 +33,7 @@ const FRIDGE_W = 940
 /** Two appliances that are nearer than this on the plan are in one place. */
 const SAME_PLACE = 100
 const DEFAULT_AISLE = 1100
-/** Of a side that nobody measured. */
+/** The bench beside an appliance on a side that nobody measured. */
 const AMPLE_LANDING = 10_000
 
 const GUIDELINES = 'NKBA Kitchen Planning Guidelines'
@@ -45,7 +45,7 @@ const SANITY = 'sanity'
 export interface KitchenFixture {
   /** "sink", "cooktop", "fridge", "dishwasher" or another appliance. */
   kind: string
-  /** Of its centre, on the plan. */
+  /** The place of its centre on the plan. */
   x: number
   z: number
   w: number
@@ -72,9 +72,9 @@ export interface KitchenLayout {
 
 export interface WallLimit {
   wall: string
-  /** Clear between the doorways. */
+  /** The length that is clear between the doorways. */
   baseRun: number
-  /** Clear of every window too. */
+  /** The length that is clear of every window too. */
   fullHeightRun: number
 }
 
@@ -82,7 +82,7 @@ export interface KitchenRoom {
   layout?: string
   island?: boolean
   aisle?: number | null
-  /** Of the run on each wall. */
+  /** The length of the run on each wall. */
   wallA?: number | null
   wallB?: number | null
   wallC?: number | null
@@ -102,7 +102,7 @@ export interface WorkTriangle {
 
 export interface CritiqueResult {
   findings: CritiqueFinding[]
-  /** Out of 100. */
+  /** The score out of 100. */
   score: number
   /** Null unless fridge, sink and cooktop are all there. */
   triangle: WorkTriangle | null
@@ -302,7 +302,7 @@ function runOnWall({ wallA, wallB, wallC }: KitchenRoom, wall: string): number {
   return numberOrZero(wall === 'B' ? wallB : wallC)
 }
 
-/** Of what is as high as a window. The fridge counts with wall A, where the layouts put it. */
+/** The width of all that is as high as a window. The fridge counts with wall A, where the layouts put it. */
 function fullHeightOn(wall: string, { runs, fixtures }: KitchenLayout): number {
   const tall = sum(runs.filter((run) => run.role === 'tall' && run.wall === wall).map(({ w }) => w))
   const hasFridge = wall === 'A' && fixtures.some(({ kind, run }) => kind === 'fridge' && run?.includes('A'))
@@ -374,7 +374,7 @@ function cooktopFindings({ cooktop, fridge }: Appliances): CritiqueFinding[] {
   return findings
 }
 
-/** Whole runs that stand inside each other. */
+/** Finds whole runs that stand inside each other. */
 export const clashFindings = ({ model }: Pick<KitchenLayout, 'model'>): CritiqueFinding[] =>
   findAssemblyClashes(expandBuildModel(model)?.parts ?? []).map(({ a, b, overlap: [x, , z] }) => ({
     id: `clash-${a}-${b}`,

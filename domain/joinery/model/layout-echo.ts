@@ -19,7 +19,7 @@ import { counted } from '@/domain/shared/texts'
 
 /** A model read back in a few lines, so that whoever wrote it sees what it says. Lengths in mm. */
 
-/** Of composites in composites. What is deeper is one line. */
+/** The deepest composite in a composite that is written out. What is deeper is one line. */
 const DEEPEST = 4
 const PARTS_NAMED = 6
 

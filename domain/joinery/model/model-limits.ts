@@ -18,13 +18,13 @@ export const MAX_SINGLE_CARCASS_MM = 2400
 export const MAX_EXPLICIT_PARTS = 400
 export const MAX_REPEAT_COUNT = 100
 export const MAX_COMPOSITE_CHILDREN = 16
-/** Of a composite, the outermost being at 0. */
+/** The depth of composites in composites, the outermost being at 0. */
 export const MAX_COMPOSITE_DEPTH = 3
 export const MAX_COMPOSITE_PARTS = 1500
 
 // Framed panels
 
-/** Also the longest span of a floor or a ceiling. */
+/** The greatest width of a panel, and the longest span of a floor or a ceiling. */
 export const MAX_FRAME_PANEL_W_MM = 6000
 export const MAX_FRAME_PANEL_H_MM = 4200
 export const MAX_FRAME_OPENINGS = 8
@@ -34,5 +34,5 @@ export const MIN_MEMBER_SPACING_MM = 150
 export const MAX_MEMBER_SPACING_MM = 1200
 export const MAX_FRAME_MEMBERS = 400
 
-/** Shown with a unit, but no part of its weight. */
+/** The groups that are shown with a unit, but are no part of its weight. */
 export const DISPLAY_PART_GROUPS: ReadonlySet<string> = new Set(['drawer-box', 'hardware', 'fixture', 'furniture'])

@@ -16,7 +16,7 @@ export const DISPLAY_SAGITTA_MM = 0.4
 const NOTHING = 1e-9
 const MAX_ARC_SEGMENTS = 96
 
-/** From angle `a0` by `theta`, in radians. */
+/** An arc from angle `a0` by `theta`, in radians. */
 export interface Arc {
   cx: number
   cy: number

@@ -56,7 +56,7 @@ function readNames(parts: AnchorContext['parts']): PartNames {
   return names
 }
 
-/** By its id, its label or how its label begins. */
+/** Finds a part by its id, its label or how its label begins. */
 function partNamed(parts: AnchorContext['parts'], name: string): AnchorBox | null {
   const { byId, byLabel, lowerLabels } = readNames(parts)
   const lower = name.toLowerCase()

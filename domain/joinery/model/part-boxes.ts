@@ -32,7 +32,7 @@ export const boxOf = ({ pos: [x, y, z], w, h, d }: BuildPart): Bounds => ({
   to: [x + w, y + h, z + d],
 })
 
-/** Along each axis by how much two boxes overlap, or below 0 how far they are apart. */
+/** How much two boxes overlap along each axis, or below 0 how far they are apart. */
 export const overlapOf = (one: Bounds, other: Bounds): Vector => [
   Math.min(one.to[0], other.to[0]) - Math.max(one.from[0], other.from[0]),
   Math.min(one.to[1], other.to[1]) - Math.max(one.from[1], other.from[1]),
@@ -76,7 +76,7 @@ export function boundsOf({ centre, axes, half }: OrientedBox): Bounds {
   }
 }
 
-/** Where the part really is, also when it leans. */
+/** The box where the part really is, also when it leans. */
 export const worldBox = (part: BuildPart): Bounds =>
   part.rot?.some((angle) => numberOrZero(angle) !== 0) ? boundsOf(orientedBox(part)) : boxOf(part)
 

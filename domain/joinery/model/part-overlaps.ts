@@ -22,7 +22,7 @@ export type PartPair = [one: string, other: string]
 const intersect = (overlap: Vector): boolean =>
   overlap[0] > OVERLAP_TOLERANCE && overlap[1] > OVERLAP_TOLERANCE && overlap[2] > OVERLAP_TOLERANCE
 
-/** In pairs of labels. Of turned parts, see `findOrientedOverlaps`. */
+/** Finds parts that overlap, in pairs of labels. For turned parts, see `findOrientedOverlaps`. */
 export function findOverlaps(parts: readonly BuildPart[]): PartPair[] {
   const boxes = parts.filter(fillsItsBox).map((part) => ({ label: part.label, box: boxOf(part) }))
   const pairs: PartPair[] = []
@@ -45,11 +45,11 @@ export interface AssemblyClash {
   b: string
   /** The most that two of their parts share, axis by axis. */
   overlap: Vector
-  /** Of parts, one of each child, that are in the same place. */
+  /** The number of pairs of parts, one of each child, that are in the same place. */
   pairs: number
 }
 
-/** Drawn where they go, inside other parts. */
+/** The groups that are drawn where they go, inside other parts. */
 export const LOOSE_GROUPS: ReadonlySet<string> = new Set(['hardware', 'fixture', 'furniture', 'opening', 'drawer-box'])
 
 interface TaggedBox {
@@ -93,18 +93,18 @@ export function describeClash({ a, b, overlap, pairs }: AssemblyClash): string {
 // Turned parts
 
 export interface OrientedOverlapOptions {
-  /** Comes off each side of a part, so that those which touch don't overlap. */
+  /** The length that comes off each side of a part, so that those which touch don't overlap. */
   tolMm?: number
   max?: number
-  /** Cylinders and the like, as if they filled their boxes. */
+  /** Cylinders and the like count as if they filled their boxes. */
   includeShaped?: boolean
-  /** Labels otherwise. */
+  /** The pairs are named by label unless this says otherwise. */
   by?: 'id' | 'label'
 }
 
 const SOLID_SHAPES: ReadonlySet<string> = new Set(['box', 'prefab'])
 
-/** Exact however the parts are turned. */
+/** Finds parts that overlap, exactly and however they are turned. */
 export function findOrientedOverlaps(
   parts: readonly BuildPart[],
   { tolMm = OVERLAP_TOLERANCE, max = MOST_TOLD, includeShaped = false, by = 'label' }: OrientedOverlapOptions = {},

@@ -22,7 +22,7 @@ export const inform = (path: string, message: string): ModelWarning => ({ level:
 
 /** How far a shaped part may stand out of its box. */
 const BOX_TOLERANCE = 0.5
-/** Of a bay that holds a corner fitting nobody knows. */
+/** The least width of a bay that holds a corner fitting nobody knows. */
 const LEAST_CORNER_BAY = 600
 
 const pathOf = ({ origin }: BuildPart): string =>

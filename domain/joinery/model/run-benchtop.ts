@@ -35,14 +35,14 @@ export function resolveBenchtopT(params: TopSettings, version: Version): number 
   return numericSetting(t ?? benchtopDefaultT(version, material), [12, 100], 12)
 }
 
-/** In the plan of the benchtop: across from its left edge, and forward from its back edge. */
+/** A hole in the plan of the benchtop: across from its left edge, and forward from its back edge. */
 export interface BenchtopHole {
   left: number
   right: number
   back: number
   front: number
   problem: string | null
-  /** For who cuts it. */
+  /** A note for who cuts it. */
   note: string
 }
 

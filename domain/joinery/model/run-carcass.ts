@@ -62,7 +62,7 @@ const bayOrigin = (index: number): BuildPart['origin'] => ({ section: 'bays', in
 interface Segment {
   x0: number
   x1: number
-  /** Of the labels, where there are several. */
+  /** The ending of the labels, where there are several stretches. */
   suffix: string
 }
 
@@ -174,7 +174,7 @@ function emitDividersAndBack(run: RunContext): void {
   })
 }
 
-/** Behind the back where there is a void, else in front of it. */
+/** The rails go behind the back where there is a void, else in front of it. */
 function emitHangingRails(run: RunContext): void {
   if (!run.rules.hangingRail || !run.isWallHung) return
   const { panelT, backSetback, innerZ, bays } = run

@@ -25,10 +25,10 @@ import { type SeatingLayout, seatingLayout, seatingPresent } from '@/domain/join
  */
 
 export interface PlacedBay {
-  /** From 0. */
+  /** The number of the bay, from 0. */
   index: number
   bay: RunBay
-  /** From the bottom up; none where the bay is one whole. */
+  /** The sections from the bottom up; none where the bay is one whole. */
   sections: BaySection[]
   x: number
   w: number
@@ -44,19 +44,19 @@ export interface RunContext {
   rules: ConstructionRules
   width: number
   depth: number
-  /** Of the carcass, from the floor. */
+  /** The height of the carcass's top above the floor. */
   height: number
   innerW: number
   panelT: number
   backT: number
   /** The void behind the back panel. */
   backSetback: number
-  /** Of the back panel's face inside the carcass. */
+  /** The place of the back panel's face inside the carcass. */
   innerZ: number
   plinth: 'kick' | 'legs' | 'sealed'
   kickH: number
   kickRecess: number
-  /** Above the kick. */
+  /** The height of the carcass above the kick. */
   carcassH: number
   gable: { y: number; h: number; isNotched: boolean }
   bays: PlacedBay[]

@@ -9,7 +9,7 @@ export type CornerFittingKey = NonNullable<CornerSpec['fitting']>
 
 export interface CornerFitting {
   label: string
-  /** Of the door, in a bay or a front of this width. */
+  /** The width of the door, in a bay or a front of this width. */
   doorW: (width: number) => number
   /** The narrowest bay that it suits. */
   minBay: number
@@ -64,7 +64,7 @@ export function resolveCorner({ corner }: Pick<RunBay, 'corner'>, width: number)
 export interface EndPanel {
   t: number
   toFloor: boolean
-  /** Null for that of the fronts. */
+  /** The panel's own material; null for that of the fronts. */
   material: string | null
 }
 

@@ -19,20 +19,20 @@ export const drawerCount = ({ drawers }: Pick<RunBay, 'drawers'>, byDefault: num
 
 export interface PlacedDrawer {
   bay: PlacedBay
-  /** From the top of the bay, from 1. */
+  /** The number of the drawer from the top of the bay, from 1. */
   number: number
-  /** Of its front. */
+  /** The place and the height of its front. */
   y: number
   h: number
 }
 
 const BOTTOM_T = 16
 const BACK_T = 15
-/** Of a side as the makers of drawer systems sell it. */
+/** The thickness of a side as the makers of drawer systems sell it. */
 const SYSTEM_SIDE_T = 13
-/** Of a side that the shop makes. */
+/** The thickness of a side that the shop makes. */
 const BOARD_SIDE_T = 15
-/** Of the runner and its play, on each side. */
+/** The room for the runner and its play, on each side. */
 const RUNNER_ROOM = 14
 
 function addBoxPart(

@@ -10,7 +10,7 @@ import { FRONT_GAP_SHARED, FRONT_REVEAL_END, resolveDrawerHeights } from '@/doma
 /** The doors, drawers and other faces that close a bay, or a section of one. Lengths in mm. */
 
 const GAP = 2
-/** Of two sliding doors, each over half of it. */
+/** The width that two sliding doors share, each over half of it. */
 const SLIDING_OVERLAP = 50
 
 /** What a front module reads, of a bay or of a section. */
@@ -23,7 +23,7 @@ export interface FrontModule {
   y: number
   h: number
   drawers: number
-  /** Of the drawers that stand above it in the same bay. */
+  /** The number of drawers that stand above it in the same bay. */
   drawersAbove: number
 }
 

@@ -6,7 +6,7 @@ import { bayLabel, type RunContext, type RunPart } from '@/domain/joinery/model/
 /** What is screwed to the doors, drawers and lift-ups of a run of cabinets. Lengths in mm. */
 
 export interface MovingFront {
-  /** Of its bay, from 0. */
+  /** The number of its bay, from 0. */
   bay: number
   role: 'door' | 'drawer-front' | 'lift-front'
   x: number
@@ -16,12 +16,12 @@ export interface MovingFront {
   hinge?: 'left' | 'right'
   /** Null where nobody chose any: it then has a plain bar. */
   settings: ResolvedFront | null
-  /** Of its handle. */
+  /** The label of its handle. */
   handleLabel?: string
 }
 
 const BAR = 14
-/** Between the front and its bar. */
+/** The gap between the front and its bar. */
 const BAR_STANDOFF = 6
 const TALL_RUN_H = 1500
 

@@ -22,27 +22,27 @@ export const SECTION_FRONTS: ReadonlySet<string> = new Set([
   'appliance',
 ])
 export const SHELVED_SECTION_FRONTS: ReadonlySet<string> = new Set(['door', 'double-door', 'open', 'false'])
-/** Of bays without sections. */
+/** A bay with such a front has no shelves, unless it is divided into sections. */
 export const SHELFLESS_FRONTS: ReadonlySet<string> = new Set(['drawers', 'fridge', 'appliance', 'accessible'])
 /** The floor runs through under such a bay: it has no bottom and no kick. */
 export const FLOOR_VOID_FRONTS: ReadonlySet<string> = new Set(['fridge', 'appliance', 'accessible'])
 /** Nothing closes such a bay. */
 export const OPEN_FRONTS: ReadonlySet<string> = new Set(['open', 'bin', 'fridge', 'appliance', 'tray', 'accessible'])
 
-/** At each end of a run whose fronts lie over the gables. */
+/** The gap at each end of a run whose fronts lie over the gables. */
 export const FRONT_REVEAL_END = 2
-/** Between two fronts that meet over a divider, and between a blind panel and its door. */
+/** The gap between two fronts that meet over a divider, and between a blind panel and its door. */
 export const FRONT_GAP_SHARED = 2
 export const TRAY_PITCH = 300
 export const HANGING_RAIL_H = 100
 export const BAY_DRAWERS_DEFAULT = 3
 export const SECTION_DRAWERS_DEFAULT = 1
 export const KICK_RIB_MAX_SPAN = 600
-/** From a drawer's box to the front of the carcass. */
+/** The distance from a drawer's box to the front of the carcass. */
 export const DRAWER_BOX_FRONT_SETBACK = 3
 
 const SECTION_GAP = 2
-/** Of a bay, a section or a drawer. */
+/** The least size of a bay, a section or a drawer. */
 const LEAST_SIZE = 50
 const LEAST_SHARED_BAY = 100
 const TOP_DRAWER_H = 150
@@ -70,11 +70,11 @@ function closeRow(given: readonly (number | null)[], available: number, leastSha
 
 export interface BayLayout {
   bays: RunBay[]
-  /** Clear, between the panels on either side. */
+  /** The clear widths between the panels on either side. */
   bayWidths: number[]
-  /** Of each bay's left inner face. */
+  /** The place of each bay's left inner face. */
   bayXs: number[]
-  /** Of each divider's left face. */
+  /** The place of each divider's left face. */
   dividerXs: number[]
   panelT: number
 }
@@ -181,7 +181,7 @@ export function resolveKickerH(params: Pick<CabinetRunParams, 'kicker_h' | 'moun
   return numericSetting(params.kicker_h ?? byDefault, [0, 300], 0)
 }
 
-/** From the front of the carcass back to the kick. */
+/** The distance from the front of the carcass back to the kick. */
 export function resolveKickRecess(params: Pick<CabinetRunParams, 'kicker_recess' | 'd'>, version: Version): number {
   if (!constructionRules(version).authorableKickRecess || isAbsent(params.kicker_recess)) {
     return versionDefaults(version).kickerRecess

@@ -8,7 +8,7 @@ import { lidHardwareNote, type SeatingLayout, seatSupportXs } from '@/domain/joi
  */
 
 const STUD_W = 45
-/** Between two lids, half on each. */
+/** The gap between two lids, half on each. */
 const LID_GAP = 4
 
 const seating = (
@@ -115,7 +115,7 @@ interface RakedPanel {
   w: number
   t: number
   x: number
-  /** Of its centre line, at the height of the seat's frame. */
+  /** The place of its centre line at the height of the seat's frame. */
   footZ: number
   lower: number
   upper: number

@@ -26,7 +26,7 @@ function benchtopNote({ bays }: RunContext, holes: readonly BenchtopHole[]): str
   return [...(bins.length > 0 ? [chute] : []), ...holes.map(({ note }) => note)].join('; ')
 }
 
-/** Of the upstand: 0 without one. */
+/** The thickness of the upstand: 0 without one. */
 function upstandThickness({ benchtop }: RunContext): number {
   return benchtop?.upstand ? numericSetting(benchtop.upstand.t ?? 20, [5, 50], 5) : 0
 }
@@ -70,7 +70,7 @@ export function emitBenchtop(run: RunContext): void {
 
 // The raised tier along the back
 
-/** 0 without one. */
+/** The height of the raised top; 0 without one. */
 export const hobHeight = ({ params }: RunContext): number =>
   params.hob ? numericSetting(params.hob.h, [400, 4000], 400) : 0
 

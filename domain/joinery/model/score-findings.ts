@@ -13,7 +13,7 @@ export interface CritiqueFinding {
 const WORST_FIRST: CritiqueFinding['severity'][] = ['fail', 'warn', 'info', 'pass']
 const PENALTY = { fail: 25, warn: 10, info: 0, pass: 0 }
 
-/** Worst first, with a score out of 100. A kitchen's work triangle is passed through. */
+/** Sorts findings, worst first, and scores them out of 100. A kitchen's work triangle is passed through. */
 export function scoreAndSort<Triangle = never>(
   findings: readonly CritiqueFinding[],
   triangle: Triangle | null = null,

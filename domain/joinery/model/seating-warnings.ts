@@ -15,7 +15,7 @@ import {
 
 /** Whether people sit well on a banquette, can reach what is stored under it, and are safe. Lengths in mm. */
 
-/** In front of the back, as most benches have it. */
+/** The depth of a seat in front of the back, as most benches have it. */
 const GOOD_SEAT_D = SEAT_D_BAND[0] + 50
 
 const frontsOf = ({ front, sections }: RunBay): RunBay['front'][] => [front, ...(sections ?? []).map((it) => it.front)]

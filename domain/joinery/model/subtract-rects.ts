@@ -33,7 +33,7 @@ export function signedArea(points: readonly (readonly [number, number])[]): numb
 
 const ascending = (values: number[]): number[] => [...new Set(values)].sort((one, other) => one - other)
 
-/** Along the grid, with its region on the left. `from` and `to` are places in the grid's lines. */
+/** A line along the grid, with its region on the left. `from` and `to` are places in the grid's lines. */
 interface Edge {
   from: Point
   to: Point
@@ -112,7 +112,7 @@ function ringsOf(edges: Edge[]): Edge[][] {
   return rings
 }
 
-/** From the lowest corner, of several the leftmost. */
+/** Starts a ring at its lowest corner, of several the leftmost. */
 function fromLowest(corners: Point[]): Point[] {
   let lowest = 0
   corners.forEach(([x, y], index) => {

@@ -5,7 +5,7 @@ import { buildModelSchema } from '@/domain/joinery/model/model-schema'
 
 export interface TbcDim {
   dim: ModelDimension
-  /** Of a composite: the run that it belongs to. */
+  /** The run of a composite that it belongs to. */
   run: string | null
 }
 

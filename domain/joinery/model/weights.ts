@@ -15,7 +15,7 @@ import type { MaybeText } from '@/domain/shared/texts'
 
 const PANEL_T = 16
 
-/** In kg/m³, where the library has none. The first that a key fits. */
+/** The densities in kg/m³, where the library has none. The first that a key fits counts. */
 const DENSITIES: readonly [key: RegExp, density: number | null][] = [
   [/^stone/, 2400],
   [/^solid-surface$/, 1600],
@@ -67,7 +67,7 @@ export function partWeightKg(part: WeighedPart, panelT = PANEL_T): number | null
   return density === null ? null : (volumeMm3(part, panelT) / 1e9) * density
 }
 
-/** Without what is only shown with it. Null for a model that has no parts. */
+/** The weight of a unit, without what is only shown with it. Null for a model that has no parts. */
 export function unitWeightKg(model: unknown): number | null {
   const expansion = expandBuildModel(model)
   if (!expansion) return null
