@@ -222,7 +222,7 @@ export function certificationRefusal(
 export interface GateRefusal {
   code: typeof CODE
   error: string
-  /** Null, as is the id, when it could not even be seen what the unit's design is. */
+  /** The kind of design. Null, as is the id, when it could not even be seen what the unit's design is. */
   kind: DesignKind | null
   design_id: string | null
   stamp: StampText | null

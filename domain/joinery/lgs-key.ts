@@ -19,7 +19,7 @@ export function machineSectionKey(web: number, flange: number, bmt: number): str
   return `lgs-c${web}x${Math.round(flange * 10)}-${hundredths}`
 }
 
-/** Any size, also one that no machine forms. Null for every other key, such as "lgs-c89-075". */
+/** Reads any size, also one that no machine forms. Null for every other key, such as "lgs-c89-075". */
 export function parseLgsKey(key: MaybeText): ChannelSize | null {
   const [, web, flange, bmt] = LGS_KEY.exec(textOf(key).toLowerCase()) ?? []
   return web === undefined ? null : { web: Number(web), flange: Number(flange) / 10, bmt: Number(bmt) / 100 }

@@ -29,7 +29,7 @@ export interface MaterialDef {
   roughness?: number
   metalness?: number
   opacity?: number
-  /** None is a board. */
+  /** The category; a material without one is a board. */
   category?: MaterialCategory
   density?: number
   /** Its parts must be cut along the grain. */

@@ -80,7 +80,7 @@ export interface CabinetRunParams {
   /** The number of bays of one width, or each bay. */
   bays?: number | RunBay[]
   shelves_per_bay?: number
-  /** Null for none. What absence means depends on the version. */
+  /** The benchtop; null for none. What absence means depends on the version. */
   benchtop?: BenchtopSpec | null
   /** A raised top along the back. */
   hob?: HobSpec | null
@@ -266,7 +266,7 @@ export interface FrameOpening {
   w: number
   h: number
   sill?: number
-  /** Its material. */
+  /** The material of the lintel. */
   lintel?: string
   role?: 'door' | 'window' | 'service'
 }

@@ -30,7 +30,7 @@ function expandAt(given: unknown, depth: number): BuildExpansion | null {
   }
 }
 
-/** Null for whatever has no parts. It need not have passed the schema. */
+/** Makes the parts of a model. Null for whatever has none. It need not have passed the schema. */
 export function expandBuildModel(model: unknown): BuildExpansion | null {
   try {
     return expandAt(model, 0)

@@ -104,7 +104,7 @@ export interface CritiqueResult {
   findings: CritiqueFinding[]
   /** The score out of 100. */
   score: number
-  /** Null unless fridge, sink and cooktop are all there. */
+  /** The work triangle. Null unless fridge, sink and cooktop are all there. */
   triangle: WorkTriangle | null
 }
 

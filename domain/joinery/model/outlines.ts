@@ -25,7 +25,7 @@ export interface Arc {
   theta: number
 }
 
-/** Stored outlines hold anything here. */
+/** Reads the bulge of a point. Stored outlines hold anything here. */
 export function bulgeOf(point: readonly unknown[]): number {
   const bulge = point[2]
   return typeof bulge === 'number' && Number.isFinite(bulge) ? bulge : 0
@@ -33,7 +33,7 @@ export function bulgeOf(point: readonly unknown[]): number {
 
 export const mirrorBulge = (bulge: number): number => -bulge + 0
 
-/** Null for an edge that is straight, or too short to be anything else. */
+/** The arc of an edge. Null for one that is straight, or too short to be anything else. */
 export function arcFromBulge(x0: number, y0: number, x1: number, y1: number, bulge: number): Arc | null {
   if (!Number.isFinite(bulge) || Math.abs(bulge) < NOTHING) return null
   const theta = 4 * Math.atan(bulge)

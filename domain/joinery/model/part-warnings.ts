@@ -62,7 +62,7 @@ function shapeWarning(part: BuildPart): ModelWarning | null {
   )
 }
 
-/** Once for each label. */
+/** Warns of wrong shapes, once for each label. */
 export function shapeWarnings(parts: readonly BuildPart[]): ModelWarning[] {
   const told = new Set<string>()
   return parts.flatMap((part) => {

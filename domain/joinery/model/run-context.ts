@@ -63,9 +63,9 @@ export interface RunContext {
   dividerXs: number[]
   isWallHung: boolean
   benchtop: BenchtopSpec | null
-  /** 0 without a benchtop. */
+  /** The thickness of the benchtop; 0 without one. */
   benchtopT: number
-  /** 0 without an apron. */
+  /** The height of the apron; 0 without one. */
   apronH: number
   endPanels: { left: EndPanel | null; right: EndPanel | null }
   /** The widths of the fillers. */

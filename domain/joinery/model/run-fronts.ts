@@ -18,7 +18,7 @@ type ModuleSettings = Pick<RunBay, 'front' | 'door_mode' | 'hinge' | 'drawer_hei
 
 export interface FrontModule {
   bay: PlacedBay
-  /** Null where nobody chose how the fronts of the run look. */
+  /** The look of the fronts; null where nobody chose any for the run. */
   settings: ResolvedFront | null
   y: number
   h: number
@@ -143,7 +143,7 @@ function spanOf(run: RunContext, place: FrontModule): Span {
   return { ...place, ...frontSpan(run, place.bay, place.settings), y: place.y + extra / 2, h: place.h - extra }
 }
 
-/** Nothing for a bay that stays open. */
+/** Adds the front of a bay; nothing for a bay that stays open. */
 export function emitFrontModule(run: RunContext, module: ModuleSettings, place: FrontModule): void {
   const span = spanOf(run, place)
   const { front, door_mode } = module

@@ -14,7 +14,7 @@ export interface MovingFront {
   w: number
   h: number
   hinge?: 'left' | 'right'
-  /** Null where nobody chose any: it then has a plain bar. */
+  /** The look of the front. Null where nobody chose any: it then has a plain bar. */
   settings: ResolvedFront | null
   /** The label of its handle. */
   handleLabel?: string

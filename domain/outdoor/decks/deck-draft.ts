@@ -55,7 +55,7 @@ export interface ZoneFramingAids {
 /** What belongs to one zone. */
 export interface ZoneParts {
   settled: SettledZone
-  /** None on pedestals. */
+  /** What framing the zone found out; null on pedestals. */
   aids: ZoneFramingAids | null
   edges: DeckEdge[]
   stairs: DeckStair[]

@@ -173,7 +173,7 @@ export interface DeckZone {
   cantilever: { back: number; front: number }
   bearerSection: DeckSection | null
   bearerLines: BearerLine[]
-  /** The heaviest. */
+  /** The section of the heaviest post. */
   postSection: DeckSection | null
   /** The joists hang between the bearers. */
   flush: boolean
@@ -260,11 +260,11 @@ export interface DeckStair {
   going: number
   treads: number
   run: number
-  /** 0 for a solid tread. */
+  /** The number of boards in a tread; 0 for a solid one. */
   boardsPerTread: number
   solidTread: boolean
   stringers: number
-  /** Null in metal. */
+  /** The section of the stringers; null when they are of metal. */
   stringerSection: DeckSection | null
   stringerLength: number
   handrail: boolean
@@ -284,7 +284,7 @@ export interface DeckEdge {
   /** The height of the edge above the ground, or above the lower zone on a step. */
   fall: number
   y: number
-  /** Its key. An edge without one is free. */
+  /** The key of the lower zone. An edge without one is free. */
   lowerZone?: string
   /** The edge of the zone that the arc stands for. */
   arcOf?: ZoneEdge
@@ -338,7 +338,7 @@ export interface ShapedCuts {
 export interface DeckQuantities {
   boardLm: number
   boardOrderedLm: number
-  /** Null for a board that is sold in random lengths. */
+  /** The lengths to buy; null for a board that is sold in random lengths. */
   boardSticks: StockStick[] | null
   fasciaLm: number
   skirtingM2: number

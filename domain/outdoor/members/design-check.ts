@@ -3,7 +3,7 @@ export interface DesignCheck {
   id: string
   role: string
   subject: string
-  /** Its key. */
+  /** The key of the section. */
   section: string
   sectionLabel: string
   /** Span, height or length in whole mm. */

@@ -1,6 +1,6 @@
 /** A beam over supports that lie equally far apart, under the same load all along. Lengths in mm. */
 export interface EvenBeam {
-  /** How many, in one length. */
+  /** The number of spans in one length. */
   spans: number
   span: number
   /** How far it runs on past its last support, and past its first. */

@@ -24,7 +24,7 @@ export interface HipPlan {
   tan: number
   cos: number
   sin: number
-  /** The eaves. */
+  /** The overhang of the eaves. */
   overhang: number
   wantedSpacing: number
   /** The width of the rafters in the pass before: the joints at the ridge are set out by it. */
@@ -36,7 +36,7 @@ export interface HipPlan {
   ridge: number
   /** Where the common rafters stand along the ridge. */
   commons: number[]
-  /** The widest between rafters or jacks, which the purlins span. */
+  /** The widest distance between rafters or jacks, which the purlins span. */
   spacing: number
   purlinSpacing: number
 }

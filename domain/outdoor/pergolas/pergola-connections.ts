@@ -20,7 +20,7 @@ export interface PergolaJoint {
   count: number
   /** kN, each joint; so is `capacity`. */
   demandUp: number
-  /** Its key. */
+  /** The key of the standard detail. */
   detail: string
   detailLabel: string
   method: string

@@ -41,7 +41,7 @@ export interface PergolaBrief {
   height?: number | null
   pitch?: number | null
   overhang?: { front?: number | null; sides?: number | null } | null
-  /** Its key. */
+  /** The key of the covering. */
   covering?: string | null
   louvre?: LouvreBrief | null
   /** "lysaght-firmlok" is the one there is. */
@@ -219,7 +219,7 @@ export interface PergolaPostSlot {
   line: PergolaBeamLine
   /** Where the post stands along the line. */
   s: number
-  /** The first or last place of the line. */
+  /** The place is the first or the last of the line. */
   end: boolean
 }
 
@@ -239,7 +239,7 @@ export type PergolaPieceKind =
   'post' | 'beam' | 'ledger' | 'rafter' | 'jack' | 'hip' | 'ridge' | 'gablet' | 'tie' | 'purlin' | 'brace'
 
 export interface PergolaPiece {
-  /** Its mark. */
+  /** The mark of the piece. */
   key: string
   kind: PergolaPieceKind
   section: MemberSection
@@ -315,7 +315,7 @@ interface CommonLayout {
   rafterSpan: number
   rafterSpans: number
   postSpacing: number
-  /** 0 where there are none; so is that of the purlins. */
+  /** The spacing of the rafters; 0 where there are none, as is that of the purlins. */
   rafterSpacing: number
   purlinSpacing: number
   /** The covering lies on the beams. */
@@ -377,7 +377,7 @@ export interface LouvreBay {
   z0: number
   z1: number
   span: number
-  /** How many. */
+  /** The number of blades. */
   blades: number
 }
 

@@ -213,7 +213,7 @@ export const designNotes = (terms: NormalisedBrief, layout: PergolaLayout, durab
   ...durability.notes,
 ]
 
-/** What it is called when the brief has no name for it. */
+/** The name of a pergola when the brief has none for it. */
 export function pergolaLabel(
   { form, attached, length, projection }: NormalisedBrief,
   { framed }: PergolaLayout,

@@ -101,10 +101,10 @@ export function pierCapacity(
 }
 
 export interface PostFooting {
-  /** Its key. */
+  /** The key of the post. */
   post: string
   type: 'pier' | 'slab-anchor'
-  /** 0 on a slab; so is the volume. */
+  /** The diameter of the pier; 0 on a slab, as is the volume. */
   diameter: number
   /** The depth of the pier; of a slab its thickness. */
   depth: number

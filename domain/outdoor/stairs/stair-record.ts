@@ -36,7 +36,7 @@ export interface StairBrief {
   /** The height from floor to floor. */
   total_rise?: BriefNumber
   going?: BriefNumber
-  /** How many. */
+  /** The number of risers. */
   risers?: BriefNumber
   /** The height wanted, where their number is left to the planner. */
   riser?: BriefNumber
@@ -195,7 +195,7 @@ export interface StairRun {
   plates: StairPlate[]
   flights: StairFlight[]
   landings: StairLanding[]
-  /** How many. */
+  /** The number of balusters. */
   balusters: number
   /** Metres */
   balustradeLm: number
@@ -343,7 +343,7 @@ export interface StairPlan {
   use: StairUse
   scope: StairScope
   label: string
-  /** Made by "stair" from a copy of the brief. */
+  /** The generator "stair" made it from a copy of the brief. */
   model: ExplicitModel & { generator: ModelGenerator }
   risers: number
   riser: number
@@ -382,7 +382,7 @@ export interface StairPlan {
   }
   stringer: { type: string; designation: string; depth: number; width: number }
   spiral?: StairSpiral
-  /** Pieces to crane in. */
+  /** The number of pieces to crane in. */
   lifts: number
   warnings: string[]
   notes: string[]

@@ -134,7 +134,7 @@ export function treadLoad({ plates, flights, width }: CheckedStair): number {
 
 export interface StringerCheck {
   id: string
-  /** Its key. */
+  /** The key of the flight. */
   flight: string
   subject: string
   /** The stringer's designation. */
