@@ -24,7 +24,10 @@ import type { Row } from '@/domain/shared/tables'
 export interface AppliedVariation {
   variation: WorkOrderVariation
   order: WorkOrder
-  /** As a line of an order that has lines, as a change of its value, or it was applied before. */
+  /**
+   * The amount came onto the order as one of its lines, or as a change of its value; "already" when it was applied
+   * before.
+   */
   applied_as: 'line' | 'value' | 'already'
 }
 

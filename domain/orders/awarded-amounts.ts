@@ -102,8 +102,8 @@ export async function bringEngagementToAwards(context: Context, company: Company
 }
 
 /**
- * The same after an order or an award was written. Never throws: that write stands. A company that holds nothing may have
- * been engaged by hand since, and keeps what was agreed then.
+ * Brings the engagement to its awards after an order or an award was written. Never throws: that write stands. A
+ * company that holds nothing may have been engaged by hand since, and keeps what was agreed then.
  */
 export async function followAwards(
   context: Context,

@@ -158,7 +158,10 @@ async function completionEntry(context: WorkOrderContext, order: WorkOrder, amou
   }
 }
 
-/** By the tax of the job, as its bills will have it. A job whose country can't be read is taken for an Australian one. */
+/**
+ * The GST by the tax of the job, as its bills will have it. A job whose country can't be read is taken for an
+ * Australian one.
+ */
 async function gstOf(context: WorkOrderContext, { project_id, tax_type }: WorkOrder, amount: number) {
   const tax = await loadJobTax(context, project_id).catch(() => null)
   return resolveEntryGstFields({ amount, tax_type: tax_type ?? null, source: 'order' }, tax)
@@ -275,9 +278,9 @@ async function refreshActual(context: WorkOrderContext, lineIds: readonly (strin
 }
 
 /**
- * For whoever records, approves, holds, voids, moves or deletes costs: brings the completion costs of their orders and
- * the actual cost of their budget lines up to date. Takes the links that the costs had before and those they have now.
- * Never throws: the costs are written, and that counts.
+ * Call this after costs were recorded, approved, held, voided, moved or deleted. It brings the completion costs of
+ * their orders and the actual cost of their budget lines up to date. Takes the links that the costs had before and
+ * those they have now. Never throws: the costs are written, and that counts.
  */
 export async function afterCostChange(
   context: WorkOrderContext,

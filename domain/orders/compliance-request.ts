@@ -32,7 +32,7 @@ export class ComplianceError extends Error {
   }
 }
 
-/** Without these, no documents are asked for. */
+/** Without these settings, no documents are asked for. */
 export interface ComplianceSettings {
   /** The web app's origin. */
   siteUrl: string
@@ -60,7 +60,7 @@ export interface ComplianceRequest {
   expires_at: string
   email_sent: boolean
   email_error: string | null
-  /** Since when the company's people can sign in on site. */
+  /** The time from which the company's people can sign in on site. */
   awarded_at: string | null
   awarded_now: boolean
   prior_tokens_expired: number

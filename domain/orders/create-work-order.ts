@@ -51,7 +51,7 @@ type GivenFields = Partial<
   Pick<WorkOrder, Exclude<(typeof CLEANED_FIELDS)[number], 'retention_pct' | 'deposit_amount'>>
 >
 
-/** Null counts as not given. */
+/** A field that is null counts as not given. */
 export interface NewWorkOrder extends GivenFields {
   project_id: string
   assignee_type: string
@@ -68,9 +68,9 @@ export interface NewWorkOrder extends GivenFields {
   /** The agreed price. Lines are brought to it. */
   value?: Amount
   quote_document_ids?: readonly string[] | null
-  /** In place of the next number of the job. */
+  /** A number to use in place of the job's next one. */
   po_number?: string | null
-  /** In place of the one that fits the section. */
+  /** A budget line to use in place of the one that fits the section. */
   budget_line_id?: string | null
   estimate_section_id?: string | null
   lines?: readonly WorkOrderLineInput[] | null

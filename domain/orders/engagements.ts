@@ -63,7 +63,7 @@ export const findAddedEngagement = (
     .limit(1)
     .maybeSingle()
 
-/** Only once: who is on the list already keeps the time since when. */
+/** Puts the company on the list only once: who is on it already keeps the time since when. */
 export async function markEngagementAwarded(
   db: Database,
   engagementId: string,
@@ -100,7 +100,10 @@ export async function activateEngagementOnGate(
   }
 }
 
-/** When a job is won: every company that holds an awarded tender on it. `tell` hears of each read that fails. */
+/**
+ * Puts every company that holds an awarded tender on the site's list, once the job is won. `tell` hears of each read
+ * that fails.
+ */
 export async function activateAwardedEngagements(
   context: EngagementContext,
   projectId: string,

@@ -14,7 +14,7 @@ import { oneLine, textOf } from '@/domain/shared/texts'
  * old slip would be charged to the client. All money is in dollars ex GST, and a `margin_pct` is a mark-up on cost.
  */
 
-/** As a row holds it, or a form that is being filled in. */
+/** An estimate line as a row holds it, or a form that is being filled in. */
 export interface ContractLine extends EstimateLineAmounts {
   id?: unknown
   section?: unknown

@@ -33,9 +33,9 @@ import { newToken } from '@/domain/shared/tokens'
 
 export interface RecipientResult {
   email: string
-  /** Sent, or held. */
+  /** True when it was sent, or is held. */
   ok: boolean
-  /** Why not; or, of an order that was sent, what failed when it was issued. */
+  /** Why it wasn't sent; or, of an order that was sent, what failed when it was issued. */
   error?: string
   duplicate?: TenderDuplicate
   held?: true
@@ -64,7 +64,7 @@ export interface IssueResult {
   tender_group_id: string | null
   results: RecipientResult[]
   duplicates?: TenderDuplicate[]
-  /** For the assistant. */
+  /** What the assistant is told. */
   guidance?: string
 }
 

@@ -41,18 +41,18 @@ export interface IssueInput extends AttachmentInput {
   work_order_id?: string | null
   /** The tender round that they join. */
   tender_group_id?: string | null
-  /** Also to those who hold a live invitation for the section. */
+  /** Also invites those who hold a live invitation for the section. */
   allow_duplicates?: boolean | null
   /** What an order is worth, in dollars ex GST. */
   value?: number | null
   /** What a new order was estimated at. */
   reference_value?: Amount
   order_type?: string | null
-  /** Of quotes, or of the order. */
+  /** The due date of the quotes, or of the order. */
   due_date?: string | null
   notes?: string | null
   estimate_item_ids?: readonly (string | null)[] | null
-  /** In place of the usual one. */
+  /** A subject to use in place of the usual one. */
   subject?: string | null
 }
 

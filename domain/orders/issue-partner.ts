@@ -34,9 +34,9 @@ export interface IssueRecipient {
 export interface Partner {
   id: string | null
   name: string
-  /** Added to the directory just now. */
+  /** True when the company was added to the directory just now. */
   invited: boolean
-  /** Where a new company gives its details. */
+  /** The link at which a new company gives its details. */
   profileLink: string | null
   /** Why nothing can be sent to them. */
   error?: string
@@ -92,7 +92,7 @@ export async function companyByEmail(
   return company ? { id: company.id, name: company.name } : null
 }
 
-/** Where a company is written to: its primary contact, else itself. */
+/** The address that a company is written to: its primary contact's, else its own. */
 export async function addressOfCompany(db: Database, orgId: string, companyId: string): Promise<string | null> {
   const [company, contacts] = await Promise.all([
     db.from('companies').select('id, name, email').eq('id', companyId).eq('organisation_id', orgId).maybeSingle(),

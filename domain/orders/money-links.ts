@@ -246,13 +246,13 @@ export const closestCodes = (codes: LinksMissing['code_choices']): string =>
         .map(({ label }) => label)
         .join(', ')})`
 
-/** In the order of the budget. The lines of variations are nobody else's trade. */
+/** The trades to choose from, in the order of the budget. The lines of variations are nobody else's trade. */
 export const tradeChoices = ({ budgetLines }: MoneyLinkContext): LinksMissing['trade_choices'] =>
   budgetLines
     .filter((line) => isTradeLine(line) && !line.variation_id)
     .map((line) => ({ id: line.id, trade: textOf(line.trade) || 'Unnamed trade' }))
 
-/** As the firm wrote it, spaces included. */
+/** The cost code as the firm wrote it, spaces included. */
 export const codeChoiceLabel = ({ code, name }: CostCode): string =>
   [code, name].filter(Boolean).join(' ') || 'Unnamed code'
 

@@ -23,5 +23,5 @@ export const ORDER_STATUS_TONE: ByStatus<'neutral' | 'blue' | 'amber' | 'success
   cancelled: 'neutral',
 }
 
-/** At most 3 decimals, and no zeros at the end: 2.5. */
+/** Writes a quantity with at most 3 decimals, and no zeros at the end: 2.5. */
 export const fmtQty = (quantity: number): string => String(Number(quantity.toFixed(3)))

@@ -79,7 +79,7 @@ export async function loadWorkOrderVariation(
   return withAmount(data)
 }
 
-/** By their number. The order itself was found within the organisation before. */
+/** The variations of an order by their number. The order itself was found within the organisation before. */
 export async function listWorkOrderVariations(db: Database, workOrderId: string): Promise<WorkOrderVariation[]> {
   const { data, error } = await pagedById(() =>
     db.from('work_order_variations').select('*').eq('work_order_id', workOrderId).order('variation_number'),

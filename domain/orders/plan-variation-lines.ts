@@ -42,7 +42,7 @@ export interface VariationItemLine {
   sell_ex_gst: number
 }
 
-/** As read from a variation's row. */
+/** An item line as it is read from a variation's row. */
 export type StoredItemLine = Partial<VariationItemLine> & Pick<VariationItemLine, 'kind'>
 
 export interface VariationCostSplit {
@@ -219,7 +219,10 @@ function onlyOne(texts: readonly (string | null)[]): string | null {
   return distinct.size === 1 ? (texts[0] ?? null) : null
 }
 
-/** For the variation's row. Its total is the sell price. A plan without one code leaves the row's own code alone. */
+/**
+ * The columns for the variation's row. The total is the sell price. A plan without one code leaves the row's own code
+ * alone.
+ */
 export const variationLineColumns = (plan: VariationPlan) => ({
   ...plan.split,
   margin_pct: plan.margin_pct,
@@ -228,7 +231,7 @@ export const variationLineColumns = (plan: VariationPlan) => ({
   ...(plan.cost_code_id && { cost_code_id: plan.cost_code_id }),
 })
 
-/** Lines that were stated, and not made from changes of the estimate. No lines are none of them. */
+/** Whether these are lines that were stated, and not made from changes of the estimate. An empty list is none. */
 export const isItemLines = (lines: unknown): lines is StoredItemLine[] =>
   Array.isArray(lines) && lines.length > 0 && lines.every((line) => asRecord(line).kind === 'item')
 
@@ -258,6 +261,6 @@ export function variationBudgetGroups(variation: VariationWithLines, cost: numbe
   }))
 }
 
-/** Rounded after each line. */
+/** The cost of the lines, rounded after each. */
 export const runningCost = (lines: readonly StoredItemLine[]): number =>
   lines.reduce((total, line) => cents(total + numberOrZero(line.cost_ex_gst)), 0)

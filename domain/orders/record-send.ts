@@ -91,7 +91,7 @@ function coveredBy({ input, scopeVersionId }: IssuePackage) {
   return covered
 }
 
-/** In one write; when the database refuses it, each value by itself. What fails then is left out. */
+/** Writes all in one go; when the database refuses it, each value by itself. What fails then is left out. */
 async function writeWhatFits<Values extends object>(
   values: Values,
   write: (values: Partial<Values>) => PromiseLike<{ data: unknown; error: ReadError | null }>,

@@ -6,7 +6,7 @@ import type { MaybeText } from '@/domain/shared/texts'
 
 export type SendType = 'tender' | 'work_order'
 
-/** Which revision of a tender is sent now. The first one is the invitation itself, and tells of no changes. */
+/** The revision of a tender that is sent now. The first one is the invitation itself, and tells of no changes. */
 export interface SendRevision {
   number: number
   note?: MaybeText
@@ -27,11 +27,11 @@ export interface SendEmailContent {
   value?: Amount
   dueDate?: MaybeText
   notes?: MaybeText
-  /** Where a company that is new gives its details. */
+  /** The link at which a company that is new gives its details. */
   profileLink?: MaybeText
-  /** Where a tenderer submits a price. */
+  /** The link at which a tenderer submits a price. */
   tenderLink?: MaybeText
-  /** Where a subcontractor accepts an order. */
+  /** The link at which a subcontractor accepts an order. */
   tarnelPortalLink?: MaybeText
   ref: string
   revision?: SendRevision | null
@@ -42,7 +42,7 @@ export const isUpdatedTender = <Content extends Pick<SendEmailContent, 'sendType
 ): content is Content & { revision: SendRevision } =>
   content.sendType === 'tender' && (content.revision?.number ?? 0) > 1
 
-/** Without needless zeros; empty when there is no amount. */
+/** An amount in dollars without needless zeros; empty when there is none. */
 export function sendMoney(value: Amount): string {
   const amount = numberOrNull(value)
   return amount === null ? '' : `$${formatNumber(amount + 0, 0, 2)}`

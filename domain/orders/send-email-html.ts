@@ -21,7 +21,7 @@ export function renderScopeHtml(scope: unknown, { breaks = false } = {}): string
 
 const PAGE = '#f0f0f3'
 const GREY = '#8a8a92'
-/** Else one long link would make the page wider than a phone. */
+/** Without this, one long link would make the page wider than a phone. */
 const LONG_WORDS_BREAK = 'overflow-wrap:anywhere;'
 const CAPITALS = 'font-size:11px;font-weight:700;letter-spacing:.08em;text-transform:uppercase;'
 
@@ -166,7 +166,7 @@ function replyPanel({ tarnelPortalLink, profileLink, orgName }: SendEmailContent
   return box('#f7f7f9', '#ececf1', 'left', ...portal, paragraph(reply, first), ...profile)
 }
 
-/** A fragment, without the document around it. */
+/** The e-mail as a fragment, without the document around it. */
 export function workOrderEmailHtml(content: SendEmailContent): string {
   const { sendType, tenderLink, notes, builderName, orgName } = content
   const reference = `<strong style="white-space:nowrap;">[Ref ${escapeText(content.ref)}]</strong>`

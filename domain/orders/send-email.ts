@@ -109,7 +109,7 @@ export interface SendEmail {
   html: string
   text: string
   ref: string
-  /** Where a tenderer submits a price; an order has none. */
+  /** The link at which a tenderer submits a price; an order has none. */
   portalUrl: string | null
   /** What the e-mail was made of: `workOrderEmailText` makes a draft of it. */
   opts: SendEmailContent

@@ -17,7 +17,10 @@ export const SEND_STATUSES = [
 ] as const
 export type SendStatus = (typeof SEND_STATUSES)[number]
 
-/** Still in play: can be chased, revised and cancelled. In the order in which a send goes forward. */
+/**
+ * A send in one of these statuses is still in play: it can be chased, revised and cancelled. They stand in the order in
+ * which a send goes forward.
+ */
 export const LIVE_SEND_STATUSES = ['not_sent', 'sent', 'opened', 'responded', 'quoted'] as const satisfies SendStatus[]
 export const AWAITING_REPLY_STATUSES = ['sent', 'opened'] as const satisfies SendStatus[]
 export const SETTLED_SEND_STATUSES = ['accepted', 'declined', 'cancelled'] as const satisfies SendStatus[]
@@ -67,6 +70,6 @@ export function checkSendStatusChange(current: unknown, wanted: unknown, actor: 
   return ALLOWED
 }
 
-/** Where a reply from the recipient moves the send, or null when it stays. */
+/** The status that a reply from the recipient moves the send to, or null when it stays. */
 export const statusAfterInboundReply = (current: unknown): 'responded' | null =>
   current !== 'responded' && checkSendStatusChange(current, 'responded', 'automation').ok ? 'responded' : null

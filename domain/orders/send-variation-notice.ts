@@ -57,7 +57,7 @@ async function tell(context: MailContext, { variation, order }: Change): Promise
 
 interface Holder {
   email: string
-  /** Of the e-mail that the order went with. */
+  /** The reply token of the e-mail that the order went with. */
   replyToken?: string
 }
 

@@ -60,7 +60,7 @@ const addressOf = (party: Party): string | null => {
   return emailKey(recipient_email) ?? emailKey(email)
 }
 
-/** The same company, or the same address whatever the companies. */
+/** Whether both are the same company, or have the same address whatever the companies. */
 export function sameTenderRecipient(one: Party, other: Party): boolean {
   const company = companyOf(one)
   if (company && company === companyOf(other)) return true
@@ -89,7 +89,7 @@ const byAge = (one: TenderSend, other: TenderSend): number => compareCodes(one.c
 export interface GroupingOptions {
   /** Prices by the id of their send; without one, the amount that was quoted by e-mail counts. */
   prices?: ByKey<number | string | null | undefined>
-  /** When those prices came in. */
+  /** The times at which those prices came in. */
   pricedAt?: ByKey<string | null | undefined>
   /** Names by the id of a user. */
   userNames?: ByKey<string | null | undefined>
@@ -135,13 +135,13 @@ export interface TenderRound<Send extends TenderSend = TenderSend> {
   cancelled_at: string | null
   cancel_reason: string | null
   awarded_to: string[]
-  /** Within its section, from 1. */
+  /** The number of the round within its section, from 1. */
   number: number
 }
 
 const RESPONDED = new Set(['responded', 'quoted', 'accepted', 'declined'])
 
-/** Of one tenderer's sends, oldest first: the accepted one, else the newest live one, else the newest. */
+/** Takes one tenderer's sends, oldest first, and gives the accepted one, else the newest live one, else the newest. */
 const currentSend = <Send extends TenderSend>(sends: readonly Send[]): Send =>
   sends.find(({ status }) => status === 'accepted') ??
   sends.findLast(({ status }) => isLiveSendStatus(status)) ??
@@ -229,7 +229,7 @@ function buildRound<Send extends TenderSend>(
 const packageKey = ({ section_key, key }: Pick<TenderRound, 'section_key' | 'key'>): string =>
   section_key || `round:${key}`
 
-/** Oldest first. Sending a package again to a fresh group makes its next round. */
+/** The rounds, oldest first. Sending a package again to a fresh group makes its next round. */
 export function groupTenderRounds<Send extends TenderSend>(
   sends: readonly Send[],
   options: GroupingOptions = {},
@@ -248,7 +248,7 @@ export function groupTenderRounds<Send extends TenderSend>(
 export interface TenderSection<Send extends TenderSend = TenderSend> {
   key: string
   section: string | null
-  /** Without those that were cancelled. */
+  /** The rounds that were not cancelled. */
   rounds: TenderRound<Send>[]
   cancelled_rounds: TenderRound<Send>[]
   first_sent_at: string
@@ -256,7 +256,7 @@ export interface TenderSection<Send extends TenderSend = TenderSend> {
   responded: number
 }
 
-/** Oldest first. One whose every round was cancelled is among them, with no rounds. */
+/** The sections, oldest first. One whose every round was cancelled is among them, with no rounds. */
 export function groupTenderSections<Send extends TenderSend>(
   sends: readonly Send[],
   options: GroupingOptions = {},
@@ -361,7 +361,7 @@ export type CancelCheck<Send extends TenderSend = TenderSend> =
   | {
       ok: true
       live: Send[]
-      /** Those of the live ones that were delivered: they are told. */
+      /** The live sends that were delivered: their recipients are told. */
       notify: Send[]
       skipped: { send: Send; reason: 'not_delivered' | 'not_live' }[]
     }
@@ -392,7 +392,7 @@ export function checkCancelRound<Send extends TenderSend>(sends: readonly Send[]
   }
 }
 
-/** The same for one invitation. */
+/** Whether one invitation can be cancelled. */
 export function checkCancelSend<Send extends TenderSend>(send: Send): CancelCheck<Send> {
   if (send.status === 'accepted') {
     const reason = `This tender is awarded to ${displayName(send)}. Decline the award first, then cancel it.`

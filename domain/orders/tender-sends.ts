@@ -79,7 +79,7 @@ export function pricedScopeRefusal(scope: string): string | null {
 
 export const MOST_ATTACHMENTS = 8
 
-/** As stored with a send. The id of a set of drawings begins with "plan:", and is no document's. */
+/** An attachment as it is stored with a send. The id of a set of drawings begins with "plan:", and is no document's. */
 export interface SentAttachment {
   document_id: string
   name: string | null
@@ -89,14 +89,14 @@ export interface SentAttachment {
 
 export interface AttachmentInput {
   attachment_document_ids?: readonly unknown[] | null
-  /** What is known about them. */
+  /** What is known about the attachments. */
   attachments?: readonly (Partial<SentAttachment> | null | undefined)[] | null
 }
 
 export interface SentAttachments {
   ids: string[]
   sentAttachments: SentAttachment[]
-  /** The one that holds the drawings. */
+  /** The attachment that holds the drawings. */
   planAttachment: SentAttachment | null
 }
 
@@ -128,7 +128,7 @@ interface FilesOfJob {
   projectId: string
 }
 
-/** Those of the ids that are no file on the job, or one that was deleted. */
+/** The ids that are no file on the job, or one that was deleted. */
 export async function missingDocuments({ db, projectId }: FilesOfJob, ids: readonly string[]) {
   if (ids.length === 0) return []
   const documents = (wanted: readonly string[]) =>

@@ -18,7 +18,7 @@ export interface RowMoney {
   row_id: string
   unit_id: string
   planned: number | null
-  /** Only once its order is out. */
+  /** The amount on the row's order, once that is out. */
   ordered: number | null
   po_number: string | null
   order_status: string | null
@@ -34,7 +34,7 @@ export interface UnitMaterialMoney {
   ordered: number
   billed: number
   from_stock: number
-  /** Billed and from stock. */
+  /** What was billed and what came from stock. */
   actual: number
   estimate: number | null
   rows: RowMoney[]

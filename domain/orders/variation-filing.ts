@@ -35,9 +35,9 @@ export interface PlacementQuestion {
 export interface PlacerAnswer {
   key: string
   line_id: string | null
-  /** From 0 to 1. */
+  /** How sure the placer is, from 0 to 1. */
   confidence: number
-  /** Best first. */
+  /** The lines that may fit, the best first. */
   ranked?: { line_id: string }[]
 }
 
@@ -75,7 +75,10 @@ const largestFirst = (items: readonly PlacementItem[]): PlacementItem[] => {
   return [...items].sort((one, other) => size(other) - size(one))
 }
 
-/** By the rules, then by the placer for groups with money that they leave open. Without its answer the rules stand. */
+/**
+ * Places the groups by the rules, then by the placer those with money that the rules leave open. Without its answer the
+ * rules stand.
+ */
 export async function placeWithPlacer(
   projectId: string,
   groups: readonly PlacementGroup[],

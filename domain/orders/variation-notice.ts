@@ -9,7 +9,7 @@ import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 export interface VariationNotice {
   poNumber?: MaybeText
-  /** Within the order. */
+  /** The number of the variation within the order. */
   variationNumber: number
   title: string
   /** Dollars ex GST, below 0 for a credit. */

@@ -59,11 +59,11 @@ export interface Placement {
   match: PlacementMatch
   /** Lines for a person to choose from, while none is chosen. */
   candidates: string[]
-  /** From 0 to 1, once the placer has answered for the group. */
+  /** How sure the placer is, from 0 to 1, once it has answered for the group. */
   confidence?: number
 }
 
-/** Only they take placements. A line without a kind is one of a trade. */
+/** Only the lines of trades take placements. A line without a kind is one of them. */
 export const tradeLinesOf = <Line extends PlacementBudgetLine>(lines: readonly Line[]): Line[] =>
   lines.filter((line) => !line.variation_id && (line.kind ?? 'trade') === 'trade')
 

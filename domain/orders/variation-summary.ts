@@ -159,7 +159,7 @@ function titleOf(lines: readonly VariationLine[]): string {
   }
 }
 
-/** For the variation's row. Its total is the sell price. */
+/** The columns for the variation's row. The total is the sell price. */
 export const variationMoneyFields = ({ split, cost_ex_gst, sell_ex_gst }: VariationSummary) => ({
   ...split,
   margin_pct: blendedMarginPct(cost_ex_gst, sell_ex_gst),

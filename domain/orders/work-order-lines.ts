@@ -176,8 +176,9 @@ const mayBecome = (row: StoredLine, line: WorkOrderLine): boolean =>
     ((row.unit ?? null) === line.unit && cents(numberOrZero(row.unit_price)) === line.unit_price))
 
 /**
- * Which stored row each new line rewrites: by what it orders, then by its description, then any that is left. The line of
- * an approved variation stays even when it wasn't sent: it may have been approved after the sender had read the lines.
+ * Finds the stored row that each new line rewrites: by what it orders, then by its description, then any that is left.
+ * The line of an approved variation stays even when it wasn't sent: it may have been approved after the sender had read
+ * the lines.
  */
 export function reconcileLineSets<Stored extends StoredLine>(
   stored: readonly Stored[],
@@ -213,7 +214,10 @@ export function reconcileLineSets<Stored extends StoredLine>(
   return changes
 }
 
-/** In the order of the paper. The order itself was found within the organisation before; an older database has no lines. */
+/**
+ * The lines in the order of the paper. The order itself was found within the organisation before; an older database has
+ * no lines.
+ */
 export async function loadWorkOrderLines(db: Database, workOrderId: string): Promise<WorkOrderLineRow[]> {
   const { data, error } = await pagedById(() =>
     db.from('work_order_lines').select('*').eq('work_order_id', workOrderId),

@@ -26,7 +26,10 @@ export type WorkOrderStatus = (typeof WORK_ORDER_STATUSES)[number]
 
 export const WORK_ORDER_ORDER_TYPES = ['work_order', 'purchase_order', 'supply_and_install'] as const
 
-/** By hand, by awarding a tender, from a plan of estimate lines or of joinery materials, or copied from the accounts. */
+/**
+ * An order is raised by hand, by awarding a tender, from a plan of estimate lines or of joinery materials, or copied
+ * from the accounts.
+ */
 export const WORK_ORDER_ORIGINS = ['manual', 'award', 'estimate_plan', 'bom_plan', 'xero'] as const
 
 export const WORK_ORDER_ACCEPTANCE_VIA = ['email_reply', 'portal', 'manual', 'agent', 'esign'] as const

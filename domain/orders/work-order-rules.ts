@@ -138,7 +138,9 @@ const optional =
 
 const cleanId = optional((value) => value)
 
-/** In this order: the first field that fails gives the refusal. Fields without a rule pass as they are. */
+/**
+ * The fields are cleaned in this order: the first that fails gives the refusal. Fields without a rule pass as they are.
+ */
 const CLEANING: readonly (readonly [EditableField, Clean])[] = [
   ['value', cleanValue],
   ['deposit_amount', optional(cleanMoney)],

@@ -37,7 +37,7 @@ export interface NewWorkOrderVariation {
   /** Dollars ex GST; a credit is negative. */
   amount: unknown
   description?: string | null
-  /** In place of the order's own. */
+  /** A budget line to use in place of the order's own. */
   budget_line_id?: string | null
   requested_via?: string | null
   requested_by?: string | null

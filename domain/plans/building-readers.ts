@@ -25,14 +25,14 @@ export function isMasonryWall(wall: PlanWall): boolean {
   return construction !== null && MASONRY.has(construction)
 }
 
-/** Stood there before the job, and stays. */
+/** Whether the wall stood there before the job, and stays. */
 export const isOldWall = (wall: PlanWall): boolean =>
   !isToGo(wall) && (wall.type === 'existing' || wall.phase === 'existing' || wallConstructionOf(wall) === 'existing')
 
-/** 'auto': the designer of the frame decides. */
+/** With 'auto', the designer of the frame decides. */
 export const wallBearingOf = (wall: PlanWall): 'bearing' | 'non-bearing' | 'auto' => wall.structure?.bearing ?? 'auto'
 
-/** Null when nobody said. */
+/** Whether the wall is external; null when nobody said. */
 export const wallExternalOf = (wall: PlanWall): boolean | null => wall.structure?.external ?? null
 
 // Openings
@@ -70,14 +70,14 @@ export function storeyOf({ level }: FloorPlan): number | null {
   return storey !== undefined && Number.isFinite(storey) ? storey : null
 }
 
-/** "B1", "G", "L2". */
+/** The storey as "B1", "G" or "L2". */
 export function storeyLabel(storey: number | null | undefined): string {
   if (storey === null || storey === undefined) return '—'
   if (storey === 0) return 'G'
   return storey < 0 ? `B${-storey}` : `L${storey}`
 }
 
-/** From the lowest storey up. Plans that name no storey come last, by their floor level. */
+/** Sorts from the lowest storey up. Plans that name no storey come last, by their floor level. */
 export function sortPlansByStorey<Item extends { plan: FloorPlan }>(items: readonly Item[]): Item[] {
   const placed = items.map((item) => ({ item, storey: storeyOf(item.plan), ffl: item.plan.level.ffl ?? 0 }))
   placed.sort((one, other) => {
@@ -92,7 +92,7 @@ export function sortPlansByStorey<Item extends { plan: FloorPlan }>(items: reado
 
 export const beamLength = ({ a, b }: Pick<PlanBeam, 'a' | 'b'>): number => dist(a, b)
 
-/** Where a beam is held up: its ends, and the posts under it. In whole mm from its start, ascending. */
+/** The places where a beam is held up: its ends, and the posts under it. In whole mm from its start, ascending. */
 export function beamSupports(
   beam: Pick<PlanBeam, 'a' | 'b'>,
   posts: readonly Pick<PlanPost, 'p'>[],

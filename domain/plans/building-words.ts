@@ -113,7 +113,7 @@ export const FOUNDATION_SYSTEM_LABEL: Record<FoundationSystem, string> = {
   'pads-and-stumps': 'Pad footings and stumps',
 }
 
-/** Of AS 2870. */
+/** The site classes of AS 2870. */
 export const SITE_CLASSES = ['A', 'S', 'M', 'M-D', 'H1', 'H1-D', 'H2', 'H2-D', 'E', 'E-D', 'P'] as const
 export type SiteClass = (typeof SITE_CLASSES)[number]
 
@@ -131,7 +131,7 @@ export const SITE_CLASS_LABEL: Record<SiteClass, string> = {
   P: 'P — problem site',
 }
 
-/** Of the floors of precast modules. */
+/** The floors that precast modules can have. */
 export const MODULE_FLOOR_TYPES = [
   'prestressed',
   'rc-solid',
@@ -149,7 +149,7 @@ export const MODULE_FLOOR_LABEL: Record<ModuleFloorType, string> = {
   'topping-on-joists': 'Concrete topping on steel joists',
 }
 
-/** In mm: what a truck carries. */
+/** The largest module that a truck carries, in mm. */
 export const MODULE_MAX_WIDTH = 4200
 export const MODULE_MAX_LENGTH = 15_000
 

@@ -28,7 +28,7 @@ export const WALL_HOST_SNAP_MM = 150
 export interface HostPoint {
   p: PlanPoint
   rot: number
-  /** From the face into the space before it, 1 long. */
+  /** The direction from the face into the space before it, 1 long. */
   inward: PlanPoint
 }
 
@@ -80,7 +80,7 @@ export const hostBeside = (wall: string, line: WallLine, point: PlanPoint): Wall
   face: dot(sub(point, line.a), line.normal) >= 0 ? 1 : -1,
 })
 
-/** On the wall whose face is nearest, if one is within reach. */
+/** A place on the wall whose face is nearest, if one is within reach. */
 export function wallHostForPoint(
   plan: FloorPlan,
   point: PlanPoint,
@@ -107,7 +107,7 @@ export function placementHostForPoint(plan: FloorPlan, point: PlanPoint, footpri
   return host?.id ?? null
 }
 
-/** Where a new device of a type goes when somebody puts it at a point. */
+/** The place and the host of a new device that somebody puts at a point. */
 export function hostForPoint(
   plan: FloorPlan,
   point: PlanPoint,

@@ -26,7 +26,7 @@ export const DEVICE_LAYER_LABEL: Record<DeviceLayer, string> = {
   security: 'Security & AV',
 }
 
-/** On joinery stand only devices of a plan: no kind asks for it. */
+/** Only devices of a plan stand on joinery: no kind asks for it. */
 export const DEVICE_MOUNTS = ['ceiling', 'wall', 'floor', 'bench', 'joinery'] as const
 export type DeviceMount = (typeof DEVICE_MOUNTS)[number]
 
@@ -41,9 +41,9 @@ export interface DeviceKindSpec {
   layer: DeviceLayer
   mount: DeviceMount
   label: string
-  /** Above the floor; of every kind that doesn't hang from the ceiling. */
+  /** The height above the floor, of every kind that doesn't hang from the ceiling. */
   mountH?: number
-  /** Below the ceiling, of those that do. */
+  /** The length below the ceiling, of kinds that hang from it. */
   drop?: number
   /** Nominal size in plan. */
   extent: number

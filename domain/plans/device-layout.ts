@@ -10,10 +10,10 @@ import { wallLine } from '@/domain/plans/wall-line'
 /** Many devices at once: the lights of a ceiling, the outlets along a wall. */
 
 interface GridOptions {
-  /** Between the points, across and down. */
+  /** The distance between the points, across and down. */
   pitch: number | { x: number; y: number }
   rot?: number
-  /** From the outermost points to the walls: half the pitch when it isn't given. */
+  /** The distance from the outermost points to the walls: half the pitch when it isn't given. */
   inset?: number
 }
 
@@ -57,7 +57,7 @@ export function gridFill({ net }: Pick<RoomFace, 'net'>, { pitch, rot = 0, inset
 
 interface RowOptions {
   pitch: number
-  /** To the first device, and from the last one to the end: half the pitch when they aren't given. */
+  /** The distances to the first device, and from the last one to the end: half the pitch when they aren't given. */
   from?: number
   endInset?: number
   count?: number

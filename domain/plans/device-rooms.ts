@@ -24,7 +24,7 @@ export function deviceProbePoint(plan: FloorPlan, device: PlanDevice, nodes: Nod
   return probeFrom(device, host && wallHostPoint(plan, host, nodes))
 }
 
-/** The same for many devices. */
+/** Does what `deviceProbePoint` does, for many devices. */
 export function deviceProbes(plan: FloorPlan, nodes?: Nodes): (device: PlanDevice) => PlanPoint {
   const hostPointOf = hostPointsOf(plan, nodes)
   return (device) => probeFrom(device, hostPointOf(device))
@@ -41,7 +41,7 @@ export const deviceRoom = (
 /** What hangs from the ceiling without saying how low. */
 const USUAL_DROP_MM = 60
 
-/** Above the floor. What hangs from the ceiling goes along with the ceiling of its room. */
+/** The height of a device above the floor. What hangs from the ceiling goes along with the ceiling of its room. */
 export function deviceMountH(
   plan: FloorPlan,
   device: PlanDevice,

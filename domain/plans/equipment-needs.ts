@@ -65,7 +65,7 @@ const PLAIN_DETAILS = new Map([
   ['exhaust', 'mechanical exhaust'],
 ])
 
-/** "3Ø 32 A dedicated", "hot + cold". */
+/** What a need asks for, such as "3Ø 32 A dedicated" or "hot + cold". */
 export function needDetail(need: string, needs: Needs): string {
   if (need === 'water') return needs?.water === 'hot-cold' ? 'hot + cold' : 'cold'
   if (need !== 'power') return PLAIN_DETAILS.get(need) ?? need

@@ -40,7 +40,7 @@ export interface EquipmentScheduleRow {
 
 const ownFootprint: FootprintOf = ({ footprint }) => footprint
 
-/** Numbered in the order of the plan. Placements that need nothing are left out. */
+/** The rows are numbered in the order of the plan. Placements that need nothing are left out. */
 export function equipmentSchedule(
   plan: FloorPlan,
   faces?: readonly RoomFace[],
@@ -110,7 +110,7 @@ export function equipmentScheduleLine({ tag, label, room, needs }: EquipmentSche
 
 // What is missing
 
-/** Not a device of the plan yet. */
+/** A device that is proposed, and not on the plan yet. */
 export interface DeviceProposal {
   serves: string
   need: EquipmentNeed
@@ -122,7 +122,7 @@ export interface DeviceProposal {
 }
 
 interface ProposalOptions {
-  /** For these alone. */
+  /** Proposes devices for these placements alone. */
   placements?: readonly string[]
   faces?: readonly RoomFace[]
   footprintOf?: FootprintOf

@@ -14,7 +14,7 @@ export const cross = (a: PlanPoint, b: PlanPoint): number => a[0] * b[1] - a[1] 
 export const len = (a: PlanPoint): number => Math.sqrt(dot(a, a))
 export const dist = (a: PlanPoint, b: PlanPoint): number => len(sub(a, b))
 
-/** The same direction, 1 long. Nothing stays nothing. */
+/** The same direction with a length of 1. Without a length there is none. */
 export function norm(a: PlanPoint): PlanPoint {
   const length = len(a)
   return length === 0 ? [0, 0] : [a[0] / length, a[1] / length]
@@ -76,8 +76,8 @@ export function projectOnSegment(p: PlanPoint, a: PlanPoint, b: PlanPoint): { d:
 }
 
 /**
- * Where the segment from `p` to `q` crosses the one from `r` to `s`, with the places `ta` and `tb` of the crossing on
- * each. Null for parallel ones, and for a mere touch at an end.
+ * The point where the segment from `p` to `q` crosses the one from `r` to `s`, with the places `ta` and `tb` of the
+ * crossing on each. Null for parallel ones, and for a mere touch at an end.
  */
 export function segmentCrossing(
   p: PlanPoint,
@@ -108,5 +108,5 @@ export const wholeTurn = (degrees: number): number => ((degrees % 360) + 360) % 
 /** The angle of a direction, as plans hold it: in degrees, to 2 decimals. */
 export const angleOf = ([x, y]: PlanPoint): number => roundTo(wholeTurn((Math.atan2(y, x) * 180) / Math.PI), 2)
 
-/** To whole mm. */
+/** The point in whole mm. */
 export const wholePoint = ([x, y]: PlanPoint): PlanPoint => [roundTo(x, 0), roundTo(y, 0)]

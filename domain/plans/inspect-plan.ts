@@ -17,8 +17,8 @@ type Repairs = Omit<NormalisedPlan, 'plan'>
 export interface PlanInspection {
   ok: boolean
   /**
-   * As it was measured, with a clean wall graph. One that is too large for that has its walls whole. Null when the plan
-   * can't be used.
+   * The plan as it was measured, with a clean wall graph. One that is too large for that has its walls whole. Null when
+   * the plan can't be used.
    */
   plan: FloorPlan | null
   /** Closed regions, with and without a room. */
@@ -30,7 +30,7 @@ export interface PlanInspection {
   errors: string[]
   warnings: string[]
   unclosed: DanglingEnd[]
-  /** Of the placements outside every region. */
+  /** The placements outside every region. */
   orphanPlacements: string[]
   repaired: Repairs
   /** What was lifted from an older version. */
@@ -57,7 +57,7 @@ const refused = (
   migrated,
 })
 
-/** Of anything read from storage. Never throws. */
+/** Inspects anything that was read from storage. Never throws. */
 export function inspectPlan(value: unknown): PlanInspection {
   const checked = planSchema(value)
   if (!checked.ok) {
@@ -100,7 +100,7 @@ const withDefaults = (plan: FloorPlan): FloorPlan => ({
 
 // The summary
 
-/** For whoever reports on the plan, people and programs: what is fine is left out. */
+/** What people and programs that report on the plan are told: what is fine is left out. */
 export interface PlanInspectionSummary {
   rooms: number
   regions: number

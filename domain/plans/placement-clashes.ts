@@ -7,7 +7,7 @@ import { type WallLine, wallLine } from '@/domain/plans/wall-line'
 
 /** Where placements stand in each other, in the way of a door, in a wall, or outside of every room. */
 
-/** How deep, in whole mm. */
+/** A `depth` is how far one thing stands in the other, in whole mm. */
 export type PlacementClash =
   | { kind: 'overlap'; a: string; b: string; depth: number }
   | { kind: 'door'; placement: string; opening: string }
@@ -23,7 +23,7 @@ interface ClashOptions {
 interface Shape {
   poly: PlanPoint[]
   centre: PlanPoint
-  /** From the centre to the farthest corner. */
+  /** The distance from the centre to the farthest corner. */
   reach: number
 }
 

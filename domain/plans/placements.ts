@@ -53,14 +53,14 @@ export const placementOutline = (placement: Placed, footprint: Footprint): PlanP
   placementFootprintPoly(pointInFootprint(placement, footprint, 0, 0), placement.rot, footprint)
 
 interface AgainstWall {
-  /** From the start of the side, from its end, or from its middle to that of the item. */
+  /** The distance from the start of the side, from its end, or from its middle to that of the item. */
   along?: Amount
-  /** Between the wall and the item. */
+  /** The distance between the wall and the item. */
   gap?: Amount
   from?: 'start' | 'end' | 'centre'
 }
 
-/** Where an item stands with its back to a side of a room: its first corner, also for a fixture, and its turn. */
+/** The place of an item with its back to a side of a room: its first corner, also for a fixture, and its turn. */
 export function placeAgainstWall(
   side: Pick<SetoutSide, 'from' | 'to' | 'dir' | 'inward'>,
   { w }: Footprint,
@@ -82,7 +82,7 @@ export function placeAgainstWall(
 export const roomAtPoint = (plan: FloorPlan, point: PlanPoint, faces?: readonly RoomFace[]): PlanRoom | null =>
   roomSearch(plan, faces)(point)
 
-/** The same for many points. */
+/** Does what `roomAtPoint` does, for many points. */
 export function roomSearch(
   plan: FloorPlan,
   faces: readonly RoomFace[] = roomFaces(plan),

@@ -12,7 +12,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 const MIN_MARGIN_MM = 500
 const MIN_WINDOW_MM = 3000
-/** Around the outermost nodes, so that the walls there are whole. */
+/** The plan reaches this far around the outermost nodes, so that the walls there are whole. */
 const PLAN_EDGE_MM = 300
 const SCALE_BAR_MM = 1000
 
@@ -53,7 +53,7 @@ interface Crop {
   width: number
   height: number
   unit: number
-  /** Of the strip below, for the scale bar and north. */
+  /** The height of the strip below, for the scale bar and north. */
   strip: number
 }
 

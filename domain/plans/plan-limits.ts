@@ -7,7 +7,7 @@ export const MAX_ROOMS = 400
 export const MAX_PLACEMENTS = 1000
 export const MAX_DEVICES = 4000
 export const MAX_DEVICE_TYPES = 200
-/** Of dimension strings. */
+/** Annotations are dimension strings. */
 export const MAX_ANNOTATIONS = 4000
 
 /** Nodes this close are one node. */
@@ -22,7 +22,7 @@ export const OVERRUN_STUB_MM = 300
 export const MIN_FACE_AREA_MM2 = 50_000
 /** The gap at an open wall end is told up to here: beyond it, the end just stands free. */
 export const MAX_GAP_REPORT = 2000
-/** Of errors, of warnings and of open ends in a report on a plan. */
+/** A report on a plan names at most so many errors, so many warnings and so many open ends. */
 export const MAX_REPORTED = 12
 
 /** Thickness of a wall that gives none, by its type. */

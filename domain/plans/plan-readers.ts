@@ -8,7 +8,7 @@ import { roundTo } from '@/domain/shared/rounding'
 export const nodeMap = (plan: FloorPlan): Map<string, PlanPoint> =>
   new Map(plan.nodes.map(({ id, p }) => [id, [p[0], p[1]]]))
 
-/** Without the nodes that no wall uses. The very same plan when there are none. */
+/** The plan without the nodes that no wall uses. It is the very same plan when there are none. */
 export function pruneOrphanNodes(plan: FloorPlan): FloorPlan {
   const used = new Set(plan.walls.flatMap(({ a, b }) => [a, b]))
   const nodes = plan.nodes.filter(({ id }) => used.has(id))
@@ -26,9 +26,9 @@ export const wallHeight = (wall: PlanWall, plan: FloorPlan): number =>
 /** A wall that is to be demolished. */
 export const isToGo = ({ type, phase }: PlanWall): boolean => type === 'demolish' || phase === 'demolish'
 
-/** For reports, to 2 decimals. */
+/** Metres and square metres for reports, to 2 decimals. */
 export const mmToM = (mm: number): number => roundTo(mm / 1000, 2)
 export const mm2ToM2 = (mm2: number): number => roundTo(mm2 / 1_000_000, 2)
 
-/** "[1200, 350]", for messages. */
+/** The point as messages write it: "[1200, 350]". */
 export const pointText = ([x, y]: PlanPoint): string => `[${roundTo(x, 0)}, ${roundTo(y, 0)}]`

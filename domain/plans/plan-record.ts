@@ -40,14 +40,14 @@ export interface PlanRect {
 }
 
 export type PlanPhase = 'existing' | 'demolish' | 'new'
-/** Where an element came from: drawn by the assistant, read from a picture, from a PDF's lines, from CAD, or by hand. */
+/** The origin of an element: drawn by the assistant, read from a picture, from a PDF's lines, from CAD, or by hand. */
 export type PlanSource = 'model' | 'cv' | 'vector' | 'dxf' | 'hand'
 
 export interface FloorPlan {
-  /** The first when absent. */
+  /** A plan without a version is of the first. */
   version?: number
   level: PlanLevel
-  /** Which area of its rooms is the plan's floor area: net when absent. */
+  /** The area of its rooms that counts as the plan's floor area: net when absent. */
   areaBasis?: 'net' | 'gross'
   nodes: PlanNode[]
   walls: PlanWall[]
@@ -63,7 +63,7 @@ export interface FloorPlan {
   roof?: PlanRoof
   structure?: PlanStructure
   site?: PlanSite
-  /** Carried as it is. */
+  /** Annotations are carried as they are. */
   annotations?: unknown
 }
 
@@ -100,7 +100,7 @@ export interface PlanWall {
   /** Thickness, half on each side of the line. */
   t: number
   type: PlanWallType
-  /** As high as the ceiling when absent. */
+  /** A wall without a height is as high as the ceiling. */
   h?: number
   fireRating?: string
   phase?: PlanPhase
@@ -122,7 +122,7 @@ export interface WallStructure {
 export interface PlanOpening {
   id: string
   wall: string
-  /** From the wall's `a` to the near edge. */
+  /** The distance from the wall's `a` to the near edge. */
   offset: number
   w: number
   h: number
@@ -206,7 +206,7 @@ export interface PlanDevice {
   p: PlanPoint
   rot: number
   mount: DeviceMount
-  /** Above the floor. */
+  /** The height above the floor. */
   mountH?: number
   /** A wall host is told by its `wall`. */
   host?: WallHost | PlacementHost
@@ -221,7 +221,7 @@ export interface PlanDevice {
 
 export interface WallHost {
   wall: string
-  /** From the wall's `a`. */
+  /** The distance from the wall's `a`. */
   along: number
   /** 1 is the side to which [-dy, dx] points when the wall runs along [dx, dy]: the right-hand side on a drawing. */
   face: 1 | -1
@@ -256,9 +256,9 @@ export interface DeviceType {
 export interface PlanDimension {
   id: string
   kind: 'chain' | 'overall' | 'running'
-  /** Nodes. */
+  /** The ids of nodes. */
   anchors: string[]
-  /** From the nodes to the dimension line. */
+  /** The distance from the nodes to the dimension line. */
   offset: number
 }
 
@@ -309,7 +309,7 @@ export interface RoofBlock {
   pitchDeg?: number
   endPitchDeg?: number
   ends?: { start?: RoofEnd; end?: RoofEnd }
-  /** Of a skillion. */
+  /** The high side of a skillion. */
   highSide?: 'start' | 'end'
   overhang?: number
   hipSetback?: number
@@ -386,7 +386,7 @@ export interface PlanSite {
 
 export interface SiteGround {
   siteClass?: SiteClass
-  /** Where the class comes from. */
+  /** The source of the class. */
   basis?: 'assumed' | 'suggested' | 'geotech'
   reportRef?: string
   confirmedBy?: string
@@ -402,7 +402,7 @@ export interface SiteGround {
   trees?: boolean
   groundwater?: boolean
   rockDepthMm?: number
-  /** Of the concrete to the soil, by AS 3600. */
+  /** The exposure of the concrete to the soil, by AS 3600. */
   exposure?: 'A1' | 'A2' | 'B1' | 'B2' | 'C1' | 'C2' | 'U'
   /** Volume change potential, of a site in the UK. */
   vcp?: 'low' | 'medium' | 'high'

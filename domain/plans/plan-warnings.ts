@@ -19,10 +19,10 @@ import { groupBy } from '@/domain/shared/lists'
 
 /** The regions of a plan, for those who have traced them already. */
 export interface TracedPlan {
-  /** From `extractFaces`. */
+  /** The regions that `extractFaces` gives. */
   regions: readonly TracedFace[]
   dangling: readonly DanglingEnd[]
-  /** From `roomFaces`. */
+  /** The faces that `roomFaces` gives. */
   faces: readonly RoomFace[]
 }
 
@@ -152,7 +152,7 @@ function misfits({ id, offset, w, h, sill = 0, kind, leaf }: PlanOpening, length
 
 // Placements
 
-/** Those in no closed region. None when there is no such region at all. */
+/** The placements in no closed region. None when there is no such region at all. */
 export function placementsOutside({ placements = [] }: FloorPlan, regions: readonly TracedFace[]): PlanPlacement[] {
   if (regions.length === 0) return []
   const regionsAround = regionSearch(regions, ({ poly }) => poly)

@@ -44,7 +44,7 @@ export const MEASURED: PlanSize = { nodes: 5 * MAX_NODES, walls: 5 * MAX_WALLS }
 export const canBeStored = ({ nodes, walls }: FloorPlan): boolean =>
   nodes.length <= STORED.nodes && walls.length <= STORED.walls
 
-/** With the counts of the first repair: the later ones only follow from it. */
+/** Repairs until nothing changes. The counts are those of the first repair: the later ones only follow from it. */
 export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
   const first = repairOnce(plan, largest)
   let before = plan
@@ -61,7 +61,7 @@ export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
     : repairPlan(used, largest)
 }
 
-/** With its nodes in the order of their ids, in which normalising leaves them. */
+/** The repaired plan with its nodes in the order of their ids, in which normalising leaves them. */
 export function normaliseForStorage(plan: FloorPlan): FloorPlan {
   const stored = pruneOrphanNodes(repairPlan(plan).plan)
   return { ...stored, nodes: [...stored.nodes].sort((one, other) => compareCodes(one.id, other.id)) }

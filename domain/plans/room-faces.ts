@@ -43,7 +43,7 @@ export interface TracedFace {
 export interface DanglingEnd {
   node: string
   at: PlanPoint
-  /** To the nearest node or wall. Null when there is none near. */
+  /** The distance to the nearest node or wall. Null when there is none near. */
   gap: number | null
 }
 
@@ -57,9 +57,9 @@ export interface RoomFace {
   /** The room that owns the region. */
   roomId: string | null
   edges: FaceEdge[]
-  /** On the centre lines of the walls. */
+  /** The outline on the centre lines of the walls. */
   gross: FaceOutline
-  /** Between the surfaces of the walls. */
+  /** The outline between the surfaces of the walls. */
   net: FaceOutline
   /** Clusters of walls that stand free in the region. Neither area leaves them out. */
   holes: FaceOutline[]

@@ -10,7 +10,7 @@ import { asText, textOf } from '@/domain/shared/texts'
 export type SideWord = 'north' | 'south' | 'east' | 'west' | 'angled'
 
 export interface SetoutSide {
-  /** Of its first point in the outline. */
+  /** The place of the side's first point in the outline. */
   index: number
   /** "" when there is none. */
   wallId: string
@@ -19,7 +19,7 @@ export interface SetoutSide {
   length: number
   side: SideWord
   dir: PlanPoint
-  /** Into the room. */
+  /** The direction into the room. */
   inward: PlanPoint
 }
 
@@ -27,7 +27,7 @@ export interface RoomSetout {
   roomId: string
   name: string
   number: string
-  /** Between the surfaces of the walls. */
+  /** The outline between the surfaces of the walls. */
   poly: PlanPoint[]
   centroid: PlanPoint
   areaM2: number

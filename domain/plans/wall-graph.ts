@@ -14,15 +14,15 @@ import { compareCodes } from '@/domain/shared/lists'
  */
 
 export interface WallGraph {
-  /** In the order in which they were made: of several near nodes, the first is the one that counts. */
+  /** The nodes in the order in which they were made: of several near ones, the first is the one that counts. */
   nodes: Map<string, PlanPoint>
-  /** For each node of the plan the one that it became. */
+  /** The node that each node of the plan became. */
   weldedInto: Map<string, string>
   welded: number
   walls: PlanWall[]
 }
 
-/** Which of two walls between the same nodes stays: the later one when this is true, else the first. */
+/** Decides which of two walls between the same nodes stays: the later one when this is true, else the first. */
 export type Replaces = (later: PlanWall, first: PlanWall) => boolean
 
 export function weldWalls(plan: FloorPlan, replaces?: Replaces): WallGraph {
@@ -164,7 +164,7 @@ function findTees(graph: WallGraph, walls: SplitWall[], mostTees: number): numbe
 
 interface Piece {
   id: string
-  /** Along the wall that was split. */
+  /** The distance along the wall that was split. */
   from: number
   to: number
   isLast: boolean
@@ -172,7 +172,7 @@ interface Piece {
 
 export interface CutWalls {
   walls: PlanWall[]
-  /** By the wall that was split. */
+  /** The pieces by the wall that was split. */
   pieces: Map<string, Piece[]>
 }
 

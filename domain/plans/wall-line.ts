@@ -6,9 +6,9 @@ export interface WallLine {
   a: PlanPoint
   b: PlanPoint
   length: number
-  /** From `a` to `b`, 1 long. */
+  /** The direction from `a` to `b`, 1 long. */
   along: PlanPoint
-  /** To the side of face 1. */
+  /** The direction to the side of face 1, 1 long. */
   normal: PlanPoint
 }
 

@@ -37,7 +37,7 @@ export interface DeliveryInput {
   complete?: boolean | null
   /** The docket, filed with the job's documents. */
   documentId?: string | null
-  /** The same for each attempt at one receipt. */
+  /** This key is the same for each attempt at one receipt. */
   clientKey?: string | null
 }
 

@@ -4,14 +4,14 @@ import type { ProgrammeTask } from '@/domain/programme/programme-task'
 export interface BufferBurnInput {
   tasks: readonly ProgrammeTask[]
   deadline: string
-  /** When the programme was to finish at first. Without it no buffer counts as used. */
+  /** The day on which the programme was to finish at first. Without it no buffer counts as used. */
   baselineFinish?: string | null
   calendar?: WorkingCalendar
 }
 
-/** All in working days and whole percents. */
+/** All figures are working days or whole percents. */
 export interface BufferBurnResult {
-  /** From the forecast finish to the deadline; negative when the programme runs over it. */
+  /** The working days from the forecast finish to the deadline; negative when the programme runs over it. */
   bufferDays: number
   usedDays: number
   pctUsed: number

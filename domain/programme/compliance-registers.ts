@@ -66,14 +66,14 @@ const STALE_BY_EVENT = new Map<string, readonly RegisterDocType[]>([
   ['compliance.identity_changed', []],
 ])
 
-/** By the type of the form. An event that doesn't name it may be about an incident. */
+/** The registers by the type of the form. An event that doesn't name it may be about an incident. */
 const STALE_BY_FORM = new Map<string, readonly RegisterDocType[]>([
   ['incident', ['incident_register']],
   ['induction', ['induction_register']],
   ['', ['incident_register']],
 ])
 
-/** What to listen for. */
+/** The events to listen for. */
 export const REGISTER_STALE_EVENT_TYPES = [
   'ops.site.signed_in',
   'ops.site.signed_out',
@@ -106,7 +106,7 @@ export function registerDocTypesForEvent(
 
 /** A renderer that claimed a register and was not heard of for so long has died. */
 export const RENDER_CLAIM_TTL_MS = HOUR_MS / 4
-/** Nobody may close the site's day. */
+/** A stale register is rendered after this long when nobody closes the site's day. */
 export const DAY_CLOSE_FALLBACK_MS = 18 * HOUR_MS
 
 const INTERVAL_MS = new Map<unknown, number>([

@@ -91,7 +91,7 @@ export async function loadConstrainedTask(
   return data ?? null
 }
 
-/** Once a day for each task, by its key. `closedAt` is an ISO time stamp. */
+/** An event that is raised once a day for each task, by its key. `closedAt` is an ISO time stamp. */
 export const taskReadyEvent = (task: ConstrainedTask, closedAt: string): ConstraintEvent => ({
   type: 'project.programme_task.ready',
   subjectType: 'programme_task',

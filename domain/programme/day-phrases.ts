@@ -6,11 +6,11 @@ const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Satur
 
 export const weekdayName = (day: string): string => WEEKDAYS[isoWeekday(day) - 1] ?? ''
 
-/** 5 Mar */
+/** The day as "5 Mar". */
 export const dateInMonth = (day: string): string =>
   `${Number(day.slice(8, 10))} ${SHORT_MONTHS[Number(day.slice(5, 7)) - 1]}`
 
-/** As it follows "on site": today, tomorrow, yesterday, on Friday 6 Mar. */
+/** The day as it follows "on site": today, tomorrow, yesterday, on Friday 6 Mar. */
 export function dayPhrase(day: string, today: string): string {
   const days = daysBetween(today, day)
   if (days === 0) return 'today'
@@ -25,7 +25,7 @@ export function minutesOfDay(time: string): number {
   return hours * 60 + minutes
 }
 
-/** 7am, 7:30am, 12pm */
+/** The time as "7am", "7:30am" or "12pm". */
 export function clockLabel(time: string): string {
   const [hours = 0, minutes = 0] = time.split(':').map(Number)
   const past = minutes === 0 ? '' : `:${String(minutes).padStart(2, '0')}`

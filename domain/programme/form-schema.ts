@@ -3,19 +3,19 @@
  * app, the gate and the release of hold points. A filled form keeps its answers under the keys of the fields.
  */
 export interface FormSchema {
-  /** In the order in which the form shows them. */
+  /** The fields in the order in which the form shows them. */
   readonly fields: readonly FormField[]
 }
 
 interface AnyField {
-  /** Unique within its list. */
+  /** The key is unique within its list. */
   key: string
   label: string
   required?: boolean
   help?: string
-  /** Shown only while another field of the same list has this answer. */
+  /** The field is shown only while another one of the same list has this answer. */
   show_if?: { readonly field: string; readonly equals: string }
-  /** Must be answered only while another field of the same list has this answer, or one of these. */
+  /** The field must be answered only while another one of the same list has this answer, or one of these. */
   require_if?:
     | { readonly field: string; readonly equals: string }
     | { readonly field: string; readonly in: readonly string[] }

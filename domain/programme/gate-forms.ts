@@ -18,7 +18,7 @@ export const GATE_AUDIENCE_LABELS: Readonly<Record<GateAudience, string>> = {
 export const GATE_TIMINGS = ['sign_in', 'sign_out', 'daily_first', 'once_per_project', 'on_site'] as const
 export type GateTiming = (typeof GATE_TIMINGS)[number]
 
-/** In the order in which a person chooses. */
+/** The labels in the order in which a person is shown them. */
 export const GATE_TIMING_LABELS: Readonly<Record<GateTiming, string>> = {
   daily_first: 'First sign-in each day',
   sign_in: 'Every sign-in',

@@ -20,13 +20,13 @@ export type GlanceTask = Pick<
 
 /** A job's programme on one card. */
 export interface ProgrammeGlance {
-  /** Without milestones and buffers. */
+  /** The number of tasks, without milestones and buffers. */
   total: number
   /** How much is done, in whole percent, by the length of the tasks. */
   pct: number
-  /** Under way on site today. */
+  /** The tasks under way on site today. */
   now: GlanceTask[]
-  /** The one that starts next on site. */
+  /** The task that starts next on site. */
   next: GlanceTask | null
   late: number
 }

@@ -16,7 +16,7 @@ type Columns = Row<'programme_tasks'>
  */
 export interface ProgrammeTask extends Partial<Omit<Columns, 'id' | 'predecessors'>> {
   id: string
-  /** Without any, each of `predecessor_ids` is a finish-to-start link. */
+  /** Without any predecessors, each of `predecessor_ids` is a finish-to-start link. */
   predecessors?: readonly (Pick<EffectiveDependency, 'predecessorId'> & Partial<EffectiveDependency>)[] | null
 }
 

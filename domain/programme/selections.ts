@@ -21,7 +21,7 @@ export interface SelectionOption {
   label: string
 }
 
-/** From the database, where an entry may be anything. */
+/** Reads the options from the database, where an entry may be anything. */
 export function readSelectionOptions(stored: unknown): SelectionOption[] {
   if (!Array.isArray(stored)) return []
   return stored.flatMap((entry) => {
@@ -85,7 +85,7 @@ export function clientSelectionState(
   return latestPick?.status === 'confirmed' ? 'confirmed' : 'settled'
 }
 
-/** The latest one that still counts. */
+/** The latest pick that still counts. */
 export function latestSelectionPick<Picked extends { status: string; created_at?: string | null }>(
   picks: readonly Picked[],
 ): Picked | null {

@@ -44,7 +44,7 @@ export interface HoldPointSettled {
   status: 'cleared' | 'waived'
   task_id: string
   form_response_id: string | null
-  /** Only when one was given. */
+  /** This is set only when a certificate was given. */
   certificate_id?: string
   /** Null when they could not be counted. */
   open_constraints_remaining: number | null

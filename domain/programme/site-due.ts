@@ -119,7 +119,7 @@ function titleOf({ section, scope }: DueOrder): string {
 }
 
 const lateFirst = (a: { late: boolean }, b: { late: boolean }) => Number(b.late) - Number(a.late)
-/** After every day. */
+/** Sorts after every day. */
 const NO_DAY = '~'
 
 export function planSiteDue(input: SiteDueInput): SiteDue {

@@ -67,7 +67,7 @@ export interface SiteLookaheadInput {
   crew?: readonly CrewMember[] | null
   /** Who of the crew is away. */
   away?: ReadonlySet<string> | null
-  /** As `loadSiteDueRows` gives them. */
+  /** The rows as `loadSiteDueRows` gives them. */
   due?: {
     tasks?: readonly DueTask[] | null
     orders?: readonly DueOrder[] | null
@@ -135,7 +135,7 @@ export function nextWorkingDate(day: string, isWorkingDay: WorkingDayTest): stri
   return next
 }
 
-/** On a Friday from Saturday through Monday: what comes at the weekend is due too. */
+/** The days from tomorrow to the next working day: on a Friday, what comes at the weekend is due too. */
 export const lookaheadDueWindow = (day: string, isWorkingDay: WorkingDayTest): { from: string; through: string } => ({
   from: addDays(day, 1),
   through: nextWorkingDate(day, isWorkingDay),

@@ -140,7 +140,7 @@ export async function applyOwnerStamps(
 
 const LABEL_LENGTH = 120
 
-/** After a tender was awarded. */
+/** Gives the tasks of a trade to its company after a tender was awarded. */
 export async function stampAwardedTrade(
   db: Database,
   orgId: string,
@@ -153,7 +153,7 @@ export async function stampAwardedTrade(
   return applyOwnerStamps(db, orgId, projectId, stamps, label)
 }
 
-/** After an award was declined. A task that another company has taken over keeps it. */
+/** Takes the tasks off the company after an award was declined. One that another company has taken over keeps it. */
 export async function releaseAwardedTrade(
   db: Database,
   orgId: string,
@@ -192,7 +192,10 @@ export async function releaseAwardedTrade(
   return data.length
 }
 
-/** After a subcontractor was engaged: each trade that one company has on the job goes to that company. */
+/**
+ * Gives tasks to their companies after a subcontractor was engaged: those of each trade that only one company has on
+ * the job.
+ */
 export async function stampTaskOwners(
   db: Database,
   orgId: string,
@@ -225,7 +228,7 @@ export interface TaskOwner {
   company_id: string | null
   crew: boolean
   via: 'booking' | 'task' | 'order' | 'crew'
-  /** Of the booking. */
+  /** The state of the booking. */
   state: BookingState | null
   confidence: 'confirmed' | 'tentative' | 'planned'
 }

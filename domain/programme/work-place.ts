@@ -16,7 +16,7 @@ const PLACE_WORDS: readonly [WorkPlace, RegExp][] = [
 
 const BUFFER = /\b(?:buffer|contingency|float)\b/i
 
-/** Where a programme task is done, as far as its fields and its name tell. */
+/** The place where a programme task is done, as far as its fields and its name tell. */
 export function taskWorkPlace(task: PlacedWork): WorkPlace {
   const name = task.name ?? ''
   if (task.is_milestone || task.is_gate || BUFFER.test(name)) return 'milestone'

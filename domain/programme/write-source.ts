@@ -10,7 +10,7 @@ export interface WriteAttribution {
   updated_by: string | null
 }
 
-/** Only a person's write carries a user. */
+/** Adds to a patch who or what makes the write. Only a person's write carries a user. */
 export const withWriteSource = <Patch extends object>(
   patch: Patch,
   source: ProgrammeWriteSource,

@@ -5,14 +5,14 @@ import { DAY_MS } from '@/domain/shared/days'
  * notice, then paused; opening the job before that starts the count again.
  */
 
-/** Without the job being opened. */
+/** Automations get a notice after so many days in which nobody opened the job. */
 export const STALE_AFTER_DAYS = 14
-/** From the notice to the pause. */
+/** Days from the notice to the pause. */
 export const NOTICE_GRACE_DAYS = 14
 /** Openings of jobs are recorded from here on: the time before says nothing. */
 export const TELEMETRY_LIVE_FROM = '2026-08-18T00:00:00Z'
 
-/** Stored with a paused automation. */
+/** The reason that is stored with a paused automation. */
 export const PAUSE_REASON = {
   stale: 'stale: no response to the automation notice',
   preLaunch: 'pre-launch project (created before 2026-07-20)',
@@ -36,7 +36,7 @@ export interface JobOpenings {
   now: Date | string
 }
 
-/** With its fraction. */
+/** Days since somebody opened the job, with their fraction. */
 export function daysSinceSeen({ lastOpenedAt, createdAt, telemetryLiveFrom, now }: JobOpenings): number {
   const today = timeOf(now) ?? Date.now()
   const seen = timeOf(lastOpenedAt) ?? timeOf(createdAt) ?? today

@@ -2,7 +2,7 @@ import { compareCodes } from '@/domain/shared/lists'
 import { addDays, daysBetween } from '@/domain/tasks/dates'
 import { isIsoDate, isTaskOpen, type PartialTask, taskPriorityRank } from '@/domain/tasks/record'
 
-/** In the order in which lists show them. */
+/** The buckets in the order in which lists show them. */
 export const TASK_BUCKET_ORDER = ['overdue', 'today', 'week', 'later', 'none', 'upcoming'] as const
 export type TaskBucket = (typeof TASK_BUCKET_ORDER)[number]
 
@@ -54,7 +54,9 @@ export interface TaskProgress {
   total: number
 }
 
-/** By the sub-tasks when there are any, else by the checklist; null when there is neither. */
+/**
+ * How much of a task is done, by its sub-tasks when there are any, else by its checklist; null when there is neither.
+ */
 export function taskProgress(
   task: Pick<PartialTask, 'checklist'>,
   subTasks?: readonly Pick<PartialTask, 'status'>[] | null,

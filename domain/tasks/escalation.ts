@@ -29,9 +29,9 @@ export interface TaskEscalationContext {
   settings: TaskSettings
   today: string
   timeZone?: string | null
-  /** For the tasks of a job. */
+  /** The job's head project manager, for the tasks of a job. */
   headPmUserId?: string | null
-  /** For all others. */
+  /** The team of the task, for all others. */
   team?: Pick<TaskTeam, 'lead_user_id' | 'backup_user_id'> | null
 }
 

@@ -101,7 +101,7 @@ const isOut = ({ invited, awarded }: JobTender): boolean => (invited ?? 0) > 0 |
 
 const overlaps = (one: string, other: string): boolean => one.includes(other) || other.includes(one)
 
-/** By the trade's name or a part of it. Without a trade, any that is engaged will do. */
+/** Looks for the trade's name or a part of it. Without a trade, any that is engaged will do. */
 const isTradeEngaged = ({ trades }: JobAssessmentInput, trade: string | null | undefined): boolean =>
   trades.some(({ trade: name, engaged }) => engaged && overlaps(name.toLowerCase(), (trade ?? '').toLowerCase()))
 

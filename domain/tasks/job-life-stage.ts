@@ -1,4 +1,7 @@
-/** From quoting to closed, with "paused" aside. Worked out afresh from the job's status and its close-out, never stored. */
+/**
+ * A job goes from quoting to closed, with "paused" aside. Its stage is worked out afresh from its status and its
+ * close-out, and never stored.
+ */
 export type JobLifeStage = 'quoting' | 'won' | 'ready' | 'on_site' | 'handover' | 'closed' | 'paused'
 
 export const JOB_LIFE_STAGE_LABEL: Readonly<Record<JobLifeStage, string>> = {

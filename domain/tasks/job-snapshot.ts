@@ -75,7 +75,7 @@ export interface JobAssessmentInput {
     in_progress: number
     delayed: number
     baseline_set: boolean
-    /** Per cent complete that was planned by today. */
+    /** The per cent complete that was planned by today. */
     planned_pct?: number | null
     actual_pct?: number | null
     next_milestone?: { name: string; date?: string | null } | null
@@ -135,7 +135,7 @@ export interface JobTrade {
   work_order_status?: string | null
   /** The day on which the trade is due on site. */
   starts?: string | null
-  /** Only false counts as incomplete. */
+  /** Records count as incomplete only where this is false. */
   records_complete?: boolean | null
   /** The last day of its insurance and workcover. */
   cover_expires?: string | null
@@ -157,9 +157,9 @@ export interface AreaCheck {
   /** What the stage of the job expects of the area. */
   expect: string
   facts: string[]
-  /** Missing or late now: each may become one task. */
+  /** What is missing or late now: each may become one task. */
   gaps: string[]
-  /** Coming, and not yet due. */
+  /** What is coming, and not yet due. */
   ahead: string[]
 }
 
@@ -172,7 +172,7 @@ export function addLate(check: AreaCheck, gap: string): void {
   check.gaps.push(gap)
 }
 
-/** On one line, and no longer than the limit. */
+/** The text on one line, and no longer than the limit. */
 export const shorten = (text: string | null | undefined, limit: number): string => cutText(oneLine(text), limit)
 
 /** Days from the first to the second. Not a number when either can't be read: then no limit is reached. */

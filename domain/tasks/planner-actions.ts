@@ -16,13 +16,13 @@ import { isStorableDay, TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
  * plan. Nothing it sends can fail the run.
  */
 
-/** In one run. */
+/** The most tasks that the planner may create in one run. */
 export const PLANNER_MAX_CREATES = 8
-/** Open tasks of the planner on one job. */
+/** The most open tasks of the planner on one job. */
 export const PLANNER_MAX_OPEN = 20
-/** Open tasks of any source on one job. */
+/** The most open tasks of any source on one job. */
 export const PLANNER_MAX_JOB_OPEN = 60
-/** For so long a dismissed task of the planner is not raised again. */
+/** A dismissed task of the planner is not raised again for so many days. */
 export const PLANNER_DISMISSED_MEMORY_DAYS = 30
 
 /** The arguments of the planner's tool call, which may hold anything. */
@@ -61,7 +61,7 @@ export type PlannerAction =
     }
   | { kind: 'update'; taskId: string; title: string; fields: PlannedTaskChanges; reason: string }
   | { kind: 'close'; taskId: string; title: string; status: 'done' | 'dismissed'; reason: string }
-  /** For the history of a person's task, in place of a change. */
+  /** A note goes into the history of a person's task, in place of a change. */
   | { kind: 'note'; taskId: string; title: string; message: string }
   | { kind: 'skip'; what: string; why: string }
 
@@ -224,7 +224,7 @@ function planCreates(items: readonly Item[], context: PlannerContext, closed: Re
   })
 }
 
-/** Of the planner's tasks that somebody dismissed not long ago. One whose day isn't known counts. */
+/** The sources of the planner's tasks that somebody dismissed not long ago. One whose day isn't known counts. */
 function dismissedSourceIds({ recentlyClosed, today }: PlannerContext): Set<string> {
   const oldest = Date.parse(`${today}T00:00:00Z`) - PLANNER_DISMISSED_MEMORY_DAYS * DAY_MS
   return new Set(

@@ -117,7 +117,7 @@ interface Verdict {
 
 const recordsOf = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-/** By the number of the change; the first one for a number counts. */
+/** The verdicts by the number of their change; the first one for a number counts. */
 function verdictsOf(review: PlannerReview): Map<number, Verdict> {
   const verdicts = new Map<number, Verdict>()
   for (const { change, keep, why } of recordsOf(review.verdicts)) {
@@ -132,7 +132,7 @@ function describeVerdict(verdict: Verdict | undefined): string {
   return `${verdict.isKept ? 'kept' : 'rejected'}${verdict.why ? ` — ${verdict.why}` : ''}`
 }
 
-/** As the reviewer gave them, without those that say nothing. */
+/** The recommendations as the reviewer gave them, without those that say nothing. */
 export const plannerRecommendations = (review: PlannerReview): PlannerRecommendation[] =>
   recordsOf(review.recommendations).filter(isUsable).slice(0, PLANNER_MAX_RECOMMENDATIONS)
 

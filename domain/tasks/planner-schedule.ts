@@ -21,7 +21,7 @@ import {
  */
 
 export const PLANNER_TAG = 'project-review'
-/** Runs that an event started. */
+/** The tag of runs that an event started. */
 export const PLANNER_EVENT_TAG = 'project-review-auto'
 /** The most runs that events may start for one job in a day; whoever starts one asks `plannerEventRunsSince`. */
 export const PLANNER_EVENT_RUNS_PER_DAY = 3
@@ -77,7 +77,7 @@ async function loadSwitches(db: Database, orgId: string, projectIds?: readonly s
   return rows.error ? loadSwitchesWithoutPause(db, orgId, projectIds) : rows.data.filter(hasSchedule)
 }
 
-/** For a database that knows no pause yet. */
+/** Reads the switches of a database that knows no pause yet. */
 async function loadSwitchesWithoutPause(
   db: Database,
   orgId: string,

@@ -123,7 +123,7 @@ const MONTH_WORDS = MONTH_NAMES.map((name) => name.toLowerCase())
 
 type DateRule = readonly [words: string, date: (today: string, first: string, second: string) => string | null]
 
-/** In the order in which they are tried. Any letters may follow the start of a weekday or month. */
+/** The rules in the order in which they are tried. Any letters may follow the start of a weekday or month. */
 const DATE_RULES: readonly DateRule[] = [
   ['(\\d{4}-\\d{2}-\\d{2})', (_, day) => day],
   ['(?:due\\s+)?today', (today) => today],

@@ -15,7 +15,7 @@ export interface TaskRecurrence {
   basis: 'calendar' | 'completion'
   /** Days before it is due that the next occurrence opens. */
   lead_days?: number
-  /** Only for "dates"; the month counts from 1. */
+  /** Only "dates" has these days; the month counts from 1. */
   dates?: { month: number; day: number }[]
   /** A missed occurrence lapses when the next one is due. */
   on_miss?: 'lapse'

@@ -40,7 +40,7 @@ export const TASK_SOURCE_KINDS = [
   'approval_condition',
 ] as const
 
-/** Raised once: when its task is closed, there is no second one. */
+/** Tasks of these kinds are raised once: when one is closed, there is no second. */
 export const ONE_SHOT_SOURCE_KINDS: readonly string[] = ['kickoff', 'client_review']
 
 const KIND = /^[a-z][a-z\d_]{1,40}$/
@@ -66,7 +66,7 @@ const KIND_OF_SUBJECT = new Map([
   ['inspection_assessment', 'inspection'],
 ])
 
-/** Where an event without a subject names what it is about, in the order in which the keys are tried. */
+/** The keys under which an event without a subject names what it is about, in the order in which they are tried. */
 const KIND_OF_PAYLOAD_KEY = [
   ['claim_id', 'claim'],
   ['subcontractor_claim_id', 'sub_claim'],
@@ -179,7 +179,7 @@ export interface TaskResolution extends Closing {
   source: TaskSource
 }
 
-/** Which task an event closes, and how. */
+/** The task that an event closes, and how. */
 export function taskResolutionFor(event: SubjectEvent): TaskResolution | null {
   const rule = RESOLVING_EVENTS.get(event.type)
   if (!rule) return null

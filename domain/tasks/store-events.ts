@@ -73,7 +73,7 @@ const payloadOf = (task: Task) => ({
   watcher_user_ids: Array.isArray(task.watcher_user_ids) ? task.watcher_user_ids : [],
 })
 
-/** Only one person may know of it. */
+/** Whether only one person may know of the task. */
 export const isPrivateTask = (task: { private_to_user_id?: string | null }): boolean => Boolean(task.private_to_user_id)
 
 /** Runs what may fail without anybody minding. */

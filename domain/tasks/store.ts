@@ -48,7 +48,7 @@ export interface TaskUpsertInput {
   entityOwnerId?: string | null
   aiRunsWithoutJob?: boolean
   assignReason?: string | null
-  /** Doesn't tell the new owner. */
+  /** The new owner isn't told. */
   quietAssign?: boolean
 }
 

@@ -33,7 +33,7 @@ export function countTaskChips(tasks: readonly Placed[]): Record<TaskChip, numbe
   return { all: tasks.length, operations: tasks.length - projects, projects }
 }
 
-/** Where a task lives. Null for a job whose name wasn't read. */
+/** The name of the job, lead or team that a task belongs to. Null for a job whose name wasn't read. */
 export function taskWhere(
   task: Placed & {
     project?: { name?: string | null } | null

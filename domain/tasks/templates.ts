@@ -158,7 +158,7 @@ export const TASK_STARTER_TEMPLATES: readonly TaskTemplate[] = [
   },
 ]
 
-/** By key or by name. */
+/** Finds a starter team by its key or its name. */
 export function taskStarterTeam(value: unknown): StarterTeam | null {
   const wanted = textOf(value).toLowerCase()
   return TASK_STARTER_TEAMS.find(({ key, name }) => key === wanted || name.toLowerCase() === wanted) ?? null

@@ -4,7 +4,7 @@ import type { TaskSettings } from '@/domain/tasks/settings'
 export interface TaskViewer {
   isAdmin: boolean
   userId: string | null
-  /** From `viewerTeamIds`. */
+  /** The ids that `viewerTeamIds` gives. */
   teamIds: readonly string[]
 }
 
@@ -27,7 +27,7 @@ export function taskVisibleTo(
   return teamIds.includes(task.team_id)
 }
 
-/** An admin, the task's creator, its team's lead or backup; the owner alone may not. */
+/** An admin, the task's creator, and its team's lead or backup may; the owner alone may not. */
 export function canChangeEvidenceGate(
   task: Pick<PartialTask, 'team_id' | 'created_by'>,
   userId: string | null | undefined,
