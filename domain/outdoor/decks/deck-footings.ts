@@ -15,7 +15,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 const PIER_DIAMETERS = [300, 350, 400, 450, 500, 600, 750] as const
 const WIDEST_PIER = 750
-/** How much wider than its post a pier is. */
+/** How much wider than its post a pier is at least. */
 const CONCRETE_AROUND_POST = 150
 const LEAST_DEPTH = 450
 /** The depth where the class of the site says none; the engineer sets it. */

@@ -42,7 +42,7 @@ const CONE_TAN = Math.tan((20 * Math.PI) / 180)
 const LOOSE_TOP = 0.3
 /** kPa */
 const FIRM_CLAY = 50
-/** How much wider than its post a pier is. */
+/** How much wider than its post a pier is at least. */
 const CONCRETE_AROUND_POST = 150
 const POST_EMBEDMENT = 450
 

@@ -38,7 +38,7 @@ function narrowTreads(plan: StairPlan): string[] {
 /** From this fall on an opening needs more than a rail. */
 const BARRIER_FALL = 1000
 
-/** The gap between the flights of a dog-leg stair, where the landing has a rail alone. */
+/** Tells of the gap between the flights of a dog-leg stair, where the landing has a rail alone. */
 function openWell({ balustrade, flights, members, stringer, width }: StairPlan, { key, top }: StairLanding): string[] {
   const rail = members.find((member) => member.key === `${key}-well-rail`)
   const line = flights[0]?.lines.right
