@@ -44,7 +44,7 @@ export const byText = (one: string, other: string): number => collator.compare(o
 
 const loose = (text: string | null | undefined): string => typedText(text).toLowerCase()
 
-/** The same for all shifts of one person, however their name was typed. */
+/** A key that is the same for all shifts of one person, however their name was typed. */
 export function personKey(shift: BoardShift): string {
   if (shift.crew_member_id) return `crew:${shift.crew_member_id}`
   if (shift.contact_id) return `contact:${shift.contact_id}`

@@ -18,7 +18,7 @@ export const ADJUSTMENT_STATUSES = ['proposed', 'approved', 'rejected', 'reverse
 
 export const BUDGET_LINE_KINDS = ['trade', 'risk', 'variation'] as const
 
-/** Characters. */
+/** The fewest characters of a reason. */
 export const MIN_ADJUSTMENT_REASON = 5
 
 export const ADJUSTMENT_KIND_LABEL: Record<AdjustmentKind, string> = {
@@ -64,8 +64,8 @@ export interface TransferPlan<Line> {
 }
 
 /**
- * A move of money between two lines of a job, or a release out of a risk line. Refused with a phrase in lower case, which
- * is shown as it stands.
+ * A move of money between two lines of a job, or a release out of a risk line. Refused with a phrase in lower case,
+ * which is shown as it stands.
  */
 export function planTransfer<Line extends AdjustableLine>(
   lines: readonly Line[],
@@ -201,8 +201,8 @@ function reconcileRow(row: BudgetDriftRow): ReconcileProposal {
 }
 
 /**
- * Proposes what brings the budget back in line with the estimate. Compare the lines of `estimateBasisLines`, or risk and
- * variation lines turn up as orphans and are taken to nothing.
+ * Proposes what brings the budget back in line with the estimate. Compare the lines of `estimateBasisLines`, or risk
+ * and variation lines turn up as orphans and are taken to nothing.
  */
 export function reconcileToEstimate(
   drift: Pick<BudgetDrift, 'rows' | 'orphans'>,

@@ -11,18 +11,18 @@ import type { Row } from '@/domain/shared/tables'
 import { oneLine, textOf } from '@/domain/shared/texts'
 
 /**
- * An extra is a named cost that is coming on a budget line and isn't in its budget, such as a switchboard upgrade. While
- * it is open it sits on top of the line's forecast; it stops counting when it is covered by an order or a bill, or
- * dropped with a reason. What was said of it never changes: a wrong extra is dropped and the right one added.
+ * An extra is a named cost that is coming on a budget line and isn't in its budget, such as a switchboard upgrade.
+ * While it is open it sits on top of the line's forecast; it stops counting when it is covered by an order or a bill,
+ * or dropped with a reason. What was said of it never changes: a wrong extra is dropped and the right one added.
  *
  * `planNewExtra` and `planExtraPatch` only decide; the caller writes what they give back.
  */
 
 export const EXTRA_STATUSES = ['open', 'covered', 'dropped'] as const
 
-/** Characters. */
+/** The most characters of a description. */
 export const EXTRA_DESCRIPTION_MAX = 200
-/** Dollars ex GST. */
+/** The largest amount, in dollars ex GST. */
 export const EXTRA_AMOUNT_MAX = 100_000_000
 
 export const COVER_NEEDS_PAPER =

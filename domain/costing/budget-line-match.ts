@@ -56,7 +56,7 @@ export function tradeGroupOf(text: unknown): TradeGroup | null {
 export const pickBudgetLine = (lines: readonly BudgetLineCandidate[], wanted: BudgetLineWanted = {}): BudgetLineMatch =>
   budgetLinePicker(lines)(wanted)
 
-/** `pickBudgetLine` for many orders of one job: the names of its lines are worked out once. */
+/** Does what `pickBudgetLine` does, for many orders of one job: the names of its lines are worked out once. */
 export function budgetLinePicker(lines: readonly BudgetLineCandidate[]): (wanted: BudgetLineWanted) => BudgetLineMatch {
   const named = lines
     .filter((line) => !line.variation_id)

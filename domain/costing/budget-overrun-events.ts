@@ -7,9 +7,9 @@ import { cents } from '@/domain/shared/rounding'
  * is well over. The keys hold only the line's id, so a line that drops back and crosses again says nothing more.
  */
 
-/** A line is well over by this share of its budget … */
+/** A line is well over when it costs more than its budget by this share of it. */
 export const WELL_OVER_PCT = 0.1
-/** … but not by less than this many dollars. */
+/** A line that is over by fewer dollars than this is not well over. */
 export const WELL_OVER_FLOOR = 1000
 
 export const wellOverMark = (budget: number): number => Math.max(WELL_OVER_FLOOR, WELL_OVER_PCT * Math.max(0, budget))

@@ -191,9 +191,9 @@ export const MOST_LOOKS = 8
  * Whoever rolls up several lines of one job loads its cost context once and hands it in: it is the heaviest read.
  * `budgetOverrunEvents` tells from the result what to raise.
  *
- * Bills, orders and the rest of the job may change while the figures are worked out, and whoever changed them may be done
- * already. So all of it is looked at again after the write, until it comes to what was written. Whoever writes last has
- * then seen the rest. When that look fails, what was written stands.
+ * Bills, orders and the rest of the job may change while the figures are worked out, and whoever changed them may be
+ * done already. So all of it is looked at again after the write, until it comes to what was written. Whoever writes
+ * last has then seen the rest. When that look fails, what was written stands.
  */
 export async function rollupBudgetLine(
   db: Database,
@@ -253,7 +253,7 @@ export async function rollupBudgetLine(
   }
 }
 
-/** All lines of a job, for when what they share has changed, such as its estimate. */
+/** Rolls up all lines of a job, for when what they share has changed, such as its estimate. */
 export async function rollupJobBudget(db: Database, projectId: string): Promise<void> {
   const { data, error } = await pagedById(() => db.from('budget_lines').select('id').eq('project_id', projectId))
   if (error) throw new Error(error.message)

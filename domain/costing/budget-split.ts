@@ -11,7 +11,9 @@ import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/** How a budget line's money and hours divide, taken from its estimate lines when the budget is made and stored on it. */
+/**
+ * How a budget line's money and hours divide, taken from its estimate lines when the budget is made and stored on it.
+ */
 
 /** The columns of a budget line that hold its split. */
 export const EST_SPLIT_COLUMNS = {

@@ -102,7 +102,10 @@ export interface CashflowRows extends Omit<FinanceReportRows, 'projects' | 'budg
   labour_oncosts: LabourOncosts
 }
 
-/** Adds to `notes` when the roster has no employment types; nothing can be said of the payroll then. */
+/**
+ * Reads the crew with their pay. Where the roster has no employment types, `notes` says so, and nothing can be said of
+ * the payroll.
+ */
 export async function loadPayrollCrew(
   db: Database,
   orgId: string,

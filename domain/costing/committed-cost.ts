@@ -137,8 +137,8 @@ async function refreshLinesOfAwards(db: Database, projectId: string, lineId: str
 }
 
 /**
- * Rolls up the lines in the trades for which companies are engaged. An engagement carries all that the company was awarded
- * on the job, so it is worth something else there when one of its packages changes. Never throws.
+ * Rolls up the lines in the trades for which companies are engaged. An engagement carries all that the company was
+ * awarded on the job, so it is worth something else there when one of its packages changes. Never throws.
  */
 export async function refreshEngagedLines(
   db: Database,

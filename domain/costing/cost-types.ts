@@ -38,7 +38,7 @@ export function normaliseCostType(value: unknown): CostType | null {
 
 export const emptyBreakdown = (): CostBreakdown => ({ labour: 0, material: 0, subcontract: 0, equipment: 0, other: 0 })
 
-/** Adds into the target, and returns it. */
+/** Adds the amounts to the target, and returns it. */
 export function addBreakdown(target: CostBreakdown, addition: CostBreakdown): CostBreakdown {
   for (const type of COST_TYPES) target[type] += addition[type]
   return target

@@ -90,7 +90,7 @@ let serverClient: (() => Database) | null = null
 
 /**
  * Pay may be closed to the person who asks for a job's costs. A server can register a client that may read it; null
- * takes it back. One for the whole process.
+ * takes it back. There is one client for the whole process.
  */
 export function useServerClientForCrewRates(factory: (() => Database) | null): void {
   serverClient = factory

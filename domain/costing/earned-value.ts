@@ -12,9 +12,9 @@ import { asRecord } from '@/domain/shared/schema'
  * how far the money is, so it gives no index. All amounts are dollars ex GST.
  */
 
-/** A line is flagged when its index is below this … */
+/** A line is flagged when its index is below this and it is far enough along. */
 export const CPI_LOW_THRESHOLD = 0.9
-/** … once it is this many percent complete. */
+/** A line is far enough along to be flagged from this percent complete on. */
 export const CPI_MIN_PCT = 20
 
 export const PROGRESS_BASIS_LABEL = {

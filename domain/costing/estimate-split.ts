@@ -16,8 +16,8 @@ import { cents } from '@/domain/shared/rounding'
 export { bareSectionKey } from '@/domain/estimates/section-names'
 
 /**
- * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on it,
- * and approved variations come on top, so that money spent on labour is held against the labour that was priced.
+ * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on
+ * it, and approved variations come on top, so that money spent on labour is held against the labour that was priced.
  */
 
 /** An estimate line with the type of its cost code: embedded, or attached from a read of its own. */
@@ -125,7 +125,10 @@ export function estimateSplitter(
   }
 }
 
-/** Null when nothing of the estimate falls on the budget line. For many budget lines use `estimateSplitter`. */
+/**
+ * The split of one budget line; null when nothing of the estimate falls on it. For many budget lines use
+ * `estimateSplitter`.
+ */
 export const estimateSplitForLine = (
   budgetLine: SplitBudgetLine,
   lines: readonly EstimateCostLine[],

@@ -9,8 +9,8 @@ import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
 /**
  * Which estimate lines a bill pays for: those it names by id, else those its description names in words. A line's words
- * are what is left without sizes, counts and the filler that every trade writes, so "Supply & install 3 x LED downlights"
- * meets "LED downlight".
+ * are what is left without sizes, counts and the filler that every trade writes, so "Supply & install 3 x LED
+ * downlights" meets "LED downlight".
  */
 
 const FEWEST_SHARED_WORDS = 2
@@ -42,8 +42,8 @@ export interface LineCandidate {
 }
 
 /**
- * The ids of the estimate lines that a bill's description names: all whose own words are mostly in it, else the only one
- * that holds most of the bill's words.
+ * The ids of the estimate lines that a bill's description names: all whose own words are mostly in it, else the only
+ * one that holds most of the bill's words.
  */
 export function linesNamedBy(text: string | null | undefined, candidates: readonly LineCandidate[]): string[] {
   const billWords = [...matchWords(text)]
@@ -150,7 +150,9 @@ export const invoicesInResource = (
 ): BillOnItem[] =>
   (bills ?? []).filter((bill) => bill.cost_type === costType || (item.byType[bill.cost_type] ?? 0) <= HALF_CENT)
 
-/** The estimate lines that a job's bills name, by bill id. Not `migrated` when that can't be read: then words decide. */
+/**
+ * The estimate lines that a job's bills name, by bill id. Not `migrated` when that can't be read: then words decide.
+ */
 export async function loadEntryItemIds(
   db: Database,
   { projectId, budgetLineId }: { projectId: string; budgetLineId?: string | null },

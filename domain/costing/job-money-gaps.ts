@@ -3,8 +3,8 @@ import { cents } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
 /**
- * What makes a job's money uncertain: each gap is a finished sentence that says what is missing and what to do about it,
- * with the figures that it touches.
+ * What makes a job's money uncertain: each gap is a finished sentence that says what is missing and what to do about
+ * it, with the figures that it touches.
  */
 
 /** The figures of the headline that something can be missing from. */

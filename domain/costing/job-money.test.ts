@@ -240,7 +240,9 @@ function chance(seed: number): () => number {
   }
 }
 
-/** A job as people make one: credits, part-paid and held bills, orders over several lines, measured and unmeasured work. */
+/**
+ * A job as people make one: credits, part-paid and held bills, orders over several lines, measured and unmeasured work.
+ */
 function generatedJob(seed: number) {
   const random = chance(seed * 7919)
   const pick = <T>(choices: readonly T[]): T => choices[Math.floor(random() * choices.length)] as T

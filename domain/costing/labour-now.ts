@@ -12,7 +12,10 @@ import { activityOf } from '@/domain/costing/shift-activities'
 import { zonedDate } from '@/domain/costing/work-days'
 import { compareCodes } from '@/domain/shared/lists'
 
-/** Whose shift is open at this moment, by job and by crew or company, and who probably forgot to sign out. */
+/**
+ * The shifts that are open at this moment, by job and by crew or company, and the people who probably forgot to sign
+ * out.
+ */
 
 /** A shift of today that has run this long is picked out. */
 export const NOW_LONG_OPEN_HOURS = 10

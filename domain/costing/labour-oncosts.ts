@@ -73,7 +73,7 @@ const within = (value: unknown, isAllowed: (number: number) => boolean): number 
   return number !== null && isAllowed(number) ? number : null
 }
 
-/** 0 to 100 to two decimals; anything else is absent. */
+/** Reads a percentage from 0 to 100, to two decimals; anything else is absent. */
 export function readPercentage(value: unknown): number | null {
   const percentage = within(value, (number) => number >= 0 && number <= 100)
   return percentage === null ? null : cents(percentage)
@@ -130,7 +130,9 @@ export function resolveLabourOncosts(organisationSettings: unknown): LabourOncos
   }
 }
 
-/** A checked change; only what was sent is there. Null removes: a type's own percentage, the parts, the overtime rule. */
+/**
+ * A checked change; only what was sent is there. Null removes: a type's own percentage, the parts, the overtime rule.
+ */
 export interface LabourOncostsPatch {
   oncost_pct?: number
   by_employment_type?: Partial<Record<EmploymentType, number | null>>

@@ -20,9 +20,9 @@ import { asText } from '@/domain/shared/texts'
  * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
  * to invoice, and what signed engagements in its trade will cost beyond their orders.
  *
- * Each bill is counted on one side only. A bill on an order uses up that order's commitment. A bill without an order, or
- * beyond its order's value, uses up what is still open in its own cost type before it counts as extra spending.
- * Sums stay unrounded until the end. All amounts are dollars ex GST.
+ * Each bill is counted on one side only. A bill on an order uses up that order's commitment. A bill without an order,
+ * or beyond its order's value, uses up what is still open in its own cost type before it counts as extra spending. Sums
+ * stay unrounded until the end. All amounts are dollars ex GST.
  */
 
 export const COMMITTED_ORDER_STATUSES = COMMITTED_WO_STATUSES
@@ -73,8 +73,8 @@ export interface LineExposure {
 const addTo = (sums: Map<string, number>, key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + amount)
 
 /**
- * Neither voided nor a held copy of another bill. A held copy is no cost that is still to come, so whoever adds up what
- * waits for approval leaves it out first: the exposure alone would take it for one more such bill.
+ * Whether a bill is neither voided nor a held copy of another. A held copy is no cost that is still to come, so whoever
+ * adds up what waits for approval leaves it out first: the exposure alone would take it for one more such bill.
  */
 export const isLiveEntry = (entry: FinanceCostEntry): boolean => !entry.voided_at && !isPossibleDuplicate(entry)
 
@@ -268,8 +268,8 @@ export type AwardedOrder = Partial<
 type TradeEngagement = ExposureEngagement & Partial<Pick<Row<'subcontractor_engagements'>, 'trade' | 'created_at'>>
 
 /**
- * The engagements in the trade of a budget line, each at what it is worth there. For many lines of a job they are sorted
- * once.
+ * The engagements in the trade of a budget line, each at what it is worth there. For many lines of a job they are
+ * sorted once.
  *
  * A company that is awarded several packages of a job has one engagement, its first, for all of them, while each order
  * stands on the line of its own package. So what it has on other lines is taken off, or it would count here once more.

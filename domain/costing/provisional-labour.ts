@@ -87,7 +87,7 @@ export interface ProvisionalLabour {
   readonly byUnit?: ReadonlyMap<string, Readonly<UnitLabour>>
 }
 
-/** Shared by all jobs without provisional labour. */
+/** All jobs without provisional labour share this. */
 export const EMPTY_PROVISIONAL: ProvisionalLabour = Object.freeze({
   amount: 0,
   hours: 0,

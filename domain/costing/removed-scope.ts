@@ -51,7 +51,7 @@ export function removedScopeByItem(variations: readonly ScopeVariation[]): Map<s
   return removals
 }
 
-/** Never fails its caller: without removals, every outstanding line is shown. */
+/** Reads a job's removals. Never fails its caller: without removals, every outstanding line is shown. */
 export async function loadRemovedScope(db: Database, projectId: string): Promise<Map<string, Removal>> {
   try {
     const { data, error } = await pagedById(() =>

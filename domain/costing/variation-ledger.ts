@@ -90,7 +90,7 @@ function sharesOf(detail: unknown): { type: CostType; share: number }[] {
   return parts.map(({ type, weight }) => ({ type, share: weight / whole }))
 }
 
-/** The same money by cost type. A line has only the types that some variation reached. */
+/** The net variation money of each budget line by cost type. A line has only the types that some variation reached. */
 export function variationByTypeByLine(ledger: readonly LedgerMoney[]): Map<string, Partial<CostBreakdown>> {
   const byLine = new Map<string, Partial<CostBreakdown>>()
   const add = (lineId: string | null | undefined, type: CostType, amount: number) => {

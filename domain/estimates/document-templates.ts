@@ -199,7 +199,9 @@ const NEXT_PLACE: Record<Place, RegExp> = {
   "'": /'/g,
 }
 
-/** Reads on through a text, for places asked for in their order. What is filled in there is no markup: it is skipped. */
+/**
+ * Reads on through a text, for places asked for in their order. What is filled in there is no markup: it is skipped.
+ */
 function placeReader(text: string): (at: number, length: number) => Place {
   let place: Place = 'text'
   let placeStart = 0

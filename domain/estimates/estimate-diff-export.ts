@@ -19,7 +19,7 @@ export interface DiffFilter {
   minPct?: number
 }
 
-/** Totals, drivers and key changes stay those of the whole estimate. */
+/** Narrows the difference down. Totals, drivers and key changes stay those of the whole estimate. */
 export function filterDiff(diff: EstimateDiff, filter: DiffFilter = {}): EstimateDiff {
   const keys = new Set(filter.sections?.map(normSection))
   const sections = diff.sections

@@ -41,7 +41,7 @@ const DIFF_MONEY_FIELDS = new Set([
 /** Fields that say nothing about why a line changed: they follow from others, are quiet, or are told otherwise. */
 const UNTOLD_FIELDS = new Set(['sell', 'margin_pct', 'approval_status', 'notes', 'metadata', 'section'])
 
-/** Whole dollars from 1000 up and for whole amounts, else with cents: "$1,235", "−$12.50". */
+/** Writes whole dollars from 1000 up and for whole amounts, else cents too: "$1,235", "−$12.50". */
 export function formatDiffMoney(value: number, { signed = false }: { signed?: boolean } = {}): string {
   const amount = cents(value)
   const size = Math.abs(amount)

@@ -126,8 +126,8 @@ export const lineCost = (line: CostedLine): number =>
   isDiscountLine(line) ? 0 : numberOrZero(line.total_direct_cost ?? line.total)
 
 /**
- * What the job's estimate costs, as its totals have it: without the excluded lines, which the ledger counts. An estimate
- * without lines costs nothing yet, which is not the same as $0: null then.
+ * What the job's estimate costs, as its totals have it: without the excluded lines, which the ledger counts. An
+ * estimate without lines costs nothing yet, which is not the same as $0: null then.
  */
 export const estimateCost = (items: readonly EstimateItem[]): number | null =>
   items.length > 0 ? sum(items.filter((item) => !item.is_excluded).map(lineCost)) : null
@@ -144,7 +144,7 @@ const count = <Item>(items: readonly Item[], test: (item: Item) => boolean): num
 
 // Sections
 
-/** "3. Framing" without its number. */
+/** The name of a section without its number: "Framing" for "3. Framing". */
 export const sectionName = (label: string): string => label.replace(/^\d+\.\s*/, '')
 
 const numberIn = (label: string): string | undefined => /^\d+/.exec(label)?.[0]

@@ -103,7 +103,10 @@ export interface EstimateLineAmounts {
   total?: unknown
 }
 
-/** Quantity × material rate + hours × hourly rate. The older rate columns count only where the newer hold nothing. */
+/**
+ * The cost built up from rates: quantity × material rate + hours × hourly rate. The older rate columns count only where
+ * the newer hold nothing.
+ */
 export function builtUpCost(line: EstimateLineAmounts): number {
   return (
     numberOrZero(line.qty) * numberOrZero(line.mat_rate ?? line.rate) +
@@ -120,7 +123,7 @@ export function estimateLineValue(line: EstimateLineAmounts): number {
   return numberOrZero(line.total_direct_cost) || builtUpCost(line) || numberOrZero(line.total)
 }
 
-/** Only the exact word "pending" holds a line back: one without a status counts as approved. */
+/** Whether a line is approved. Only the exact word "pending" holds one back: without a status it counts as approved. */
 export const isApprovedLine = (line: { approval_status?: unknown }): boolean => line.approval_status !== 'pending'
 
 /** The name of the section a line belongs to; empty when it belongs to none. */

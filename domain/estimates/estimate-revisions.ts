@@ -25,10 +25,10 @@ import { isId, newId } from '@/domain/shared/tokens'
 const LONGEST_LABEL = 200
 const MOST_TRIES = 4
 
-/** "v03": how people call revision 3. */
+/** The name that people call a revision by: "v03" for revision 3. */
 export const revisionTag = (number: number): string => `v${String(number).padStart(2, '0')}`
 
-/** "Q2026-14" or "Q2026-14-2", anywhere in a text. */
+/** Finds a quote number like "Q2026-14" or "Q2026-14-2" anywhere in a text. */
 export const quoteNumberFromName = (name: string | null | undefined): string | null =>
   name?.match(/\bQ\d{4}-\d+(?:-\d+)?\b/)?.[0] ?? null
 

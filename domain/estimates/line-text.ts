@@ -24,13 +24,15 @@ const UNIT_ALIASES = new Map(
   }).flatMap(([unit, names]) => names.map((name) => [name, unit] as const)),
 )
 
-/** One word for each unit; a unit that isn't known stays as it is written, in lower case. */
+/**
+ * The one word for a unit that may be written in several ways; an unknown unit stays as it is written, in lower case.
+ */
 export function normUnit(value: unknown): string {
   const unit = decodeEntities(value).toLowerCase().replace(/\s+/g, ' ').trim().replace(/\.$/, '')
   return UNIT_ALIASES.get(unit) ?? unit
 }
 
-/** The same rule for many lines at once: sections and units repeat, so each text is worked out only once. */
+/** Gives the rule with a memory: sections and units repeat, so each text is worked out only once. */
 export function remembering(rule: (value: unknown) => string): (value: unknown) => string {
   const known = new Map<unknown, string>()
   return (value) => {

@@ -30,7 +30,7 @@ export function slugOf(text: string): string {
     .replace(/^_|_$/g, '')
 }
 
-/** Takes what stands between the brackets. The last option that is known holds. */
+/** Reads what stands between the brackets. The last option that is known holds. */
 export function parsePlaceholder(body: string | null | undefined): Placeholder {
   const raw = (body ?? '').trim()
   const [label = '', ...options] = raw.split('|').map((part) => part.trim())

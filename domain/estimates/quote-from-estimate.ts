@@ -89,7 +89,7 @@ interface PricedSection {
 /** What has no number or position of its own comes last. */
 const LAST = 1_000_000_000
 
-/** Null when there is no project, or nothing in its estimate to quote. */
+/** The data of a quote; null when there is no project, or nothing in its estimate to quote. */
 export function quoteDataFromRows(rows: QuoteRows, options: QuoteOptions = {}): QuoteData | null {
   const { org, project } = rows
   if (!project) return null

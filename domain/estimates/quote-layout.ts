@@ -17,7 +17,7 @@ export interface QuoteLayout {
   group_by?: QuoteGrouping
 }
 
-/** One row for each line, one for each section, or one for the whole work. */
+/** A quote has one row for each line, one for each section, or one for the whole work. */
 export type QuoteDetail = 'lines' | 'sections' | 'lump_sum'
 
 const DETAILS: Readonly<Record<QuoteBreakdown, QuoteDetail>> = {

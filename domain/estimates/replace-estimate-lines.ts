@@ -8,8 +8,8 @@ import type { Row } from '@/domain/shared/tables'
 import { idOfPlace, newId } from '@/domain/shared/tokens'
 
 /**
- * Puts other lines in the place of an estimate's lines: all of them, or none. The new lines are written first and the old
- * ones removed after that, and each failure takes back what was done before it.
+ * Puts other lines in the place of an estimate's lines: all of them, or none. The new lines are written first and the
+ * old ones removed after that, and each failure takes back what was done before it.
  *
  * Two people may do so at once and find the same lines to replace. Whoever removes them first goes on; the other finds
  * none left and takes the own lines back. On an empty estimate both write a line with the same id, and one is refused.

@@ -45,8 +45,9 @@ const NO_ROW: Pick<SnapshotSection, (typeof RESTORED_SECTION_COLUMNS)[number]> =
 }
 
 /**
- * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be restored
- * comes back in sentences. Sections that the revision doesn't have stay as they are, but for the newer rows of its lines.
+ * Each section gets back the mark-ups that its lines had, and the row that they find by name; what could not be
+ * restored comes back in sentences. Sections that the revision doesn't have stay as they are, but for the newer rows of
+ * its lines.
  */
 async function restoreSections(
   db: Database,
@@ -64,8 +65,8 @@ async function restoreSections(
 }
 
 /**
- * A section that had no row when the revision was saved, and got one since, would sell at other prices than it was saved
- * with. The row stays and says nothing.
+ * A section that had no row when the revision was saved, and got one since, would sell at other prices than it was
+ * saved with. The row stays and says nothing.
  */
 async function clearNewerRows(
   db: Database,

@@ -43,7 +43,10 @@ async function blockedMeanwhile(db: Database, scope: EstimateScope): Promise<Ref
   return blocked?.status === 409 ? blocked : null
 }
 
-/** Lines in no section are left out. Approvals are of the estimate as it stood, so they don't come back. */
+/**
+ * The lines to write for a restore. Those in no section are left out. Approvals are of the estimate as it stood, so
+ * they don't come back.
+ */
 export function planRestoreRows(snapshot: Pick<RevisionSnapshot, 'items'>, projectId: string): EstimateLine[] {
   const rows = snapshot.items
     .filter((item) => sectionOfLine(item))

@@ -257,7 +257,7 @@ export async function decideGap(
   await touchScope(ctx, await ensureScope(ctx))
 }
 
-/** Lines that the trade leaves uncovered don't stop a confirmation; they stop the approval. */
+/** Confirms a trade. Lines that it leaves uncovered don't stop a confirmation; they stop the approval. */
 export async function confirmTrade(ctx: ScopeContext, sectionName: string): Promise<void> {
   const { scope, draft } = await loadScope(ctx)
   const trade = findTrade(draft, sectionName)

@@ -3,8 +3,8 @@ import { type EvidenceLine, listOf, type ScopeEvidence, textsOf } from '@/domain
 import { textOf } from '@/domain/shared/texts'
 
 /**
- * Stored with each trade and compared with a fresh one to see whether what the trade was drafted from has changed. The
- * listing and the hashing may never change: every stored trade would look out of date.
+ * The fingerprint is stored with each trade and compared with a fresh one to see whether what the trade was drafted
+ * from has changed. The listing and the hashing may never change: every stored trade would look out of date.
  */
 export function scopeFingerprint(evidence: Partial<ScopeEvidence> | null | undefined): string {
   const lines = listOf(evidence?.items).filter((line) => !isDiscountLine(line))

@@ -8,8 +8,8 @@ const ALLOWANCE = /\b(?:pc|p\.c\.|prime cost|provisional|allowance)(?![a-z])/i
 
 /**
  * The figure with what belongs to it: the bracket or sign before it, the rate unit and the bracket after it. A unit
- * counts only as a whole word, or "$45 per square" would lose half of "square". The look-behinds, here and below, start a
- * match only at the first of several blanks or signs, which keeps long runs of them fast.
+ * counts only as a whole word, or "$45 per square" would lose half of "square". The look-behinds, here and below, start
+ * a match only at the first of several blanks or signs, which keeps long runs of them fast.
  */
 const FIGURE_WITH_SIGNS =
   /(?<![ \t])(?:[ \t]*[([])?(?:[ \t]*[-–—:;,@=])?[ \t]*(?:\$|\baud\s?)[ \t]?\d[\d,]*(?:\.\d+)?(?:[ \t]*(?:\/|per(?![a-z]))[ \t]*[a-z²³]{1,4}\d?(?![a-z\dÀ-ÿ²³]))?[)\]]?/gi

@@ -55,7 +55,7 @@ export function checked<T>(step: string, result: { data: T; error: ReadError | n
   return result.data
 }
 
-/** Older databases have no notes on decisions. */
+/** Whether a read failed because the database is an older one, without notes on decisions. */
 export const lacksNotes = (error: ReadError | null): boolean => !!error?.message.includes('decision_note')
 
 export const stamp = (ctx: ScopeContext): string => (ctx.now?.() ?? new Date()).toISOString()
@@ -149,7 +149,9 @@ export async function loadScope(ctx: ScopeContext): Promise<LoadedScope> {
   }
 }
 
-/** The snapshot of a version, its trades under the names of today. Names that can't be read stay as they were agreed. */
+/**
+ * The snapshot of a version, its trades under the names of today. Names that can't be read stay as they were agreed.
+ */
 export async function readSnapshot(ctx: ScopeContext, stored: unknown): Promise<ScopeSnapshot> {
   const snapshot = stored as ScopeSnapshot
   const { db, projectId } = ctx
@@ -168,8 +170,8 @@ export async function readSnapshot(ctx: ScopeContext, stored: unknown): Promise<
 }
 
 /**
- * A restore gives the draft's trades new ids. One that neither its section nor its id leads to any more is still known by
- * its estimate lines, if they all stand in one section.
+ * A restore gives the draft's trades new ids. One that neither its section nor its id leads to any more is still known
+ * by its estimate lines, if they all stand in one section.
  */
 async function findByLines({ db, projectId }: ScopeContext, trades: readonly ScopeTrade[], names: Map<string, string>) {
   const current = new Set([...names.values()].map(scopeSectionKey))

@@ -45,8 +45,8 @@ export const realFailure = (error: ReadError | null): string | null =>
   error && !/does not exist|schema cache|relation/i.test(error.message) ? error.message : null
 
 /**
- * Writes what failed to `errors`. Null when the rows could not be made one; then none of them is removed. `beforeRemoval`
- * gets the name that stays, and says what failed.
+ * Writes what failed to `errors`. Null when the rows could not be made one; then none of them is removed.
+ * `beforeRemoval` gets the name that stays, and says what failed.
  */
 export async function foldSections(
   db: Database,
@@ -168,7 +168,7 @@ export async function mergeDuplicateEstimateSections(
 export const hasSeveralSpellings = (rows: readonly { name: string | null }[]): boolean =>
   new Set(rows.map((row) => sectionTotalsKey(row.name))).size > 1
 
-/** Lines find their mark-ups by the very name of the row, so those of a row that goes take the name of the one that stays. */
+/** Gives all lines of a section the name of the row that stays: they find their mark-ups by that very name. */
 export async function nameLinesAlike(db: Database, projectId: string, name: string): Promise<string[]> {
   const lines = await pagedById(() =>
     db.from('estimate_items').select('id, section, tender_adjustment_for').eq('project_id', projectId),

@@ -4,14 +4,14 @@ import { asText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * Estimate sections, budget lines, orders, tender packages and scope trades are tied together by name, and people
- * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services"; a language model adds
- * "Fit &amp; finish". No single rule fits all that compare them, and stored keys rely on each. Take
+ * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services"; a language model
+ * adds "Fit &amp; finish". No single rule fits all that compare them, and stored keys rely on each. Take
  *
  * - `sectionKey` to tie records of different kinds to one section: orders, tenders, variations, the scope of works;
  * - `decodedSectionKey` for the same with budget lines, whose names may come from a model;
  * - `isSameSectionName` for what is done to a section as a whole: making, renaming, merging, restoring its row;
- * - `sectionTotalsKey` for money, in totals and in quotes: it says which lines the mark-ups of a row hold for. What is done to a section as a
- *   whole must leave its lines with a name that finds its row by this key;
+ * - `sectionTotalsKey` for money, in totals and in quotes: it says which lines the mark-ups of a row hold for. What is
+ *   done to a section as a whole must leave its lines with a name that finds its row by this key;
  * - `nameWithoutNumber` for a section that a person or the assistant asks for, when nothing stricter finds it;
  * - `bareSectionKey` and `budgetTradeKey` to hold a budget line against the estimate: its cost types, its drift;
  * - `engagementTradeKey` for subcontractors' engagements on a budget line's trade;
@@ -50,21 +50,21 @@ export const plainSectionName = (name: unknown): string => decodeEntities(name).
 /** The key under which totals group lines. Entities stay as they are, so "&amp;" and "&" are two sections here. */
 export const sectionTotalsKey = (name: unknown): string => oneLine(name).toLowerCase()
 
-/** "3. Framing" and "Framing" alike, with a number of one part only. */
+/** The name in lower case, without a number of one part: "3. Framing" and "Framing" give the same. */
 export const nameWithoutNumber = (name: string): string =>
   name
     .replace(/^\s*\d+\.\s*/, '')
     .trim()
     .toLowerCase()
 
-/** Only one leading number goes: "3. Framing" is "framing", and "3.1 Framing" is "1 framing". */
+/** The key without its one leading number: "framing" for "3. Framing", and "1 framing" for "3.1 Framing". */
 export const bareSectionKey = (text: unknown): string =>
   asText(text)
     .replace(/^\d+\.\s*/, '')
     .trim()
     .toLowerCase()
 
-/** "3. Framing" is the trade "Framing"; "3.Framing" stays. */
+/** The trade in the title of a section: "Framing" for "3. Framing"; "3.Framing" stays. */
 export const budgetTradeOf = (title: unknown): string => textOf(title).replace(/^\d+\.\s+/, '')
 export const budgetTradeKey = (title: unknown): string => budgetTradeOf(title).toLowerCase()
 

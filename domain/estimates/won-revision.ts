@@ -153,8 +153,8 @@ const isPreliminary = (version: { kind?: string | null }): boolean =>
   textOf(version.kind).toLowerCase() === 'preliminary'
 
 /**
- * The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. A preliminary
- * one never counts: it wins no job and locks no estimate.
+ * The quote that the client accepted, on the lead that the job came from. Null also when it can't be read. A
+ * preliminary one never counts: it wins no job and locks no estimate.
  */
 export async function acceptedQuote(
   db: Database,

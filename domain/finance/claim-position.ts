@@ -72,8 +72,8 @@ export function claimDocumentFigures(
 }
 
 /**
- * The retention held after the last issued claim, in the caller's order: oldest first. A release keeps none back itself,
- * and may say 0 for that: it doesn't mean that nothing is left to ask for.
+ * The retention held after the last issued claim, in the caller's order: oldest first. A release keeps none back
+ * itself, and may say 0 for that: it doesn't mean that nothing is left to ask for.
  */
 export function retentionHeldToDate(claims: readonly ProgressClaimRow[]): number {
   const last = claims.findLast(
@@ -83,7 +83,9 @@ export function retentionHeldToDate(claims: readonly ProgressClaimRow[]): number
   return cents(numberOrZero(last?.retention_held_to_date))
 }
 
-/** A claim that asks retention back: half of it at practical completion, the rest after the defects liability period. */
+/**
+ * A claim that asks retention back: half of it at practical completion, the rest after the defects liability period.
+ */
 export interface RetentionRelease {
   kind: 'retention_release_pc' | 'retention_release_final'
   status: string
@@ -154,7 +156,9 @@ export function computeRetentionPosition(input: {
 /** Midnight UTC of the day that a text starts with; NaN when it is no day. */
 const midnight = (day: string): number => Date.parse(`${dayOf(day)}T00:00:00Z`)
 
-/** The stamped due date, or the issue date plus the terms: 14 days unless the terms say otherwise, and 0 is due at once. */
+/**
+ * The stamped due date, or the issue date plus the terms: 14 days unless the terms say otherwise, and 0 is due at once.
+ */
 export function claimEffectiveDueDate(claim: ProgressClaimRow, termsDays?: number | null): string | null {
   if (claim.payment_due_date) return dayOf(claim.payment_due_date)
   const issued = midnight(claim.issue_date || claim.claim_date || '')

@@ -92,7 +92,10 @@ export const claimPaymentOwnedByXero = (claim: ProgressClaimRow, context: { xero
 const balanceOf = (claim: ProgressClaimRow, tax: TaxContextLike): number =>
   Math.max(0, cents(claimInvoiceTotal(claim, tax) - claimCreditedAmount(claim)))
 
-/** The due date counts from the day of sending, also when the claim carries an earlier issue date. Terms of 0 days count as none given. */
+/**
+ * The due date counts from the day of sending, also when the claim carries an earlier issue date. Terms of 0 days count
+ * as none given.
+ */
 export function claimSubmitStamps(
   claim: ProgressClaimRow,
   today: string,

@@ -16,8 +16,8 @@ const listText = (items: readonly unknown[]): string =>
 
 /**
  * Two people may add to one company at the same moment. Each writes only over what they have read; whoever comes second
- * looks again and plans anew, so that no role, name or address is lost. Only the last try writes in any case. Throws the
- * reason when nothing could be written.
+ * looks again and plans anew, so that no role, name or address is lost. Only the last try writes in any case. Throws
+ * the reason when nothing could be written.
  */
 export async function changeCompany<Plan extends { patch: Tables['companies']['Update'] }>(
   db: Database,

@@ -31,10 +31,11 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * What the whole firm earned in a period: revenue from its claims, less the direct cost of its jobs, less its overheads.
+ * What the whole firm earned in a period: revenue from its claims, less the direct cost of its jobs, less its
+ * overheads.
  *
- * Three projects are the firm's own books and no jobs. Bills on the overhead job are overheads, those on the holding job
- * wait for a person and count nowhere, and those on the stock job are materials in the month bought, so that what a
+ * Three projects are the firm's own books and no jobs. Bills on the overhead job are overheads, those on the holding
+ * job wait for a person and count nowhere, and those on the stock job are materials in the month bought, so that what a
  * job takes from the shelf is not counted again.
  */
 
@@ -170,7 +171,10 @@ function usedOf(
 const isShown = ({ used, planned, actual_bills, labour }: OverheadLine): boolean =>
   [used, planned, actual_bills, labour].some((amount) => amount !== 0)
 
-/** Odd rows never fail it: what has no project or no day isn't counted, what is no number counts 0. */
+/**
+ * Works out the company's profit and loss. Odd rows never fail it: what has no project or no day isn't counted, what is
+ * no number counts 0.
+ */
 export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptions) {
   const from = dayOf(options.from)
   const to = dayOf(options.to)

@@ -31,7 +31,7 @@ export const ISSUED_CLAIM_STATUSES = RELEASED_CLAIM_STATUSES
 /** The firm's own labour, shelf stock and plant: a cost of the job that no supplier is owed. */
 export const INTERNAL_COST_SOURCES = ['timesheet', 'stock', 'plant'] as const
 
-/** The same list as a query's "in" filter takes it. */
+/** `INTERNAL_COST_SOURCES` as a query's "in" filter takes it. */
 export const INTERNAL_SOURCES_IN = `(${INTERNAL_COST_SOURCES.join(',')})`
 
 /** A cost with its cost code, as far as the caller has read them. */
@@ -92,7 +92,7 @@ export const costEntryCostType = (entry: FinanceCostEntry): FinanceCostType =>
   TYPE_BY_ENTRY_TYPE.get(entry.type) ??
   'other'
 
-/** "A1 Slab", or whichever of the two the cost code has. */
+/** The cost code as "A1 Slab", or whichever of the two it has. */
 export const costCodeLabel = ({ cost_codes }: FinanceCostEntry): string | null =>
   [cost_codes?.code, cost_codes?.name].filter(Boolean).join(' ') || null
 

@@ -90,7 +90,10 @@ export function countEarlierClaims(
 
 type ClaimWithLines = SubcontractorClaim & { lines?: readonly StoredLine[] | null }
 
-/** What a screen shows beside a claim's lines: earlier claims that no item shows, and what was claimed after a disputed one. */
+/**
+ * What a screen shows beside a claim's lines: earlier claims that no item shows, and what was claimed after a disputed
+ * one.
+ */
 export function claimLinesBeside(
   claim: ClaimWithLines,
   claims: readonly ClaimWithLines[],

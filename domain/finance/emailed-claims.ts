@@ -109,7 +109,10 @@ export function readWaitingEmailedClaims<Decision extends EmailedClaimDecision>(
   })
 }
 
-/** The recorded copy carries the clock when it is answered, or due no later. A match by amount alone never takes the clock away. */
+/**
+ * The recorded copy carries the clock when it is answered, or due no later. A match by amount alone never takes the
+ * clock away.
+ */
 export function yieldsToRecordedCopy(claim: Pick<WaitingEmailedClaim, 'same_as' | 'response_due_date'>): boolean {
   const copy = claim.same_as
   if (!copy || !isStrongSameClaim(copy.basis)) return false

@@ -22,7 +22,9 @@ export interface GstSettings {
   period: (typeof GST_REPORTING_PERIODS)[number]
   /** MM-DD */
   fy_start: string
-  /** Percent to put aside on top of what is owed. Held by the finance target `gst_buffer_pct`, never by the GST block. */
+  /**
+   * Percent to put aside on top of what is owed. Held by the finance target `gst_buffer_pct`, never by the GST block.
+   */
   set_aside_buffer_pct: number
   source: (typeof GST_SOURCES)[number]
   xero_synced_at: string | null

@@ -36,7 +36,7 @@ export function parseAbrJsonp(text: string): unknown {
 
 const textOrNull = (value: unknown): string | null => String(value ?? '') || null
 
-/** Null when the ABN is not on the register. */
+/** What the register answers about an ABN; null when the ABN is not on it. */
 export function toAbrDetails(answer: unknown): AbrDetails | null {
   if (!isRecord(answer) || !answer.Abn) return null
   const names = Array.isArray(answer.BusinessName) ? answer.BusinessName : []

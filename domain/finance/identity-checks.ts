@@ -111,7 +111,7 @@ export function isoDay(value: unknown): string | null {
   return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : null
 }
 
-/** "5 March 2024", or "5 Mar 2024" when not long. What is no day stays as it is. */
+/** The day as "5 March 2024", or as "5 Mar 2024" when not long. What is no day stays as it is. */
 export function longDay(value: unknown, long = true): string {
   const iso = isoDay(value)
   if (!iso) return String(value ?? '')

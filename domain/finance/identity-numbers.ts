@@ -35,14 +35,14 @@ export function abnEntryWarning(value: TypedNumber, { settled = false }: { settl
   return 'Those 11 digits are not a valid ABN — usually a typo, or two digits the wrong way round.'
 }
 
-/** "51 824 753 556"; what hasn't 11 digits stays as it was typed. */
+/** Writes an ABN as "51 824 753 556"; what hasn't 11 digits stays as it was typed. */
 export function formatAbn(value: TypedNumber): string {
   const digits = digitsOnly(value)
   if (digits.length !== 11) return textOf(value)
   return digits.replace(/^(..)(...)(...)(...)$/, '$1 $2 $3 $4')
 }
 
-/** "004 085 616"; what hasn't 9 digits stays as it was typed. */
+/** Writes an ACN as "004 085 616"; what hasn't 9 digits stays as it was typed. */
 export function formatAcn(value: TypedNumber): string {
   const digits = digitsOnly(value)
   if (digits.length !== 9) return textOf(value)

@@ -64,7 +64,7 @@ function warningOf({ kind, status, headline }: KnownFinding, includeAttention: b
   return { kind, severity: 'attention', text: headline || `${label} needs checking.` }
 }
 
-/** Problems first, then the licence before the ABN before the ACN. */
+/** The warnings with problems first, then the licence before the ABN before the ACN. */
 export function identityWarnings(
   checks: readonly Finding[] | null | undefined,
   options: { subjectLabel?: string | null; qbccRelevant?: boolean; includeAttention?: boolean } = {},

@@ -96,7 +96,7 @@ export function keyDetailChanges(
 export const refusedForNonAdmin = (changes: readonly KeyDetailChange[]): KeyDetailChange[] =>
   changes.filter(({ rule, before }) => rule === 'always' || !isBlankKeyDetail(before))
 
-/** Each label once, as words: "BSB, account number and ABN". */
+/** Lists each label once, in words: "BSB, account number and ABN". */
 export function labelsInWords(changes: readonly { label: string }[]): string {
   const labels = [...new Set(changes.map(({ label }) => label))]
   const last = labels.pop() ?? ''

@@ -204,7 +204,9 @@ export function deriveRecoveryPct(figures: RecoveryFigures, basis: RecoveryBasis
   return cents((Math.max(0, figures.overheads_total - plant) / divisor) * 100)
 }
 
-/** Stored settings can't hold more than 500 %: such a figure would read back as 15 % for every job, so it is left out. */
+/**
+ * Stored settings can't hold more than 500 %: such a figure would read back as 15 % for every job, so it is left out.
+ */
 const canApply = (pct: number | null): pct is number => pct !== null && pct <= HIGHEST_PCT
 
 export function applyDerivedRecovery(current: OverheadRecovery, pct: number | null, at: string): OverheadRecovery {

@@ -5,7 +5,10 @@ import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import type { Row } from '@/domain/shared/tables'
 
-/** The firm's companies as people to pay: where the money goes, where the remittance advice goes, and what tax rules ask. */
+/**
+ * The firm's companies as people to pay: where the money goes, where the remittance advice goes, and what tax rules
+ * ask.
+ */
 
 export interface PayeeBank extends BankAccount {
   /** The time at which the details changed, while they wait for somebody to confirm them by phone. */

@@ -25,7 +25,7 @@ import { typedText } from '@/domain/shared/texts'
  * back with a sentence that says why; from the rest, tax is withheld where the law asks for it.
  */
 
-/** Dollars ex GST. Above it, a payee without a valid ABN isn't paid in full. */
+/** This is in dollars ex GST. Above it, a payee without a valid ABN isn't paid in full. */
 export const NO_ABN_HOLD_THRESHOLD = 75
 /** The share of the payment, GST included, that is withheld from a payee with no ABN. */
 export const NO_ABN_WITHHOLDING_RATE = 0.47
@@ -42,8 +42,8 @@ export type BillStanding = Pick<Row<'cost_entries'>, 'approved' | 'voided_at' | 
   Partial<Pick<Row<'cost_entries'>, 'duplicate_of'>>
 
 /**
- * The columns of its row that a candidate brings along are tested once more, as it may have changed since it was chosen:
- * somebody else may have paid it in the meantime.
+ * The columns of its row that a candidate brings along are tested once more, as it may have changed since it was
+ * chosen: somebody else may have paid it in the meantime.
  */
 export interface PaymentCandidate extends Partial<BillStanding> {
   kind: 'bill' | 'subcontractor_claim' | 'prepayment'
@@ -303,7 +303,7 @@ export interface PayeeGroup<Item> {
   total_inc_gst: number
 }
 
-/** One remittance advice a payee. */
+/** Groups the items by payee, who gets one remittance advice for all of them. */
 export function groupItemsByPayee<Item extends StoredRunItem>(items: readonly Item[]): PayeeGroup<Item>[] {
   const groups = new Map<string, PayeeGroup<Item>>()
   for (const item of items) {

@@ -10,9 +10,9 @@ import { cutText, typedText } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
 /**
- * Plant is what a firm drives, digs and machines with. Each use is recorded against a job, and who owns the item decides
- * what the job pays: the firm's own plant has an internal rate, an employee's own vehicle an allowance, a hired item its
- * hire rate until the hire company's bill arrives. A contractor's plant is only recorded.
+ * Plant is what a firm drives, digs and machines with. Each use is recorded against a job, and who owns the item
+ * decides what the job pays: the firm's own plant has an internal rate, an employee's own vehicle an allowance, a hired
+ * item its hire rate until the hire company's bill arrives. A contractor's plant is only recorded.
  */
 
 /** The switches that turn tracking on have these names too. */
@@ -237,7 +237,9 @@ function ownRate(item: PlantItem): unknown {
   }
 }
 
-/** Dollars a unit. A rate that was dated holds for every owner; before the first one the item's own rate does. */
+/**
+ * The rate in dollars a unit. One that was dated holds for every owner; before the first one the item's own rate does.
+ */
 export function plantRateFor(item: PlantItem, day: string, rates?: readonly PlantRate[] | null): number | null {
   let dated: PlantRate | undefined
   for (const rate of rates ?? []) {

@@ -65,7 +65,7 @@ export const invoiceNumberKey = (number: string | null | undefined): string =>
     .replace(/[^a-z0-9]/g, '')
     .replace(/(^|[a-z])0+(?=\d)/g, '$1')
 
-/** "N/A" identifies nothing. */
+/** The key of a number that identifies an invoice; empty for one that doesn't, like "N/A". */
 export function identifyingInvoiceNumber(number: string | null | undefined): string {
   const key = invoiceNumberKey(number)
   return /\d/.test(key) ? key : ''

@@ -211,7 +211,7 @@ function readJson(text: string): unknown {
   }
 }
 
-/** Null when no lines were entered. */
+/** Reads the lines that were entered; null when there are none. */
 export function parseSubcontractorClaimLines(entered: unknown): EnteredClaimLine[] | null | 'invalid' {
   if (entered === undefined || entered === null) return null
   if (typeof entered === 'string' && entered.trim() === '') return null

@@ -97,7 +97,7 @@ export const isClaimAnswered = (
 
 type Amount = number | string | null
 
-/** Ex GST. */
+/** All amounts are ex GST. */
 export interface ClaimAssessmentInput {
   claimed_amount: Amount
   /** The whole claim, when the firm says nothing else. */
@@ -139,7 +139,10 @@ function readPercent(field: keyof ClaimAssessmentInput, value: Amount): number {
   return number
 }
 
-/** What the firm pays on a claim: what it certifies, less retention up to its cap, less the deposit taken back, plus GST. */
+/**
+ * What the firm pays on a claim: what it certifies, less retention up to its cap, less the deposit taken back, plus
+ * GST.
+ */
 export function assessSubcontractorClaim(input: ClaimAssessmentInput): ClaimAssessment {
   const claimed = cents(readAmount('claimed_amount', input.claimed_amount))
   const certified = cents(readAmount('certified_amount', input.certified_amount ?? claimed))

@@ -4,7 +4,9 @@ import type { TaxContextLike } from '@/domain/finance/tax-context'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { oneLine, textOf, typedText } from '@/domain/shared/texts'
 
-/** Bills write money and dates in many ways. Here they become the fields of a cost, or an error that names the field. */
+/**
+ * Bills write money and dates in many ways. Here they become the fields of a cost, or an error that names the field.
+ */
 
 export const COST_ENTRY_TYPES = [
   'subcontractor_invoice',

@@ -88,7 +88,10 @@ export function regimeForCountry(country: string | null | undefined): TaxRegime 
   return TAX_REGIMES.find((regime) => REGIME_COUNTRIES[regime].includes(code)) ?? null
 }
 
-/** The job's country decides, then the organisation's. A country with neither tax gives way to the next, at last to Australia. */
+/**
+ * The job's country decides, then the organisation's. A country with neither tax gives way to the next, at last to
+ * Australia.
+ */
 export function resolveTaxContext(countries: {
   project_country?: string | null
   org_country?: string | null

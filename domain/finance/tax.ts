@@ -32,7 +32,7 @@ export const rateForCode = (tax: TaxContextLike, code: string | null | undefined
 
 export const taxName = (tax?: TaxContextLike): TaxName => regimeDef(tax).name
 
-/** GST (10%) */
+/** The label of a tax, such as "GST (10%)". */
 export const taxLabelFor = (name: string, rate: number): string => `${name} (${roundTo(rate * 100, 1)}%)`
 
 export const taxLabel = (tax?: TaxContextLike): string => taxLabelFor(taxName(tax), standardRate(tax))

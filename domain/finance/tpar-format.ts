@@ -79,7 +79,7 @@ export function tparFileName(year: number | string, abn: TypedNumber): string {
   return `TPAR-${year}${digits && `-${digits}`}.TXT`
 }
 
-/** Eight digits that name a real day. */
+/** Whether the text is eight digits that name a real day. */
 export function validDdmmccyy(text: string): boolean {
   const written = /^(\d{2})(\d{2})(\d{4})$/.exec(text)
   if (!written) return false
@@ -119,7 +119,7 @@ function encodeField(field: TparLayoutField, value: TparValue, warn: (text: stri
   return text.slice(0, width).padEnd(width)
 }
 
-/** One record. A text that is too long is cut and told to `warn`; a number that is too long stops the file. */
+/** Writes one record. A text that is too long is cut and told to `warn`; a number that is too long stops the file. */
 export function encodeRecord<Kind extends TparKind>(
   kind: Kind,
   values: Partial<Record<TparKey<Kind>, TparValue>>,

@@ -149,7 +149,9 @@ function registeredByValue(value: unknown): boolean | null {
   return from === undefined && value.from === undefined ? null : Boolean(from)
 }
 
-/** Whether the stored detail of an ABN look-up says that the business is registered for GST; null when it says neither. */
+/**
+ * Whether the stored detail of an ABN look-up says that the business is registered for GST; null when it says neither.
+ */
 export function identityGstFromDetail(detail: unknown): boolean | null {
   if (!isRecord(detail)) return null
   const flag = REGISTERED_KEYS.map((key) => detail[key]).find((value) => typeof value === 'boolean')

@@ -109,7 +109,7 @@ export const defaultTparYear = (date?: Date | string | null): number => financia
 
 export const tparPeriod = (year: number): TparPeriod => ({ from: `${year - 1}-07-01`, to: `${year}-06-30` })
 
-/** "2025–26" for the year that ends in 2026. */
+/** The name of a financial year: "2025–26" for the one that ends in 2026. */
 export const financialYearName = (year: number): string => `${year - 1}–${String(year).slice(-2)}`
 
 const BUSINESS_PROFILE = '/settings/business-profile'

@@ -3,7 +3,9 @@ import { financeBlock } from '@/domain/finance/stored-values'
 import { formatTparPhone, tparEmailValid, tparText } from '@/domain/finance/tpar-format'
 import { asRecord } from '@/domain/shared/schema'
 
-/** What a firm tells the ATO about itself besides its business profile: whom to ask, and under which name and branch. */
+/**
+ * What a firm tells the ATO about itself besides its business profile: whom to ask, and under which name and branch.
+ */
 
 /** Most characters of each, as wide as the field of the file that it fills. */
 const LIMITS = {

@@ -4,7 +4,8 @@ import { cents } from '@/domain/shared/rounding'
 
 /**
  * A profit and loss from Xero lists accounts; here each counts as revenue, direct cost, overhead or nothing, and the
- * totals say what share of its costs a firm must recover for its overheads. The firm's own word on an account goes first.
+ * totals say what share of its costs a firm must recover for its overheads. The firm's own word on an account goes
+ * first.
  */
 
 export interface ClassedAccount {

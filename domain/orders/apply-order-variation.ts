@@ -17,8 +17,8 @@ import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * Brings the amount of an approved variation to its order, once. Whoever stamps `applied_at` first does it; the stamp is
- * taken off again only while the order's value hasn't moved.
+ * Brings the amount of an approved variation to its order, once. Whoever stamps `applied_at` first does it; the stamp
+ * is taken off again only while the order's value hasn't moved.
  */
 
 export interface AppliedVariation {

@@ -9,9 +9,9 @@ import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * A company has one engagement on a job, which carries all the packages that it was awarded there: each at what its order
- * is worth by now, or at what was agreed while there is no order. Costing takes what the engagement holds beyond the
- * orders as still owed, so the two must say the same.
+ * A company has one engagement on a job, which carries all the packages that it was awarded there: each at what its
+ * order is worth by now, or at what was agreed while there is no order. Costing takes what the engagement holds beyond
+ * the orders as still owed, so the two must say the same.
  */
 
 type Context = Pick<DomainContext, 'db' | 'orgId'>
@@ -80,8 +80,9 @@ function found<T>({ data, error }: ReadRows<T>): T[] {
 const MOST_LOOKS = 8
 
 /**
- * Writes what the company holds on its engagement, and looks again afterwards: others may award to it or change its orders
- * at the same time. What it still owes follows, on the budget lines of its trade. Throws what a read or a write fails with.
+ * Writes what the company holds on its engagement, and looks again afterwards: others may award to it or change its
+ * orders at the same time. What it still owes follows, on the budget lines of its trade. Throws what a read or a write
+ * fails with.
  */
 export async function bringEngagementToAwards(context: Context, company: CompanyOnJob): Promise<HeldAwards> {
   const { db } = context

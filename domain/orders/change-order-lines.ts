@@ -26,9 +26,9 @@ import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 
 /**
- * Changes the lines of an order. An order with lines is worth their sum, so each change ends by bringing the value to it:
- * written, then looked at again, until it holds. So it comes out right whoever else changes lines at the same time. Where
- * a price was agreed that differs from what was counted, one line carries the difference.
+ * Changes the lines of an order. An order with lines is worth their sum, so each change ends by bringing the value to
+ * it: written, then looked at again, until it holds. So it comes out right whoever else changes lines at the same time.
+ * Where a price was agreed that differs from what was counted, one line carries the difference.
  */
 
 export const ADJUSTMENT_LINE_DESCRIPTION = 'Agreed price vs scope lines'
@@ -72,8 +72,8 @@ export interface AppendedLine {
 }
 
 /**
- * Adds a line. The line is there exactly when the value has moved: when this throws and `wasOrderWritten` is false of the
- * failure, nothing is left of it. An order without lines takes the first one's amount as its whole value.
+ * Adds a line. The line is there exactly when the value has moved: when this throws and `wasOrderWritten` is false of
+ * the failure, nothing is left of it. An order without lines takes the first one's amount as its whole value.
  */
 export async function appendWorkOrderLine(
   context: WorkOrderContext,
@@ -265,8 +265,8 @@ function assertNotReceived(rows: readonly WorkOrderLineRow[]): void {
 }
 
 /**
- * `linesFrom` gives the lines that the order shall have, from those that it has. New ones come in before old ones go: an
- * order that has no lines for a moment would be taken for one without any.
+ * `linesFrom` gives the lines that the order shall have, from those that it has. New ones come in before old ones go:
+ * an order that has no lines for a moment would be taken for one without any.
  */
 async function writeLinesAndValue(
   context: WorkOrderContext,

@@ -21,12 +21,13 @@ import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 
 /**
- * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost entry
- * of its own, its completion cost: the order's value less what is billed on it. It shrinks with every bill and goes when
- * the order is reopened or billed in full. Once it is paid, voided or in the accounts, it is left to a person.
+ * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost
+ * entry of its own, its completion cost: the order's value less what is billed on it. It shrinks with every bill and
+ * goes when the order is reopened or billed in full. Once it is paid, voided or in the accounts, it is left to a
+ * person.
  *
- * Several people change an order and its bills at once. Whoever writes the entry therefore looks again afterwards, at the
- * order and its costs as they are then, until there is nothing left to change.
+ * Several people change an order and its bills at once. Whoever writes the entry therefore looks again afterwards, at
+ * the order and its costs as they are then, until there is nothing left to change.
  */
 
 type CostEntry = Row<'cost_entries'>
@@ -58,7 +59,9 @@ export interface CompletionCostOptions {
   wasCompleted?: boolean
 }
 
-/** Keeps the completion cost in step with the order, which comes as a whole row. A failure is an outcome, not thrown. */
+/**
+ * Keeps the completion cost in step with the order, which comes as a whole row. A failure is an outcome, not thrown.
+ */
 export async function syncWorkOrderCompletionCost(
   context: WorkOrderContext,
   order: WorkOrder,

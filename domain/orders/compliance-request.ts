@@ -15,9 +15,9 @@ import { type MaybeText, textOf } from '@/domain/shared/texts'
 import { isNoIdError, newToken } from '@/domain/shared/tokens'
 
 /**
- * A company that works on a job owes its papers first: SWMS, insurance, workcover. It uploads them behind a link that is
- * sent to it by e-mail. From the moment the link exists, what follows stands alone: the link counts, and a person can
- * pass it on, also when the e-mail didn't go.
+ * A company that works on a job owes its papers first: SWMS, insurance, workcover. It uploads them behind a link that
+ * is sent to it by e-mail. From the moment the link exists, what follows stands alone: the link counts, and a person
+ * can pass it on, also when the e-mail didn't go.
  */
 
 export const COMPLIANCE_LINK_EXPIRY_DAYS = 30

@@ -1,7 +1,7 @@
 import type { Row } from '@/domain/shared/tables'
 import { asText, type MaybeText, textOf, typedText } from '@/domain/shared/texts'
 
-/** Which of the firm's cost codes is meant by what somebody wrote, or else by the name of a trade. */
+/** Finds the cost code of the firm that somebody meant, by what they wrote or else by the name of a trade. */
 
 export type CostCode = Pick<Row<'cost_codes'>, 'id' | 'code' | 'name' | 'trade_code'>
 
@@ -18,10 +18,10 @@ export const costCodeKey = (text: unknown): string =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim()
 
-/** "310 Electrical", as people see a code. Empty for a code without number and name. */
+/** The code as people see it: "310 Electrical". Empty for a code without number and name. */
 export const costCodeLabel = (code: CostCode): string => [code.code, code.name].map(textOf).filter(Boolean).join(' ')
 
-/** Once a code is asked for, the trade has no say: a code that isn't found is no code. */
+/** Finds the cost code. Once one is asked for, the trade has no say: a code that isn't found is no code. */
 export function resolveCostCode(askedFor: MaybeText, codes: readonly CostCode[], trade?: MaybeText): CostCode | null {
   const asked = typedText(askedFor)
   return (asked ? codeAskedFor(asked, codes) : codeOfTrade(costCodeKey(trade), codes)) ?? null

@@ -93,7 +93,7 @@ const invalid = (message: string) => new WorkOrderError('invalid', message)
 
 const CREATION_STATUSES = WORK_ORDER_STATUSES.filter((status) => status !== 'cancelled')
 
-/** Throws a `WorkOrderError`, or a `WorkOrderLineError` for a line that can't be stored. */
+/** Raises the order. Throws a `WorkOrderError`, or a `WorkOrderLineError` for a line that can't be stored. */
 export async function createWorkOrder(context: WorkOrderContext, input: NewWorkOrder): Promise<CreatedWorkOrder> {
   const { db } = context
   const project = await loadParties(context, input)

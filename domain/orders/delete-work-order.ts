@@ -13,7 +13,9 @@ import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
-/** Deletes an order that isn't completed. The database deletes its lines with it, and takes it off materials and bills. */
+/**
+ * Deletes an order that isn't completed. The database deletes its lines with it, and takes it off materials and bills.
+ */
 export async function deleteWorkOrder(
   context: WorkOrderContext,
   workOrderId: string,

@@ -36,7 +36,7 @@ export interface ActivatedEngagement {
   error: string | null
 }
 
-/** A company can have several on a job; the earliest is the one that counts. */
+/** The company's engagement on a job. It can have several there; the earliest is the one that counts. */
 export async function loadEngagement(db: Database, projectId: string, companyId: string): Promise<Engagement | null> {
   const { data, error } = await db
     .from('subcontractor_engagements')
@@ -50,7 +50,10 @@ export async function loadEngagement(db: Database, projectId: string, companyId:
   return data[0] ?? null
 }
 
-/** One whose insert got no answer. There was none before, but another order or award may have added one since. */
+/**
+ * Finds an engagement whose insert got no answer. There was none before, but another order or award may have added one
+ * since.
+ */
 export const findAddedEngagement = (
   db: Database,
   added: Pick<Engagement, 'project_id' | 'company_id' | 'quoted_amount'>,
@@ -78,7 +81,9 @@ export async function markEngagementAwarded(
   return { stamped: !!data?.length, error: error?.message ?? null }
 }
 
-/** Never throws: what failed is said in the result. */
+/**
+ * Puts the company on the site's list and asks it for its documents. Never throws: what failed is said in the result.
+ */
 export async function activateEngagementOnGate(
   { db, orgId, now, compliance }: EngagementContext,
   { id, project_id, company_id }: Pick<Engagement, 'id' | 'project_id' | 'company_id'>,

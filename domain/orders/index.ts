@@ -1,6 +1,7 @@
 /**
  * All of work orders and tenders, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs.
- * The money links, the paper of orders and bills, the margins and the joinery materials on orders aren't passed on here.
+ * The money links, the paper of orders and bills, the margins and the joinery materials on orders aren't passed on
+ * here.
  */
 
 export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'

@@ -23,9 +23,10 @@ import { textOf } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
 
 /**
- * Puts a package of work in front of those who are to do it or to price it: an order goes to one company, an invitation to
- * tender to one or several. Everything that can be known beforehand is checked first, and refused with nothing written.
- * Then come the recipients one by one, and what goes wrong with one is told in its result and keeps nobody else waiting.
+ * Puts a package of work in front of those who are to do it or to price it: an order goes to one company, an invitation
+ * to tender to one or several. Everything that can be known beforehand is checked first, and refused with nothing
+ * written. Then come the recipients one by one, and what goes wrong with one is told in its result and keeps nobody
+ * else waiting.
  *
  * For each the company is found, its order raised or taken up, the send recorded and the e-mail sent, in this order. An
  * order is issued, and counts as committed cost, only when its e-mail has gone.
@@ -69,8 +70,8 @@ export interface IssueResult {
 }
 
 /**
- * Throws plain errors with finished sentences before anything is written; `PriceOverrideError` and `MoneyLinkError` while
- * the order is raised or taken up.
+ * Issues the order or the tender. Throws plain errors with finished sentences before anything is written;
+ * `PriceOverrideError` and `MoneyLinkError` while the order is raised or taken up.
  */
 export async function issueWorkOrderOrTender(context: IssueContext, input: IssueInput): Promise<IssueResult> {
   const recipients = (input.recipients ?? []).filter(({ email, id }) => textOf(email) || id)

@@ -65,7 +65,7 @@ export interface IssuePackage extends OrderTerms {
   attachments: SentAttachments
 }
 
-/** Throws plain errors with finished sentences. */
+/** Checks and gathers what goes out. Throws plain errors with finished sentences. */
 export async function preparePackage(
   context: IssueContext,
   input: IssueInput,

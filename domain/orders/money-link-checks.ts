@@ -19,8 +19,8 @@ import type { Row } from '@/domain/shared/tables'
 import { asText, cutText, textOf } from '@/domain/shared/texts'
 
 /**
- * The gate before money moves, for each kind of record. A check gives the links that could be worked out, for the caller
- * to write with its own change, or throws a `MoneyLinkError` with what is missing. It writes nothing itself.
+ * The gate before money moves, for each kind of record. A check gives the links that could be worked out, for the
+ * caller to write with its own change, or throws a `MoneyLinkError` with what is missing. It writes nothing itself.
  */
 
 type Order = Partial<

@@ -21,7 +21,9 @@ export interface MoneyLinkBudgetLine extends BudgetLineCandidate {
   cost_code_id?: string | null
 }
 
-/** What the host makes of a name and a description: a word that is some cost code's `trade_code`. It answers at once. */
+/**
+ * What the host makes of a name and a description: a word that is some cost code's `trade_code`. It answers at once.
+ */
 export type TradeClassifier = (work: {
   section_name: string | null
   description: string | null
@@ -72,7 +74,10 @@ export class MoneyLinkError extends Error {
   }
 }
 
-/** Read at every check, so that a server can be told without a restart. Only "off" switches the gate off. */
+/**
+ * Whether the gate is on. This is read at every check, so that a server can be told without a restart. Only "off"
+ * switches it off.
+ */
 export const moneyLinksRequired = (): boolean => globalThis.process?.env?.REQUIRE_MONEY_LINKS?.toLowerCase() !== 'off'
 
 /** One for the whole process, also where the code is loaded twice. */
@@ -139,7 +144,10 @@ export const resolveMoneyLinks = (
   options?: MoneyLinkOptions,
 ): LinksFound | LinksMissing => moneyLinkResolver(context)(wanted, subject, options)
 
-/** `resolveMoneyLinks` for many lines of one job: what its estimate says of its budget is worked out once. */
+/**
+ * Does what `resolveMoneyLinks` does, for many lines of one job: what its estimate says of its budget is worked out
+ * once.
+ */
 export function moneyLinkResolver(context: MoneyLinkContext) {
   const { costCodes } = context
   const tradeLines = context.budgetLines.filter(isTradeLine)
@@ -237,7 +245,7 @@ function noCode(sectionName: string | null, codes: LinksMissing['code_choices'])
   return `no cost code could be worked out${sought} — name one${closestCodes(codes)}, or set the trade line's code on Job Costs`
 }
 
-/** " (closest: 310 Electrical, 320 Data)", or nothing. */
+/** Names the closest codes, as in " (closest: 310 Electrical, 320 Data)", or nothing. */
 export const closestCodes = (codes: LinksMissing['code_choices']): string =>
   codes.length === 0
     ? ''

@@ -49,7 +49,7 @@ export interface OrderPaper {
   po_number?: string | null
 }
 
-/** Throws a plain error with a finished sentence. */
+/** Reads the ids of quote documents. Throws a plain error with a finished sentence. */
 export function cleanQuoteDocumentIds(value: unknown): string[] {
   if (value === null || value === undefined) return []
   if (!Array.isArray(value)) throw new Error('quote_document_ids must be a list of document ids')

@@ -47,7 +47,7 @@ export const SUBCONTRACTOR_VARIATION_REASONS = [
 /** The ways in which a company can ask for one. */
 export const WORK_ORDER_VARIATION_REQUEST_DOORS = ['portal'] as const
 
-/** Dollars ex GST; a credit is negative. */
+/** The amount is in dollars ex GST; a credit is negative. */
 export type WorkOrderVariation = Row<'work_order_variations'> & { amount: number }
 
 export const withAmount = (row: Row<'work_order_variations'>): WorkOrderVariation => ({

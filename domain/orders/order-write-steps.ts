@@ -22,14 +22,15 @@ import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * What changing, moving, deleting and raising an order have in common: the gate before it commits money, and what follows
- * from each write, on its lines, its budget lines, its completion cost and the joinery materials that it orders.
+ * What changing, moving, deleting and raising an order have in common: the gate before it commits money, and what
+ * follows from each write, on its lines, its budget lines, its completion cost and the joinery materials that it
+ * orders.
  *
  * An order is written only while it stands as it was read, and else read and tried again. So of two people at once, the
  * second decides on what the first one made of it.
  */
 
-/** Each time, somebody else has got theirs written. */
+/** An order is read and written anew at most this often: each time, somebody else was faster. */
 export const MOST_ATTEMPTS = 20
 
 export const changedMeanwhile = (): WorkOrderError =>
@@ -120,7 +121,7 @@ export async function findBudgetLine(
 /** What an order is decided on: while one of these is written, it must stand as it was read. */
 const DECISIVE = ['value', 'budget_line_id'] as const
 
-/** Null when the order no longer stands as the patch was decided on. */
+/** Writes the patch. Null when the order no longer stands as the patch was decided on. */
 export async function writePatch(
   { db, orgId }: WorkOrderContext,
   prior: WorkOrder,
@@ -156,7 +157,9 @@ export async function writePatch(
 
 // After the write -----------------------------------------------------------------------------------------------------
 
-/** Marks what is thrown by these steps: the order itself was written, and a caller must not take back what led to it. */
+/**
+ * Marks what is thrown by these steps: the order itself was written, and a caller must not take back what led to it.
+ */
 export async function followWrite<Result>(steps: () => Promise<Result>): Promise<Result> {
   try {
     return await steps()
@@ -199,7 +202,7 @@ export async function restampLinesOnBudgetMove(
   }
 }
 
-/** Material that was ordered and hasn't come is planned again. Gives how many rows; never throws. */
+/** Plans material again that was ordered and hasn't come. Gives how many rows; never throws. */
 export async function releaseBomRows({ db, orgId }: WorkOrderContext, workOrderId: string): Promise<number> {
   const release = (values: Partial<Row<'joinery_unit_materials'>>) =>
     db
@@ -217,7 +220,7 @@ export async function releaseBomRows({ db, orgId }: WorkOrderContext, workOrderI
   return data?.length ?? 0
 }
 
-/** Read before the write: afterwards the units may have no material on the order any more. */
+/** The units with material on the order. Read them before the write: afterwards they may have none on it any more. */
 export const unitsBeforeWrite = ({ db, orgId }: WorkOrderContext, workOrderId: string): Promise<string[]> =>
   unitsOnOrder(db, { orgId, workOrderId }).catch(() => [])
 

@@ -30,7 +30,7 @@ export interface VariationItemLine {
   /** The trade, as it was stated. */
   section: string | null
   cost_code_id: string | null
-  /** Its number and name. */
+  /** The number and the name of the cost code. */
   cost_code: string | null
   qty: number | null
   unit: string | null

@@ -20,7 +20,7 @@ export interface Addressee {
 type NewSend = Tables['work_order_sends']['Insert']
 type Details = Partial<NewSend>
 
-/** Gives the id of the send. */
+/** Records the send, and gives its id. */
 export async function recordSend(
   context: IssueContext,
   sendPackage: IssuePackage,
@@ -103,7 +103,10 @@ async function writeWhatFits<Values extends object>(
   for (const [column, value] of columns) await surely(() => write({ [column]: value } as Partial<Values>))
 }
 
-/** Gives the error to tell. The recipient of an e-mail that failed can't have answered, so nothing newer is lost. */
+/**
+ * Marks a send whose e-mail failed, and gives the error to tell. Its recipient can't have answered, so nothing newer is
+ * lost.
+ */
 export async function markNotSent(
   { db, orgId }: IssueContext,
   sendId: string,

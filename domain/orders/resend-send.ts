@@ -17,8 +17,8 @@ import { textOf } from '@/domain/shared/texts'
 import { isNoIdError } from '@/domain/shared/tokens'
 
 /**
- * A purchase order or an invitation to tender is e-mailed again: it failed, went to a wrong address, or was held back for
- * a person to look at. It stays the same send, so an answer to either e-mail finds it.
+ * A purchase order or an invitation to tender is e-mailed again: it failed, went to a wrong address, or was held back
+ * for a person to look at. It stays the same send, so an answer to either e-mail finds it.
  */
 
 export type ResendContext = MailContext & WorkOrderContext & StatusEffectsContext

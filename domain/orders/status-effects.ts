@@ -35,7 +35,7 @@ export interface StatusEffects {
   task_completed?: true
 }
 
-/** Call it after the order was written. */
+/** Does what follows from a new status. Call it after the order was written. */
 export async function afterWorkOrderStatusChange(
   context: StatusEffectsContext,
   order: ChangedOrder,
@@ -54,7 +54,7 @@ export async function afterWorkOrderStatusChange(
 
 // Engaging the subcontractor ------------------------------------------------------------------------------------------
 
-/** True when the company wasn't on the team of the job before. */
+/** Puts the order's company on the team of the job. True when it wasn't there before. */
 export async function ensureWorkOrderEngagement(db: Database, orgId: string, order: ChangedOrder): Promise<boolean> {
   if (order.assignee_type !== 'subcontractor' || !order.assignee_id) return false
   try {
@@ -174,8 +174,8 @@ export async function commitDraftOrder(
 }
 
 /**
- * Once its e-mail has gone, an order is issued and counts as committed cost. Gives what of it failed, as a sentence, and
- * null when all is well: also when somebody else has issued it meanwhile.
+ * Once its e-mail has gone, an order is issued and counts as committed cost. Gives what of it failed, as a sentence,
+ * and null when all is well: also when somebody else has issued it meanwhile.
  */
 export async function issueDeliveredOrder(
   context: WorkOrderContext & StatusEffectsContext,

@@ -68,7 +68,7 @@ export interface TenderPackage {
   due_date?: string | null
 }
 
-/** Stored as the `changes` of a revision. */
+/** What a revision changed, as it is stored in its `changes`. */
 export interface RevisionChanges {
   scope_changed: boolean
   /** The first 20 of them, as of those removed; the summary counts them all. */

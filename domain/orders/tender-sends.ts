@@ -7,7 +7,9 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 import { isId, isNoIdError } from '@/domain/shared/tokens'
 
-/** What every e-mail of an order or a tender starts from: its job, what was sent before, the scope and the documents. */
+/**
+ * What every e-mail of an order or a tender starts from: its job, what was sent before, the scope and the documents.
+ */
 
 export type Send = Row<'work_order_sends'>
 
@@ -21,7 +23,7 @@ export interface SendProject {
   orgName: string
 }
 
-/** Null when the organisation has no such project. */
+/** The project that an e-mail is about; null when the organisation has no such project. */
 export async function loadSendProject(
   { db, orgId, actor }: Pick<MailContext, 'db' | 'orgId' | 'actor'>,
   projectId: string,
@@ -140,7 +142,9 @@ export async function missingDocuments({ db, projectId }: FilesOfJob, ids: reado
   return ids.filter((id) => !live.has(id.toLowerCase()))
 }
 
-/** Whoever gets the e-mail gets these files, so they must be the job's. Null when they are. */
+/**
+ * Why these files can't go with the e-mail: whoever gets it gets them, so they must be the job's. Null when they are.
+ */
 export async function attachmentRefusal(job: FilesOfJob, attachments: readonly SentAttachment[]) {
   const documents = attachments.filter(({ document_id }) => !document_id.startsWith(PLAN_SET))
   const [missing] = await missingDocuments(

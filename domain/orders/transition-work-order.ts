@@ -22,8 +22,8 @@ export interface TransitionedWorkOrder {
 }
 
 /**
- * Moves an order to a status, but only from those named: an order that has gone on meanwhile stays as it is, and that is
- * no failure. The trade and the cost code aren't asked for here.
+ * Moves an order to a status, but only from those named: an order that has gone on meanwhile stays as it is, and that
+ * is no failure. The trade and the cost code aren't asked for here.
  */
 export async function transitionWorkOrder(
   context: WorkOrderContext,

@@ -16,7 +16,7 @@ export type MaterialStage = (typeof MATERIAL_STAGES)[number]
 
 type BomRow = Pick<Row<'joinery_unit_materials'>, 'status' | 'work_order_id'>
 
-/** Null for a unit without materials: it stays where it is. */
+/** The stage that a unit's materials have reached. Null for a unit without any: it stays where it is. */
 export function materialStageOf(rows: readonly BomRow[], liveOrderIds: ReadonlySet<string>): MaterialStage | null {
   const wanted = rows.filter(({ status }) => status !== 'cancelled')
   if (wanted.length === 0) return null
@@ -39,7 +39,7 @@ export interface SettleInput {
   source: string
 }
 
-/** Never throws: what the caller has written stands. */
+/** Brings the status of units in line with their materials. Never throws: what the caller has written stands. */
 export async function settleUnitMaterialStages(db: Database, input: SettleInput): Promise<StageChange[]> {
   try {
     return await settle(db, input)

@@ -72,7 +72,7 @@ export interface QuantityChange {
   unit_id: string
   from: number
   to: number
-  /** Nothing is left of the row. */
+  /** True when nothing is left of the row. */
   cancel: boolean
 }
 

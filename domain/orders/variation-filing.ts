@@ -134,7 +134,9 @@ export function filingGroupOf(line: PlacementBudgetLine): PlacementGroup {
   }
 }
 
-/** All trade lines for a person who files a budget line by hand: those chosen lately, the likely ones, then the rest. */
+/**
+ * All trade lines for a person who files a budget line by hand: those chosen lately, the likely ones, then the rest.
+ */
 export function rankFilingChoices(
   line: PlacementBudgetLine,
   lines: readonly PlacementBudgetLine[],
@@ -161,7 +163,10 @@ const WAYS = new Map<string, string>([
   ['tarnel', 'Tarnel'],
 ])
 
-/** "V4 — Electrical onto Electrical services (matched by its cost code)". A line that no rule chose is a person's. */
+/**
+ * Says why a group was placed: "V4 — Electrical onto Electrical services (matched by its cost code)". A line that no
+ * rule chose is a person's.
+ */
 export function placementReason(
   name: string,
   group: Pick<PlacementGroup, 'label'>,

@@ -1,8 +1,8 @@
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * Dollars to whole cents for a variation that comes from estimate changes. Half a cent goes away from zero even where
- * the machine holds slightly less than half: 1.005 gives 1.01, and −1.005 gives −1.01. `cents` gives 1.00.
+ * Rounds dollars to whole cents for a variation that comes from estimate changes. Half a cent goes away from zero even
+ * where the machine holds slightly less than half: 1.005 gives 1.01, and −1.005 gives −1.01. `cents` gives 1.00.
  */
 export const variationCents = (value: number): number =>
   Math.round((value + Math.sign(value) * Number.EPSILON) * 100) / 100 + 0

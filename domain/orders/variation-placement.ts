@@ -104,7 +104,7 @@ export interface PlacedVariation extends VariationWithLines {
   linked_scope_section?: string | null
 }
 
-/** One group a cost code; one for all where the variation has no lines with codes of their own. */
+/** Makes one group for each cost code, or one for all where the variation has no lines with codes of their own. */
 export function placementGroups(
   variation: PlacedVariation,
   cost: number,

@@ -11,7 +11,8 @@ import { asText, oneLine, textOf } from '@/domain/shared/texts'
 
 /**
  * What an order asks for, item by item. An order with lines is worth their sum. When its lines are saved anew, each new
- * line takes over the stored row that it continues, so that what was received on the row, and what bills say of it, stay.
+ * line takes over the stored row that it continues, so that what was received on the row, and what bills say of it,
+ * stay.
  */
 
 /** "adjustment" brings the lines to an agreed price; "variation" came with an approved change of the order. */
@@ -123,7 +124,9 @@ function normaliseLine(given: WorkOrderLineInput, index: number): WorkOrderLine 
   }
 }
 
-/** Lines as they can be stored. Throws at the first one that can't. An amount that was given stands, whatever the price. */
+/**
+ * Lines as they can be stored. Throws at the first one that can't. An amount that was given stands, whatever the price.
+ */
 export const normaliseLines = (lines: readonly WorkOrderLineInput[] | null | undefined): WorkOrderLine[] =>
   (lines ?? []).map(normaliseLine)
 

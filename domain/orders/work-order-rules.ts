@@ -165,7 +165,9 @@ const CLEANING: readonly (readonly [EditableField, Clean])[] = [
   ['estimate_section_id', cleanId],
 ]
 
-/** An edit as it may be written, and the names in it that no edit can change. Throws at the first value that won't do. */
+/**
+ * An edit as it may be written, and the names in it that no edit can change. Throws at the first value that won't do.
+ */
 export function sanitiseWorkOrderPatch(input: Readonly<Record<string, unknown>> | null | undefined): {
   patch: WorkOrderPatch
   ignored: string[]

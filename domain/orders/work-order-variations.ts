@@ -198,7 +198,7 @@ async function decide(
   return withAmount(data[0])
 }
 
-/** Approves it and brings it to the order. When that fails, it is proposed again. */
+/** Approves a variation and brings it to the order. When that fails, it is proposed again. */
 export async function approveWorkOrderVariation(
   context: WorkOrderContext,
   variationId: string,

@@ -31,7 +31,7 @@ export const WALL_CONSTRUCTIONS: Record<
 export const WALL_CLADDING_LIST = ['sheet', 'weatherboard', 'render-on-foam', 'brick', 'block', 'none'] as const
 export type WallCladding = (typeof WALL_CLADDING_LIST)[number]
 
-/** Mass per m² of wall. */
+/** The masses are per square metre of wall. */
 export const WALL_CLADDINGS: Record<WallCladding, { label: string; kgPerM2: number }> = {
   sheet: { label: 'Sheet (FC / metal)', kgPerM2: 12 },
   weatherboard: { label: 'Weatherboard', kgPerM2: 15 },

@@ -14,8 +14,8 @@ import type {
 import { type WallLine, wallLine } from '@/domain/plans/wall-line'
 
 /**
- * A device is drawn at a point, but belongs to something: an outlet to the face of a wall, a sink to its bench. The host
- * is kept with the device, so that it can go along when its wall moves.
+ * A device is drawn at a point, but belongs to something: an outlet to the face of a wall, a sink to its bench. The
+ * host is kept with the device, so that it can go along when its wall moves.
  *
  * What takes `nodes` (the `nodeMap` of the plan) makes its own when it gets none. What changes nothing gives back the
  * very record that it got, so that a caller sees whether anything moved.
@@ -42,7 +42,7 @@ export const placementHostOf = ({ host }: PlanDevice): PlacementHost | null => (
 
 // Where a host is
 
-/** Null when the wall isn't there any more, or has no length. */
+/** The point of a wall host; null when the wall isn't there any more, or has no length. */
 export const wallHostPoint = (plan: FloorPlan, host: WallHost, nodes: Nodes = nodeMap(plan)): HostPoint | null =>
   pointOnWall(
     plan.walls.find(({ id }) => id === host.wall),

@@ -1,6 +1,7 @@
 /**
- * What can stand on a services plan: lights, outlets, sanitary fixtures, air, fire and security devices. A kind tells how
- * a device is fixed and how large it is. What a firm schedules under a code like "GPO2" is a device type, made from a kind.
+ * What can stand on a services plan: lights, outlets, sanitary fixtures, air, fire and security devices. A kind tells
+ * how a device is fixed and how large it is. What a firm schedules under a code like "GPO2" is a device type, made from
+ * a kind.
  */
 
 export const DEVICE_LAYERS = [
@@ -36,7 +37,7 @@ export type LightFixture = (typeof LIGHT_FIXTURES)[number]
 export const EMERGENCY_KINDS = ['maintained', 'non-maintained', 'exit'] as const
 export type EmergencyKind = (typeof EMERGENCY_KINDS)[number]
 
-/** Lengths in mm. */
+/** All lengths are in mm. */
 export interface DeviceKindSpec {
   layer: DeviceLayer
   mount: DeviceMount
@@ -234,6 +235,6 @@ export type DeviceKind = keyof typeof KINDS
 export const DEVICE_KINDS: Record<DeviceKind, DeviceKindSpec> = KINDS
 export const DEVICE_KIND_LIST = Object.keys(KINDS) as DeviceKind[]
 
-/** Null for a word that is no kind. */
+/** What is known of a kind; null for a word that is no kind. */
 export const deviceKindSpec = (kind: string): DeviceKindSpec | null =>
   Object.hasOwn(DEVICE_KINDS, kind) ? DEVICE_KINDS[kind as DeviceKind] : null

@@ -63,7 +63,7 @@ interface RowOptions {
   count?: number
 }
 
-/** Devices in a row on one side of a room. */
+/** Places devices in a row on one side of a room. */
 export function alongWall(
   plan: FloorPlan,
   side: SetoutSide,

@@ -65,7 +65,7 @@ export interface DeviceGroup {
   devices: PlanDevice[]
 }
 
-/** One group for each type in each room, in the order in which they are first met. */
+/** Makes one group for each type in each room, in the order in which they are first met. */
 export function devicesByRoomAndType(plan: FloorPlan, faces?: readonly RoomFace[]): DeviceGroup[] {
   const probeOf = deviceProbes(plan)
   const roomAt = roomSearch(plan, faces)

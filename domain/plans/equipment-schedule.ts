@@ -17,7 +17,9 @@ import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import { groupBy, isOneOf } from '@/domain/shared/lists'
 import { cutText } from '@/domain/shared/texts'
 
-/** The equipment of a plan with the services that it needs: what is there, and what the trades still have to provide. */
+/**
+ * The equipment of a plan with the services that it needs: what is there, and what the trades still have to provide.
+ */
 
 export interface ScheduledNeed {
   need: EquipmentNeed
@@ -102,7 +104,9 @@ function servingDevices(plan: FloorPlan, roomAt: (point: PlanPoint) => PlanRoom 
   }
 }
 
-/** "EQ-01 Combi oven · 1.02 Kitchen · 3Ø 32 A dedicated · hot + cold ⚠": the sign marks what nothing serves. */
+/**
+ * The row as "EQ-01 Combi oven · 1.02 Kitchen · 3Ø 32 A dedicated · hot + cold ⚠": the sign marks what nothing serves.
+ */
 export function equipmentScheduleLine({ tag, label, room, needs }: EquipmentScheduleRow): string {
   const details = needs.map(({ detail, servedBy }) => (servedBy.length > 0 ? detail : `${detail} ⚠`))
   return [`${tag} ${label}`, ...(room ? [`${room.number} ${room.name}`] : []), ...details].join(' · ')
@@ -132,7 +136,9 @@ interface ProposalOptions {
 export const atLocal = (placement: PlanPlacement, footprint: Footprint, x: number, y: number): PlanPoint =>
   wholePoint(pointInFootprint(placement, footprint, x, y))
 
-/** The devices that would serve what nothing serves yet: those of the floor under the equipment, the others behind it. */
+/**
+ * The devices that would serve what nothing serves yet: those of the floor under the equipment, the others behind it.
+ */
 export function devicesForEquipment(
   plan: FloorPlan,
   { placements = [], faces, footprintOf }: ProposalOptions = {},

@@ -24,7 +24,7 @@ export function norm(a: PlanPoint): PlanPoint {
 const edgesOf = (polygon: readonly PlanPoint[]): [PlanPoint, PlanPoint][] =>
   polygon.map((point, index) => [point, polygon[index + 1] ?? polygon[0] ?? point])
 
-/** Positive for a polygon traced from x towards y: clockwise on a drawing, where y runs down. */
+/** The area, positive for a polygon traced from x towards y: clockwise on a drawing, where y runs down. */
 export function signedArea(polygon: readonly PlanPoint[]): number {
   let twice = 0
   for (const [here, next] of edgesOf(polygon)) twice += cross(here, next)
@@ -102,7 +102,7 @@ export function segmentCrossing(
 /** A quarter turn, from x towards y. */
 export const quarterTurn = ([x, y]: PlanPoint): PlanPoint => [0 - y, x]
 
-/** Any angle as one from 0 up to 360 degrees. */
+/** The angle brought into the range from 0 up to 360 degrees. */
 export const wholeTurn = (degrees: number): number => ((degrees % 360) + 360) % 360
 
 /** The angle of a direction, as plans hold it: in degrees, to 2 decimals. */

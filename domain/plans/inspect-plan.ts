@@ -30,7 +30,7 @@ export interface PlanInspection {
   errors: string[]
   warnings: string[]
   unclosed: DanglingEnd[]
-  /** The placements outside every region. */
+  /** The ids of the placements outside every region. */
   orphanPlacements: string[]
   repaired: Repairs
   /** What was lifted from an older version. */

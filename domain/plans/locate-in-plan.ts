@@ -7,11 +7,12 @@ import { regionSearch } from '@/domain/plans/region-search'
 import { roomFaces } from '@/domain/plans/room-faces'
 
 /**
- * Where on a plan something goes: an order line names a placement or a device as its destination, and who installs it
- * reads what it is called, which room it is in and what it needs. Plans are located in as they are stored, of any age.
+ * The place on a plan where something goes: an order line names a placement or a device as its destination, and who
+ * installs it reads what it is called, which room it is in and what it needs. Plans are located in as they are stored,
+ * of any age.
  */
 
-/** Ids. The placement counts when there are both. */
+/** Both fields are ids. The placement counts when there are both. */
 export interface PlanTarget {
   placement?: string | null
   device?: string | null
@@ -30,7 +31,7 @@ export interface PlanLocation {
   centre: PlanPoint
 }
 
-/** Null when there is no such thing on the plan. */
+/** The place of something on a plan; null when it isn't there. */
 export const locateInPlan = (plan: FloorPlan, target: PlanTarget): PlanLocation | null =>
   locatorIn(migratePlan(plan).plan)(target)
 

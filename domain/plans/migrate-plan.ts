@@ -30,7 +30,9 @@ export function migratePlan(plan: FloorPlan): { plan: FloorPlan; notes: string[]
   return { plan: lifted, notes }
 }
 
-/** A switch may name the light that it serves. That is no placement any more, and its name would make the plan unusable. */
+/**
+ * A switch may name the light that it serves. That is no placement any more, and its name would make the plan unusable.
+ */
 function withoutNames(devices: readonly PlanDevice[], gone: ReadonlySet<string>): PlanDevice[] {
   return devices.map((device) => {
     const { host, serves, ...rest } = device

@@ -5,7 +5,7 @@ import type { FloorPlan, PlanPoint } from '@/domain/plans/plan-record'
 import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import { type WallLine, wallLine } from '@/domain/plans/wall-line'
 
-/** Where placements stand in each other, in the way of a door, in a wall, or outside of every room. */
+/** Finds placements that stand in each other, in the way of a door, in a wall, or outside of every room. */
 
 /** A `depth` is how far one thing stands in the other, in whole mm. */
 export type PlacementClash =
@@ -33,7 +33,7 @@ interface PlacementBox extends Shape {
 
 const WALL_TOLERANCE = 10
 
-/** Every `p` is taken as a corner here, that of a fixture too. */
+/** All clashes of the plan's placements. Every `p` is taken as a corner here, that of a fixture too. */
 export function placementClashes(
   plan: FloorPlan,
   footprintOf: FootprintOf,

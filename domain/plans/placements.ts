@@ -7,7 +7,7 @@ import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 
 /** What stands on a floor plan: the ground that it covers, its place against a wall, and the room that it is in. */
 
-/** Width and depth. */
+/** The width and the depth of what stands there. */
 export interface Footprint {
   w: number
   d: number

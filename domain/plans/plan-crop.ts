@@ -21,7 +21,7 @@ const INK = '#1c1c1e'
 const GREY = '#6d6a66'
 const WHITE = '#ffffff'
 
-/** Null when there is no such thing on the plan. */
+/** The drawing around a thing on the plan; null when it isn't there. */
 export function planCropSvg(
   stored: FloorPlan,
   target: PlanTarget,

@@ -215,8 +215,8 @@ function settledOpenings(before: FloorPlan, after: FloorPlan): PlanOpening[] {
 }
 
 /**
- * Mirrored on a wall that runs the other way: it stays where it is. Between the farthest coordinates that a plan may hold,
- * nothing can be measured and comes out as no number: no wall is near then.
+ * Mirrored on a wall that runs the other way: it stays where it is. Between the farthest coordinates that a plan may
+ * hold, nothing can be measured and comes out as no number: no wall is near then.
  */
 function openingInPlace(
   opening: PlanOpening,

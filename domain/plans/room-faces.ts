@@ -314,6 +314,6 @@ export function smallestAround(
   return smallest
 }
 
-/** Null for a room that has no region of its own. */
+/** The region of a room; null for a room that has none of its own. */
 export const faceForRoom = (plan: FloorPlan, roomId: string): RoomFace | null =>
   roomFaces(plan).find((face) => face.roomId === roomId) ?? null

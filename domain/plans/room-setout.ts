@@ -34,7 +34,7 @@ export interface RoomSetout {
   walls: SetoutSide[]
 }
 
-/** Null for a room that has no region of its own. */
+/** The room as it is set out; null for one that has no region of its own. */
 export function roomSetout(
   plan: FloorPlan,
   roomId: string,

@@ -60,7 +60,7 @@ function weldNodes(points: Map<string, PlanPoint>): Pick<WallGraph, 'nodes' | 'w
 
 const AROUND = [-1, 0, 1].flatMap((right) => [-1, 0, 1].map((down): [number, number] => [right, down]))
 
-/** One wall between any two nodes. */
+/** Keeps one wall between any two nodes. */
 export function withoutRepeats(walls: readonly PlanWall[], replaces?: Replaces): PlanWall[] {
   const kept = new Map<string, PlanWall>()
   for (const wall of walls) {

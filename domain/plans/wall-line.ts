@@ -12,7 +12,7 @@ export interface WallLine {
   normal: PlanPoint
 }
 
-/** Null for a wall that isn't there, that lacks an end, or that has no length. */
+/** The line of a wall; null for a wall that isn't there, that lacks an end, or that has no length. */
 export function wallLine(
   wall: Pick<PlanWall, 'a' | 'b'> | null | undefined,
   points: ReadonlyMap<string, PlanPoint>,

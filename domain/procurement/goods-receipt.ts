@@ -10,7 +10,7 @@ export const canReceiveGoods = (
   order: Partial<Pick<Row<'work_orders'>, 'assignee_type' | 'order_type' | 'status'>>,
 ): boolean => isSupplyOrder(order) && order.status !== 'draft' && order.status !== 'cancelled'
 
-/** "1,5" is one and a half, and so "1,000" is 1. What is no number is none. */
+/** Reads a quantity: "1,5" is one and a half, and so "1,000" is 1. What is no number is none. */
 export const quantityOf = (value: unknown): number =>
   numberOrZero(typeof value === 'string' ? value.replace(',', '.') : value)
 
@@ -35,7 +35,7 @@ export const receiptLines = (
     .map(({ id }) => ({ work_order_line_id: id, qty_received: roundTo(quantityOf(typed[id]), 3) }))
     .filter((line) => line.qty_received > 0)
 
-/** Goes with each attempt at one receipt, so that it is booked once. */
+/** Makes a key that goes with each attempt at one receipt, so that it is booked once. */
 export function newReceiptKey(now: number = Date.now()): string {
   const random = crypto.getRandomValues(new Uint8Array(16))
   return `r${now.toString(36)}${Array.from(random, (byte) => (byte % 36).toString(36)).join('')}`

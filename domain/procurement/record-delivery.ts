@@ -15,9 +15,10 @@ import { isTakenError } from '@/domain/shared/taken'
 import { cutText, textOf } from '@/domain/shared/texts'
 
 /**
- * Books what arrived against an order: goods from a truck, or hours of daywork. The database writes the receipt and adds
- * its quantities to the order's lines in one step. The joinery materials follow from the lines; when that breaks off, or
- * the answer is lost, the same receipt can be sent again: its key finds it, and only what is still missing is done.
+ * Books what arrived against an order: goods from a truck, or hours of daywork. The database writes the receipt and
+ * adds its quantities to the order's lines in one step. The joinery materials follow from the lines; when that breaks
+ * off, or the answer is lost, the same receipt can be sent again: its key finds it, and only what is still missing is
+ * done.
  */
 
 export type Delivery = Row<'work_order_deliveries'>
@@ -61,7 +62,7 @@ const NO_QUANTITY = 0.000001
 
 const invalid = (message: string) => new WorkOrderError('invalid', message)
 
-/** Throws a `WorkOrderError`. */
+/** Books the receipt. Throws a `WorkOrderError`. */
 export async function recordDelivery(context: WorkOrderContext, input: DeliveryInput): Promise<RecordedDelivery> {
   const key = input.clientKey || null
   if (key && !RECEIPT_KEY.test(key)) throw invalid('client_key must be 8 to 64 letters, digits, "-" or "_"')
@@ -206,8 +207,8 @@ async function bookByTables(db: Database, order: WorkOrder, receipt: Receipt) {
 // What follows from it ------------------------------------------------------------------------------------------------
 
 /**
- * All of it can be done again. The goods are booked by now, so a failure here is only logged: told as one, it would have
- * them booked under another key.
+ * All of it can be done again. The goods are booked by now, so a failure here is only logged: told as one, it would
+ * have them booked under another key.
  */
 async function followDelivery(
   context: WorkOrderContext,

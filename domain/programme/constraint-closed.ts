@@ -6,8 +6,8 @@ import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 
 /**
- * What closing a hold point and closing a client selection have in common. Both are constraints on a programme task, and
- * a task whose last open constraint closes is ready to start.
+ * What closing a hold point and closing a client selection have in common. Both are constraints on a programme task,
+ * and a task whose last open constraint closes is ready to start.
  *
  * A constraint is only closed while it is still open, so of two people who close it at once one is told.
  */
@@ -49,7 +49,10 @@ export function loadConstraint(
   return (projectId ? query.eq('project_id', projectId) : query).maybeSingle()
 }
 
-/** Gives the rows changed: none when somebody else closed it first. By its moment this close is known again. */
+/**
+ * Closes a constraint and gives the rows changed: none when somebody else closed it first. By its moment this close is
+ * known again.
+ */
 export function closeConstraint(
   db: Database,
   { orgId, constraintId }: ConstraintPlace,
@@ -64,7 +67,7 @@ export function closeConstraint(
   )
 }
 
-/** Null when the database doesn't say. */
+/** How many constraints of a task are open; null when the database doesn't say. */
 export async function countOpenConstraints(db: Database, orgId: string, taskId: string): Promise<number | null> {
   const { count, error } = await db
     .from('programme_task_constraints')

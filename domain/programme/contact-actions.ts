@@ -47,7 +47,7 @@ export interface ContactFacts {
   siteStart?: string | null
 }
 
-/** Nothing for an action that isn't one. */
+/** The message for an action; nothing for one that isn't known. */
 export function contactMessage(
   action: string | null | undefined,
   { firstName, date, today, work, job, orgName, confirmUrl, siteStart }: ContactFacts,

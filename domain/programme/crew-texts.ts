@@ -19,7 +19,7 @@ const PLAIN_CHARACTERS: readonly [RegExp, string][] = [
   [/\u00a0/g, ' '],
 ]
 
-/** One character outside a phone's own set makes a message cost twice as much. */
+/** The text in a phone's own characters: a single other one makes a message cost twice as much. */
 export const gsmSafe = (text: string): string =>
   PLAIN_CHARACTERS.reduce((plain, [characters, replacement]) => plain.replace(characters, replacement), text)
 
@@ -45,7 +45,7 @@ export function crewJobSentence({ name, address, siteStart }: CrewJobNotice): st
 export const crewAssignedSummary = (job: CrewJobNotice): string =>
   `${crewJobSentence(job)} Scan the QR code at the gate to sign in with your PIN.`
 
-/** Tomorrow on one job. */
+/** What happens tomorrow on one job. */
 export interface CrewProjectPlan {
   projectId: string
   name: string
@@ -118,7 +118,7 @@ export function crewTomorrowSummary({ jobs }: CrewWorker, { day, today, siteStar
   return gsmSafe(`You're on site ${when} at ${parts.join('; ')}; and ${last}.`)
 }
 
-/** One text for each of the crew and day. */
+/** The key by which each of the crew gets one text a day. */
 export const crewTomorrowKey = (crewMemberId: string, day: string): string => `crew_tomorrow:${crewMemberId}:${day}`
 
 /** The personal link, and the line that a text ends with. */

@@ -1,6 +1,6 @@
 /**
- * What a site form is made of. A template keeps its schema as data, and whoever shows or checks a form reads it: the web
- * app, the gate and the release of hold points. A filled form keeps its answers under the keys of the fields.
+ * What a site form is made of. A template keeps its schema as data, and whoever shows or checks a form reads it: the
+ * web app, the gate and the release of hold points. A filled form keeps its answers under the keys of the fields.
  */
 export interface FormSchema {
   /** The fields in the order in which the form shows them. */
@@ -52,7 +52,7 @@ export interface LibraryForm {
   readonly schema: FormSchema
 }
 
-/** Stands first in every built-in form. */
+/** This field stands first in every built-in form. */
 export const STAMP: FormField = {
   key: 'stamp',
   label: 'Time and location',

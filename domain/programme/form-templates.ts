@@ -17,7 +17,9 @@ export type AddedLibraryForm =
   | { error: 'unknown_form' }
   | { error: 'insert_failed'; message: string }
 
-/** An older database knows neither hazard forms nor the library as a source: there they go by the nearest word it has. */
+/**
+ * An older database knows neither hazard forms nor the library as a source: there they go by the nearest word it has.
+ */
 export async function insertFormTemplate(db: Database, row: NewTemplate) {
   const insert = (values: NewTemplate) => db.from('form_templates').insert(values).select().maybeSingle()
   const answer = await insert(row)

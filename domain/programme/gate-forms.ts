@@ -2,8 +2,8 @@ import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * At a site's gate people sign in and out from its QR code. A gate rule says which form the gate asks of whom, and when.
- * A job with rules of its own follows them alone; every other job follows the firm's.
+ * At a site's gate people sign in and out from its QR code. A gate rule says which form the gate asks of whom, and
+ * when. A job with rules of its own follows them alone; every other job follows the firm's.
  */
 
 export const GATE_AUDIENCES = ['crew', 'subbie', 'visitor'] as const
@@ -95,8 +95,8 @@ interface GateResponse {
 }
 
 /**
- * The rules that a person still has to meet, by what they have filled in; null when that isn't known. A form of today is
- * one submitted at `since` or later: both are texts and compared as such, so they must be written in the same way.
+ * The rules that a person still has to meet, by what they have filled in; null when that isn't known. A form of today
+ * is one submitted at `since` or later: both are texts and compared as such, so they must be written in the same way.
  */
 export function pendingGateRules<Rule extends Pick<GateRule, 'template_id' | 'timing'>>(
   rules: readonly Rule[],

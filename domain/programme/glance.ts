@@ -33,7 +33,7 @@ export interface ProgrammeGlance {
 
 const isDone = ({ status, completion_pct: percent }: GlanceTask) => status === 'complete' || (percent ?? 0) >= 100
 
-/** Null for a programme without any work in it. */
+/** The programme at a glance; null when there is no work in it. */
 export function glance(tasks: readonly GlanceTask[], today: string = localDay()): ProgrammeGlance | null {
   const work = tasks.map((task) => ({ task, place: taskWorkPlace(task) })).filter(({ place }) => place !== 'milestone')
   if (work.length === 0) return null

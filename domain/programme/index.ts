@@ -1,4 +1,6 @@
-/** The whole programme library, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs. */
+/**
+ * The whole programme library, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs.
+ */
 
 export {
   BOOKING_HORIZON_DAYS,

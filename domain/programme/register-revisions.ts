@@ -1,4 +1,6 @@
-/** A register's rendered documents. Each names the one that it replaces, which gives a chain from the first to the last. */
+/**
+ * A register's rendered documents. Each names the one that it replaces, which gives a chain from the first to the last.
+ */
 export interface RegisterRevision {
   id: string
   supersedes_id?: string | null
@@ -11,8 +13,8 @@ export interface RegisterRevision {
 const createdAt = (revision: RegisterRevision): number => Date.parse(revision.created_at ?? '') || 0
 
 /**
- * The revisions in the order in which they replaced each other, deleted ones too, and the one that holds now. A revision
- * whose successor was deleted doesn't come back.
+ * The revisions in the order in which they replaced each other, deleted ones too, and the one that holds now. A
+ * revision whose successor was deleted doesn't come back.
  */
 export function seriesChain<Revision extends RegisterRevision>(
   revisions: readonly Revision[],

@@ -295,7 +295,7 @@ export function planSiteLookahead(input: SiteLookaheadInput): SiteLookahead {
   }
 }
 
-/** One gap as a sentence. Before `startedBefore`, usually today, the work has started. */
+/** Tells one gap in a sentence. Before `startedBefore`, usually today, the work has started. */
 export function gapLine(
   { key, kind, trade, first_start: start, tasks }: LookaheadGap,
   formatDay: (day: string) => string,

@@ -68,7 +68,10 @@ export function planAwardStamps(
   return tasks.filter((task) => stampKey(task) === key).map(({ id }) => ({ task_id: id, company_id: companyId }))
 }
 
-/** Where two companies share a trade, a person has to say who does what: the trade is ambiguous. */
+/**
+ * Plans which company each task goes to. Where two share a trade, a person has to say who does what: the trade is
+ * ambiguous.
+ */
 export function planOwnerStamps(
   tasks: readonly OwnedTask[],
   engagements: readonly EngagedCompany[],
@@ -100,7 +103,7 @@ async function loadOwnedTasks(db: Database, orgId: string, projectId: string): P
   return data
 }
 
-/** Gives the number of tasks stamped. What was written before an error stays. */
+/** Stamps the tasks, and gives how many. What was written before an error stays. */
 export async function applyOwnerStamps(
   db: Database,
   orgId: string,

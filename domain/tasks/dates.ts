@@ -5,7 +5,7 @@ export { addDays, daysBetween, isoWeekday, mondayOf, SHORT_MONTHS as MONTH_NAMES
 
 const DEFAULT_ZONE = 'Australia/Brisbane'
 
-/** The month counts from 0. */
+/** How many days a month has. The month counts from 0. */
 export function daysInMonth(year: number, month: number): number {
   if (month === 1) return (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0 ? 29 : 28
   return [3, 5, 8, 10].includes(month) ? 30 : 31
@@ -17,7 +17,7 @@ export function dayInMonth(year: number, month: number, day: number): string {
   return `${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}-${String(date).padStart(2, '0')}`
 }
 
-/** 31 January plus a month is the last day of February. */
+/** The day so many months later: 31 January plus a month is the last day of February. */
 export function addMonths(day: string, months: number, preferredDay?: number): string {
   const [year = 0, month = 1, date = 1] = addDays(day, 0).split('-').map(Number)
   const count = year * 12 + month - 1 + months
@@ -39,7 +39,7 @@ export function taskLocalNow(instant: Date, timeZone?: string | null): LocalNow 
   return { today, hour: Number(hour) % 24 } // some engines write midnight as 24
 }
 
-/** 5 Mar, or "no date". */
+/** The day as "5 Mar", or "no date". */
 export function shortDate(value: unknown): string {
   if (!isIsoDate(value)) return 'no date'
   const month = SHORT_MONTHS[Number(value.slice(5, 7)) - 1]

@@ -3,7 +3,10 @@ import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/** When the task planner of a job runs: the words for it, the cron text that is stored, and the next time it fires. */
+/**
+ * The times at which the task planner of a job runs: the words for them, the cron text that is stored, and the next
+ * one.
+ */
 
 export const PLANNER_FREQUENCIES = ['weekdays', 'daily', 'weekly', 'off'] as const
 export type PlannerFrequency = (typeof PLANNER_FREQUENCIES)[number]
@@ -31,7 +34,7 @@ const hourAndMinute = (time: string): { hour: number; minute: number } => {
   return { hour: Number(hour), minute: Number(minute) }
 }
 
-/** 6:30 as 06:30; null for what is no time of the day. */
+/** The time as "06:30" for "6:30"; null for what is no time of the day. */
 export function normalisePlannerTime(value: unknown): string | null {
   const [, hour, minute] = (typeof value === 'string' && /^(\d{1,2}):(\d{2})$/.exec(value.trim())) || []
   if (!hour || !minute || Number(hour) > 23 || Number(minute) > 59) return null

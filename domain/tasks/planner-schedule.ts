@@ -112,7 +112,7 @@ export async function readPlanner(db: Database, orgId: string, projectId: string
   }
 }
 
-/** Jobs whose planner is off are absent. */
+/** The state of each job's planner. Jobs whose planner is off are absent. */
 export async function plannerStates(
   db: Database,
   orgId: string,
@@ -143,7 +143,9 @@ export async function automatedJobIds(db: Database, orgId: string): Promise<Set<
   return new Set(data.filter(hasSchedule).flatMap(({ project_id }) => project_id ?? []))
 }
 
-/** Pauses all that runs on a job by a schedule, and gives how much that was. It stays paused until somebody resumes it. */
+/**
+ * Pauses all that runs on a job by a schedule, and gives how much that was. It stays paused until somebody resumes it.
+ */
 export async function pauseAutomations(
   db: Database,
   { orgId, projectId, reason, now }: { orgId: string; projectId: string; reason: string; now: Date },

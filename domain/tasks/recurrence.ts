@@ -51,7 +51,9 @@ export function taskRecurrenceFrom(value: unknown): TaskRecurrence | null {
   }
 }
 
-/** The next due day after a day. It never looks back: from 31 January a monthly rule gives 28 February, then 28 March. */
+/**
+ * The next due day after a day. It never looks back: from 31 January a monthly rule gives 28 February, then 28 March.
+ */
 function stepFrom(day: string, rule: TaskRecurrence): string {
   switch (rule.every) {
     case 'week':
@@ -84,7 +86,7 @@ export function earlyStart(rule: TaskRecurrence, due: string, today: string): st
   return start > today ? start : null
 }
 
-/** One period on, however late the task was done: nothing is caught up. */
+/** The occurrence one period on, however late the task was done: nothing is caught up. */
 export function nextOccurrence(
   task: Pick<PartialTask, 'recurrence' | 'due_date'>,
   today: string,

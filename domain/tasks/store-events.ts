@@ -3,7 +3,9 @@ import { type DomainEvent, raiseEvent } from '@/domain/shared/events'
 import type { Tables } from '@/domain/shared/tables'
 import { type Task, taskScope } from '@/domain/tasks/record'
 
-/** What follows a write to a task: its history, its events, what is learnt from it. None of it ever undoes the write. */
+/**
+ * What follows a write to a task: its history, its events, what is learnt from it. None of it ever undoes the write.
+ */
 
 export interface TaskActor {
   userId: string | null
@@ -106,7 +108,7 @@ export async function logActivity(
   await quietly(() => db.from('project_task_activity').insert(rows))
 }
 
-/** Nobody hears of a private task. */
+/** Raises the event of a task. Nobody hears of a private one. */
 export async function emitTaskEvent(
   context: TaskContext,
   actor: TaskActor,

@@ -11,7 +11,7 @@ import { cents, roundTo } from '@/domain/shared/rounding'
 
 /** How each finance report becomes rows. `report-table.ts` names their columns. */
 
-/** Holds at least the keys of the columns. */
+/** A row holds at least the keys of the columns. */
 export type ReportTableRow = Record<string, unknown>
 
 interface Line extends ReportTableRow {
@@ -22,7 +22,7 @@ interface Line extends ReportTableRow {
 
 const line = (text: string, amount: number | null, note = ''): Line => ({ line: text, amount, note })
 
-/** "24-01 · Bay St", or whichever of the two there is. */
+/** The job as "24-01 · Bay St", or whichever of the two there is. */
 export const projectLabel = (project: { name?: string | null; project_number?: string | null } | null | undefined) =>
   [project?.project_number, project?.name].filter(Boolean).join(' · ')
 

@@ -353,7 +353,7 @@ function bodyOf(report: FinanceReport): TableBody | undefined {
   }
 }
 
-/** Nothing for a report of a kind that this version doesn't know. */
+/** The report as a table; nothing for a report of a kind that this version doesn't know. */
 export function financeReportTable(report: FinanceReport): FinanceReportTable | undefined {
   const body = bodyOf(report)
   return (

@@ -22,8 +22,8 @@ import { counted } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
 /**
- * Approves a subcontractor's daywork for one week: its shifts go on a docket, and the docket on the order. An order that
- * is paid by rates receives the hours; on a lump sum they are a variation, which waits for an approval of its own.
+ * Approves a subcontractor's daywork for one week: its shifts go on a docket, and the docket on the order. An order
+ * that is paid by rates receives the hours; on a lump sum they are a variation, which waits for an approval of its own.
  */
 
 export interface DayworkApproval {
@@ -64,7 +64,7 @@ type Shift = Pick<
 const invalid = (message: string) => new WorkOrderError('invalid', message)
 const failed = (what: string, message: string) => new WorkOrderError('db', `${what}: ${message}`)
 
-/** Throws a `WorkOrderError`. */
+/** Approves the week. Throws a `WorkOrderError`. */
 export async function approveDayworkWeek(context: WorkOrderContext, input: DayworkApproval): Promise<ApprovedDaywork> {
   if (!isIsoDate(input.weekStart)) throw invalid('week_start must be a YYYY-MM-DD Monday')
   if (input.shiftIds.length === 0) throw invalid('no shifts to approve')

@@ -21,8 +21,8 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * The subcontractors' hours on a job that wait to be approved, week by week, priced on the rate lines of their orders. An
- * approved week is a docket.
+ * The subcontractors' hours on a job that wait to be approved, week by week, priced on the rate lines of their orders.
+ * An approved week is a docket.
  */
 
 /** What a subcontractor can answer to a docket. */
