@@ -418,6 +418,18 @@ describe('what is used up without a check is named, the worst first', () => {
       'Studs are checked at their … E-1 opening 1 (220%)',
     ],
     [
+      'a thin lintel that the wind bends sideways',
+      box(9000, 7000, { openings: doors('N', 1800, 1000) }),
+      { material: 'steel', site: { windClass: 'C2' } },
+      'Lintels are checked for what … N-1 opening 1 (155%)',
+    ],
+    [
+      'studs at the ends of bracing',
+      [0, 1].map((storey) => box(10000, 7000, { level: { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey } })), // biome-ignore format: a row
+      { material: 'steel', site: { windClass: 'N4' } },
+      'Studs are checked without the … G.N-2 (124%), G.E-1 (122%), G.E-2 (122%)',
+    ],
+    [
       'a header beside a stair',
       withStair,
       {},
@@ -435,6 +447,19 @@ describe('what is used up without a check is named, the worst first', () => {
       gap.replace(/^For the engineer: ((?:\S+ ){4}\S+).*?: (.*)\.$/, '$1 … $2'),
     )
     expect(short).toContain(expected)
+  })
+
+  test.each<[string, Partial<FrameSpec>, string]>([
+    ['bought', {}, "the truss plant's"],
+    ['rolled by the firm', { material: 'steel' }, "the engineer's"],
+    ['steel, but bought', { material: 'steel', trussSupply: 'plant' }, "the truss plant's"],
+  ])('who designs the trusses: %s', (_, spec, designers) => {
+    const { assumptions } = designHouseFrame(withWing, { material: 'timber', ...spec })
+    const said = assumptions.filter((text) => /^(Roof: R1|Girder loads)/.test(text))
+    expect(said).toEqual([
+      expect.stringMatching(new RegExp(`tie-down are ${designers} design\\.$`)),
+      expect.stringMatching(new RegExp(`detail, are ${designers}\\.$`)),
+    ])
   })
 
   test('nothing, in a plain house', () => {

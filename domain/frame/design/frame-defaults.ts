@@ -1,4 +1,4 @@
-import type { RoofSpec } from '@/domain/frame/house-frame-design'
+import type { FrameSpec, RoofSpec } from '@/domain/frame/house-frame-design'
 
 /** The roof of a house whose brief says nothing of it. */
 export const DEFAULT_ROOF: RoofSpec = {
@@ -11,3 +11,7 @@ export const DEFAULT_ROOF: RoofSpec = {
 
 /** A wall of unknown height weighs this, and so do the partitions on a floor that has no wall drawn on it. */
 export const PARTITION_ALLOWANCE_KNM = 0.4
+
+/** Steel trusses are rolled by the firm itself unless somebody says otherwise, timber ones are bought. */
+export const makesTrusses = ({ trussSupply, material }: Pick<FrameSpec, 'trussSupply' | 'material'>): boolean =>
+  (trussSupply ?? (material === 'steel' ? 'in-house' : 'plant')) === 'in-house'

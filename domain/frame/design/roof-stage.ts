@@ -1,5 +1,5 @@
 import { type DesignPass, requiredSection } from '@/domain/frame/design/design-pass'
-import { makesTrusses } from '@/domain/frame/design/gaps/own-trusses'
+import { makesTrusses } from '@/domain/frame/design/frame-defaults'
 import type { RoofContext } from '@/domain/frame/design/roof-blocks'
 import { roofBlockStage } from '@/domain/frame/design/storey-roof-blocks'
 import { layoutRoof } from '@/domain/frame/design/truss-layout'
@@ -30,7 +30,7 @@ export function roofStage(pass: DesignPass): void {
   const chord = requiredSection(pass, spec.chord ?? usual.chord)
   const web = requiredSection(pass, spec.web ?? usual.web)
   const loadKPa = loads.roofG[spec.cladding] + loads.roofQ
-  const designers = makesTrusses(pass) ? "the engineer's" : "the truss plant's"
+  const designers = makesTrusses(pass.spec) ? "the engineer's" : "the truss plant's"
   const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof, designers }
   roofBlockStage(pass, context)
 

@@ -1,3 +1,4 @@
+import { makesTrusses } from '@/domain/frame/design/frame-defaults'
 import type { CutPiece } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { ownCuts } from '@/domain/frame/production/bought-lengths'
@@ -41,7 +42,7 @@ export const frameMachine = ({ spec }: Pick<HouseFrameDesign, 'spec'>): RollForm
   spec.material === 'steel' ? machineByKey(spec.machine, spec.machines) : null
 
 export const defaultTrussSupply = ({ spec }: Pick<HouseFrameDesign, 'spec'>): TrussSupply =>
-  spec.trussSupply ?? (spec.material === 'steel' ? 'in-house' : 'plant')
+  makesTrusses(spec) ? 'in-house' : 'plant'
 
 /** Whatever else a piece is cut for counts as wall. */
 const PRODUCT_OF = new Map<CutPiece['source'], LgsProduct>([

@@ -32,6 +32,9 @@ export interface MemberUse {
   figures?: string
 }
 
+/** Where a figure is rough and on the safe side, a member is named only when it is over by as much. */
+export const BY_FAR = 1.2
+
 /** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144%)". */
 export function usedUp(uses: readonly MemberUse[]): string[] {
   const worst = new Map<string, MemberUse>()

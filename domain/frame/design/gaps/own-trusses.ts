@@ -1,6 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { makesTrusses } from '@/domain/frame/design/frame-defaults'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { defaultTrussSupply } from '@/domain/frame/production/frame-production'
 import { solveBoth, trussSection } from '@/domain/frame/truss-forces'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
@@ -10,11 +10,9 @@ import { resolveMaterialKey } from '@/domain/joinery/materials'
  * chords and webs that the roof was laid out with. So here is how much of them the roof and the wind use, roughly.
  */
 
-export const makesTrusses = (pass: Pick<DesignPass, 'spec'>): boolean => defaultTrussSupply(pass) === 'in-house'
-
 export function weakOwnTrusses(pass: DesignPass): MemberUse[] {
   const { roof, trussTypes, spec, loads, wind } = pass
-  if (!roof || !makesTrusses(pass)) return []
+  if (!roof || !makesTrusses(spec)) return []
   const known = { sectionOf: (key: string) => sectionByKey(resolveMaterialKey(key), spec.sections) }
   const roofCase = {
     loads,

@@ -29,7 +29,7 @@ export const bracingGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Studs are checked without the push of the bracing, which is more than one stud carries at the ends of the bracing here — the engineer sizes these studs',
+      'Studs are checked without the push of the bracing, and those at its ends look too weak here for that and the wind on the wall at once — the engineer sizes them',
     members: usedUp(pressedStuds(pass)),
   },
 ]
