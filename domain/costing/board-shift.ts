@@ -15,7 +15,7 @@ export interface BoardShift extends WorkedShift {
   contact_id?: string | null
   subcontractor_company_id?: string | null
   company_name?: string | null
-  /** Typed in for anyone who is not crew. */
+  /** The name is typed in for anyone who is not crew. */
   visitor_name?: string | null
   visitor_company?: string | null
   staff_type?: string | null
@@ -24,7 +24,7 @@ export interface BoardShift extends WorkedShift {
   /** The person added themselves, and nobody has checked. */
   unverified_self_add?: boolean | null
   approved_at?: string | null
-  /** Its cost has been posted. */
+  /** True when the cost of the shift has been posted. */
   posted?: boolean | null
 }
 

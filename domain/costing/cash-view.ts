@@ -30,7 +30,7 @@ export interface CashViewOptions {
   forecast?: CashflowForecast | null
   /** How many months of the forecast are scheduled, at least one. */
   months?: number | null
-  /** Takes one job's part of each month. */
+  /** With a job, only its part of each month is taken. */
   project_id?: string | null
 }
 

@@ -89,7 +89,7 @@ type Closeout = Pick<Row<'project_closeouts'>, 'project_id' | 'practical_complet
 export interface CashflowRows extends Omit<FinanceReportRows, 'projects' | 'budget_lines'> {
   projects: (FinanceReportRows['projects'][number] & ProjectDates)[]
   budget_lines: (FinanceReportRows['budget_lines'][number] & { cost_codes?: CostCodeType | null })[]
-  /** Absent for a firm without jobs. */
+  /** These are absent for a firm without jobs. */
   prepayments?: Prepayment[]
   work_orders: ReadRow<'work_orders'>[]
   engagements: ReadRow<'subcontractor_engagements'>[]
@@ -97,7 +97,7 @@ export interface CashflowRows extends Omit<FinanceReportRows, 'projects' | 'budg
   closeouts: Closeout[]
   /** Payment runs that are drafts or approved. */
   payment_runs: Pick<Row<'payment_runs'>, 'id' | 'run_date' | 'status'>[]
-  /** Absent when it isn't known who is employed how. */
+  /** This is absent when it isn't known who is employed how. */
   payroll_crew?: PayrollCrewRow[]
   labour_oncosts: LabourOncosts
 }

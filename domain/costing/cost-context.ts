@@ -28,7 +28,7 @@ export interface ProjectCostContext {
   provisionalLabour: ProvisionalLabour | null
   /** Dollars of approved variations, by budget line id and cost type. */
   variationByLine: Map<string, Partial<CostBreakdown>>
-  /** Sentences for the person; only when a read failed. */
+  /** Sentences for the person, which are there only when a read failed. */
   notes?: string[]
 }
 

@@ -63,7 +63,7 @@ export interface BillOnItem {
   supplier_name: string | null
   invoice_number: string | null
   bill_amount: number
-  /** This estimate line's share. */
+  /** The share of the bill that this estimate line has. */
   amount: number
   /** How many estimate lines the bill was put on. */
   lines: number

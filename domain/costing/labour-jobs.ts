@@ -29,7 +29,7 @@ export interface LabourJob {
     cost: number
   }
   budget: { hours: number | null; labour: number | null; variation_labour: number | null }
-  /** Shares of the budget to three decimals, null without one. */
+  /** The hours and the cost used, as shares of the budget to three decimals; null without one. */
   hours_used: number | null
   cost_used: number | null
   weekly: { week_start: string; minutes: number }[]

@@ -32,7 +32,7 @@ export type OncostComponents = Partial<Record<OncostComponent, number>>
 export interface OvertimeRule {
   /** Hours a local day after which hours are overtime. At least one of the two thresholds is set. */
   daily_after_hours: number | null
-  /** Hours a week, Monday to Sunday. */
+  /** Hours a week, Monday to Sunday, after which hours are overtime. */
   weekly_after_hours: number | null
   /** The pay for overtime as a multiple of the usual pay, 1 to 3. */
   multiplier: number

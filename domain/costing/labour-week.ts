@@ -49,7 +49,7 @@ export interface LabourWeekPerson {
   /** Null for anyone but crew. */
   cost: number | null
   approvable_ids: string[]
-  /** Closed by the clock and not approved: somebody has to look at the hours first. */
+  /** Shifts that the clock has closed and nobody has approved: somebody has to look at the hours first. */
   auto_closed_ids: string[]
   unapproved: number
   approved: number
@@ -144,7 +144,7 @@ function countApproval(person: LabourWeekPerson, day: LabourDay, shift: BoardShi
 
 export interface LabourWeekInput {
   shifts: readonly BoardShift[]
-  /** Any day of the week. */
+  /** The week is the one that holds this day. */
   weekStart: string
   timeZone?: string
   rateFor: RateFor

@@ -73,7 +73,7 @@ export interface ProvisionalLabour {
   readonly amount: number
   readonly hours: number
   readonly shifts: number
-  /** Names, in the order of their first costed shift. */
+  /** The names of the people, in the order of their first costed shift. */
   readonly people: readonly string[]
   /** Shifts that have no price. */
   readonly noRate: Readonly<UncostedShifts>

@@ -75,7 +75,7 @@ interface ScopeGroup {
 
 export type WithoutRemoved<Group extends ScopeGroup> = Omit<Group, 'items'> & {
   items: readonly (Group['items'][number] & { removal?: RemovalMark })[]
-  /** Absent when the job has no removed scope at all. */
+  /** This is absent when the job has no removed scope at all. */
   removed_items?: number
 }
 

@@ -135,7 +135,7 @@ export interface ChargeableHours {
   non_project: number
   /** "other" also holds job time that names no job. */
   by_activity: Partial<Record<ShiftActivity, number>>
-  /** Chargeable of total, to four decimals; null without hours. */
+  /** The chargeable part of all hours, to four decimals; null without hours. */
   ratio: number | null
 }
 

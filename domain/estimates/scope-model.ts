@@ -63,7 +63,7 @@ export interface ScopeTrade {
   section_name: string
   trade_code: string | null
   sort_order: number
-  /** drafted, confirmed or stale */
+  /** A trade is "drafted", "confirmed" or "stale". */
   status: string
   summary: string | null
   narrative: string | null

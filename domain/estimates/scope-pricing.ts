@@ -39,7 +39,7 @@ function withoutFigures(line: string): string {
 export interface StrippedScope {
   text: string
   changed: boolean
-  /** One for each line with a price; `after` is empty where nothing was left of the line. */
+  /** An edit for each line with a price; `after` is empty where nothing was left of the line. */
   edits: { before: string; after: string }[]
   /** The lines that still show a price. */
   remaining: string[]

@@ -156,7 +156,7 @@ export interface CompanyInput {
   email?: string | null
   phone?: string | null
   trade?: string | null
-  /** "individual" for a sole person. */
+  /** A sole person is an "individual". */
   kind?: string | null
   roles?: readonly string[] | null
   fill?: Partial<Pick<Company, FillColumn>> | null

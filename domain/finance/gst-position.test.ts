@@ -3,7 +3,7 @@ import { computeGstPosition, type GstRows } from '@/domain/finance/gst-position'
 import { DEFAULT_GST_SETTINGS, type GstSettings } from '@/domain/finance/gst-settings'
 import { cents } from '@/domain/shared/rounding'
 
-/** Of the quarter that holds the day: January to March 2026, unless another is named. */
+/** The position in the quarter that holds the day: January to March 2026, unless another is named. */
 function positionOf(rows: Partial<GstRows>, settings: Partial<GstSettings> = {}, today = '2026-03-10') {
   return computeGstPosition(
     { claims: [], cost_entries: [], ...rows },

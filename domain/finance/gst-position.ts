@@ -57,7 +57,7 @@ export interface GstTransaction {
   party: string | null
   reference: string | null
   project_id: string | null
-  /** Negative for a credit note, as is its GST. */
+  /** This is negative for a credit note, as is its GST. */
   ex_gst: number
   gst: number
   gst_basis: string

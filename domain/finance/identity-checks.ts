@@ -87,7 +87,7 @@ export interface IdentitySubject {
   name?: string | null
   /** Other names that it goes by. */
   aliases?: readonly string[] | null
-  /** "organisation" for the firm itself. */
+  /** The firm itself is an "organisation". */
   type?: string | null
 }
 

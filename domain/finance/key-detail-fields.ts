@@ -12,7 +12,7 @@ export interface KeyDetailField {
    */
   field: string
   label: string
-  /** "once_set": anybody may fill it while it is blank. */
+  /** With "once_set", anybody may fill the field while it is blank. */
   rule: 'always' | 'once_set'
   compare: 'digits' | 'text' | 'number' | 'json' | 'secret'
   /** How a value is written down once it is recorded. */

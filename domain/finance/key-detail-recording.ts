@@ -25,7 +25,7 @@ export interface KeyDetailRecordingInput {
   changes: readonly KeyDetailChange[]
   /** "portal": whoever holds a portal link; "system": a sync; "agent": the assistant for a person; else a person. */
   actor: { type: string; userId?: string | null; label?: string | null }
-  /** Where the write came from, in a few words. */
+  /** The origin of the write, in a few words. */
   source: string
   /** A path inside the web app. */
   link?: string | null

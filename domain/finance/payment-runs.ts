@@ -50,19 +50,19 @@ export interface PaymentCandidate extends Partial<BillStanding> {
   id: string
   /** The status of a claim or a prepayment. */
   status?: string | null
-  /** Another run that has it already. */
+  /** Another payment run that has it already. */
   open_run_id?: string | null
   invoice_missing?: boolean | null
   reference?: string | null
   /** Ex GST. */
   amount: number | string | null
-  /** Absent: the standard rate. A bill under the UK's reverse charge must say 0. */
+  /** Without this the standard rate counts. A bill under the UK's reverse charge must say 0. */
   gst?: number | string | null
   materials_amount?: number | string | null
   bank?: PayeeBank | null
   payee_name?: string | null
   payee_email?: string | null
-  /** Absent: nobody asks for an ABN. */
+  /** Without this nobody asks for an ABN. */
   abn_status?: PayeeAbnStatus | null
   cis_status?: string | null
   project_id?: string | null

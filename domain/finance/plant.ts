@@ -253,7 +253,7 @@ export function plantRateFor(item: PlantItem, day: string, rates?: readonly Plan
   return rate !== null && rate >= 0 ? cents(rate) : null
 }
 
-/** By their ids. */
+/** Plant items by their ids. */
 type PlantItems = ByKey<PlantItem>
 
 function rateOfUse(use: PlantUseRow, items: PlantItems, rates: readonly PlantRate[] | null | undefined) {

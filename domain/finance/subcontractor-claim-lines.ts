@@ -59,7 +59,7 @@ type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'work_order_id'> & Partial
 type OrderVariation = Pick<Row<'work_order_variations'>, 'id' | 'work_order_id'> & Partial<Row<'work_order_variations'>>
 
 export interface ClaimableItem {
-  /** "wol:", "wov:" or "wo:" and the id of the order line, the variation or the order. */
+  /** The key is "wol:", "wov:" or "wo:" and the id of the order line, the variation or the order. */
   key: string
   kind: 'line' | 'variation' | 'order'
   work_order_id: string
@@ -77,7 +77,7 @@ export interface ClaimableItem {
   order_remaining: number
 }
 
-/** By PO number, PO-2 before PO-10, and orders without one last. */
+/** Sorts by PO number, PO-2 before PO-10, and orders without one last. */
 function compareOrders(a: Order, b: Order): number {
   const [first, second] = [oneLine(a.po_number), oneLine(b.po_number)]
   if (!first !== !second) return first ? -1 : 1

@@ -80,7 +80,7 @@ export function sopaResponseDaysFromSettings(
 export interface SopaClock {
   overdue: boolean
   due_soon: boolean
-  /** Negative once the due day has passed. */
+  /** This is negative once the due day has passed. */
   business_days_left: number
 }
 

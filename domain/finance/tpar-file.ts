@@ -27,7 +27,7 @@ export interface TparAddress {
   line1?: string | null
   line2?: string | null
   suburb?: string | null
-  /** One of `TPAR_STATES`, in any case. */
+  /** The state is one of `TPAR_STATES`, in any case. */
   state?: string | null
   /** A text, or 0800 would lose its zero. 9999 is overseas and needs the country. */
   postcode?: string | number | null

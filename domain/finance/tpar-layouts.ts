@@ -15,12 +15,12 @@ export const TPAR_STATES = ['ACT', 'NSW', 'NT', 'QLD', 'SA', 'TAS', 'VIC', 'WA',
 
 export interface TparLayoutField {
   readonly key: string
-  /** First and last position, counted from 1. */
+  /** The first and the last position, counted from 1. */
   readonly start: number
   readonly end: number
-  /** Digits, text (two names for one thing) or a date as DDMMCCYY. */
+  /** The field holds digits, text (two names for one thing) or a date as DDMMCCYY. */
   readonly fmt: 'N' | 'AN' | 'A' | 'DT'
-  /** Mandatory, optional, conditional, or filler that stays blank. */
+  /** The field is mandatory, optional, conditional, or filler that stays blank. */
   readonly type: 'M' | 'O' | 'C' | 'S'
 }
 

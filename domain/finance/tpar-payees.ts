@@ -320,7 +320,7 @@ export interface TparReportPayee {
   bsb: string | null
   account_number: string | null
   reasons: TparReason[]
-  /** Whole dollars, as the ATO gets them; GST included. */
+  /** What was paid, GST included. This and the two amounts after it are whole dollars, as the ATO gets them. */
   gross: number
   gst: number
   withheld: number

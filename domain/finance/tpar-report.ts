@@ -87,7 +87,7 @@ export interface TparReport {
   excluded: TparExcluded[]
   totals: {
     payees: number
-    /** Whole dollars, as the ATO gets them. */
+    /** This and the two totals after it are whole dollars, as the ATO gets them. */
     gross: number
     gst: number
     withheld: number

@@ -38,7 +38,7 @@ export interface TparValidation {
   record_count: number
   payee_count: number
   financial_year: number | null
-  /** Whole dollars over all payees. */
+  /** The totals over all payees, in whole dollars. */
   totals: { gross: number; gst: number; withheld: number }
 }
 

@@ -63,7 +63,7 @@ export interface XeroPnlSummary<Line extends XeroPnlLine> {
   excluded: number
   /** The share that recovers the overheads. */
   pct: number | null
-  /** `overridden` when the firm counts the account as something else than it would by default. */
+  /** An account is `overridden` when the firm counts it as something else than it would be by default. */
   accounts: (Line & { class: XeroAccountClass; overridden: boolean })[]
 }
 

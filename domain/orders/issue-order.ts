@@ -57,7 +57,7 @@ export interface RecipientResult {
 }
 
 export interface IssueResult {
-  /** Somebody was sent it, or it is held. */
+  /** True when somebody was sent it, or when it is held. */
   ok: boolean
   sent: number
   held?: number

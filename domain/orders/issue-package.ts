@@ -24,12 +24,12 @@ export type IssueContext = MailContext & OrderIssueContext & StatusEffectsContex
 
 export interface IssueInput extends AttachmentInput {
   project_id: string
-  /** "tender", else an order. */
+  /** With "tender" it is an invitation to tender, else an order. */
   send_type?: string | null
-  /** "supplier", else a subcontractor. */
+  /** With "supplier" it goes to a supplier, else to a subcontractor. */
   assignee_type?: string | null
   section?: string | null
-  /** Taken from the approved scope of the section when blank. */
+  /** A blank scope is taken from the approved scope of the section. */
   scope?: string | null
   scope_version_id?: string | null
   recipients?: readonly IssueRecipient[] | null

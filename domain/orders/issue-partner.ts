@@ -27,7 +27,7 @@ export interface IssueRecipient {
   trade?: string | null
   /** What a supplier sells; `trade` when left out. */
   category?: string | null
-  /** "new" was typed in as a new company. */
+  /** With "new", the recipient was typed in as a new company. */
   mode?: string | null
 }
 

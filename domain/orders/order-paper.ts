@@ -42,7 +42,7 @@ export const ORDER_QUOTE_MIGRATION = '20261300_financev2_order_quote_documents'
 export interface OrderPaper {
   origin?: string | null
   source?: string | null
-  /** Left out by a database that doesn't have the column yet: no quote is asked for then. */
+  /** A database that doesn't have the column yet leaves this out: no quote is asked for then. */
   quote_document_ids?: readonly unknown[] | null
   order_type?: string | null
   assignee_type?: string | null

@@ -52,7 +52,7 @@ export interface OrderTerms {
 export interface OrderToIssue {
   id: string
   po_number: string | null
-  /** It counts as committed cost already, and keeps its status. */
+  /** True when the order counts as committed cost already, and keeps its status. */
   isCommitted: boolean
 }
 

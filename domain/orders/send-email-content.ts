@@ -10,7 +10,7 @@ export type SendType = 'tender' | 'work_order'
 export interface SendRevision {
   number: number
   note?: MaybeText
-  /** One line a change. */
+  /** The changes, each in one line. */
   changes?: readonly string[]
 }
 

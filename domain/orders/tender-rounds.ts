@@ -91,7 +91,7 @@ export interface GroupingOptions {
   prices?: ByKey<number | string | null | undefined>
   /** The times at which those prices came in. */
   pricedAt?: ByKey<string | null | undefined>
-  /** Names by the id of a user. */
+  /** The names of users by their id. */
   userNames?: ByKey<string | null | undefined>
 }
 

@@ -42,7 +42,7 @@ export interface UpdateWorkOrderOptions {
    * meanwhile, so that two additions at once both count. What it throws ends the update with nothing written.
    */
   newValue?: (order: WorkOrder) => number | Promise<number>
-  /** Recorded evidence of acceptance may be replaced. */
+  /** Allows recorded evidence of acceptance to be replaced. */
   replaceAcceptance?: boolean
 }
 

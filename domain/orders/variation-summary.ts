@@ -30,7 +30,7 @@ export interface VariationSummary {
   /** The one section, and the one supplier, of all lines. */
   linked_scope_section: string | null
   supply_by: string | null
-  /** No line moves any money. */
+  /** True when no line moves any money. */
   empty: boolean
 }
 

@@ -42,7 +42,7 @@ export interface WorkOrderLine {
   amount: number
   supply_by: WorkOrderLineSupply | null
   line_kind: WorkOrderLineKind
-  /** Left out, a stored rate kind stays; null clears it. */
+  /** When this is left out, a stored rate kind stays; null clears it. */
   rate_kind?: RateKind | null
   cost_code_id: string | null
   sort_order: number

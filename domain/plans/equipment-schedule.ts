@@ -31,7 +31,7 @@ export interface ScheduledNeed {
 
 export interface EquipmentScheduleRow {
   placement: PlanPlacement
-  /** "EQ-01". */
+  /** The tag of the equipment, such as "EQ-01". */
   tag: string
   label: string
   room: PlanRoom | null

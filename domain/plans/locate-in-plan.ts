@@ -25,7 +25,7 @@ export interface PlanLocation {
   tag: string | null
   room: Pick<PlanRoom, 'name' | 'number'> | null
   mountH: number | null
-  /** "Power — 3Ø 32 A (not yet served)". */
+  /** The services that it needs, such as "Power — 3Ø 32 A (not yet served)". */
   services: string[]
   outline: PlanPoint[]
   centre: PlanPoint

@@ -207,7 +207,7 @@ function focus({ kind, outline, centre: [cx, cy] }: PlanLocation, { unit }: Crop
   return [mark, ring]
 }
 
-/** Above the item and its ring. */
+/** The name stands above the item and its ring. */
 function nameTag({ tag, label, outline, centre: [cx, cy] }: PlanLocation, { unit }: Crop): string[] {
   const name = escaped(tag ?? label)
   const width = name.length * 1.9 * unit

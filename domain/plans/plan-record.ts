@@ -72,7 +72,7 @@ export interface PlanLevel {
   /** Finished floor level. */
   ffl: number
   ceilingH: number
-  /** 0 is the ground storey, below it are basements. */
+  /** The storey is 0 on the ground, and below 0 in a basement. */
   storey?: number
   /** The level it stands over. */
   over?: string
@@ -115,7 +115,7 @@ export interface WallStructure {
   bearing?: 'bearing' | 'non-bearing'
   construction?: WallConstruction
   cladding?: WallCladding
-  /** Heights at the two ends. */
+  /** The heights at the two ends. */
   raked?: { hA: number; hB: number }
 }
 
@@ -131,7 +131,7 @@ export interface PlanOpening {
   /** Width of the door leaf. */
   leaf?: number
   swing?: 'left' | 'right' | 'double' | 'sliding'
-  /** `false`: the sizes are those of the finished opening, and its frame is made larger. */
+  /** When this is false, the sizes are those of the finished opening, and its frame is made larger. */
   rough?: boolean
 }
 
@@ -144,9 +144,9 @@ export interface PlanRoom {
   finishes?: { floor?: string; wall?: string; ceiling?: string; skirting?: string }
   ceilingH?: number
   ceiling?: RoomCeiling
-  /** Read from the name when absent. */
+  /** Without this it is read from the room's name. */
   use?: 'sanitary' | 'food' | 'clinical' | 'cleaner' | 'plant' | 'store' | 'staff'
-  /** Read from the name when absent. */
+  /** Without this it is read from the room's name. */
   circulation?: boolean
   /** Recess of the slab. */
   setdownMm?: number
@@ -176,7 +176,7 @@ export interface PlanPlacement {
   shape?: 'rect' | 'round'
   label?: string
   needs?: PlacementNeeds
-  /** Runs from `p` to `end`, like a benchtop or a bulkhead. */
+  /** The placement runs from `p` to `end`, like a benchtop or a bulkhead. */
   sweep?: {
     end: PlanPoint
     through?: PlanPoint
@@ -415,7 +415,7 @@ export interface PlanWarning {
   level: 'warn' | 'info'
   code?: 'wall-overrun'
   message: string
-  /** 'walls.w1', 'rooms': what it is about. */
+  /** What the warning is about, such as 'walls.w1' or 'rooms'. */
   path: string
   at?: PlanPoint
 }

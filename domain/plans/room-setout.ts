@@ -12,7 +12,7 @@ export type SideWord = 'north' | 'south' | 'east' | 'west' | 'angled'
 export interface SetoutSide {
   /** The place of the side's first point in the outline. */
   index: number
-  /** "" when there is none. */
+  /** The wall of the side; "" when there is none. */
   wallId: string
   from: PlanPoint
   to: PlanPoint

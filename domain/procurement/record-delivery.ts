@@ -32,7 +32,7 @@ export interface DeliveryInput {
   receivedByName?: string | null
   docketRef?: string | null
   notes?: string | null
-  /** None for an order without lines. */
+  /** An order without lines gets a receipt without lines. */
   lines?: readonly { work_order_line_id: string; qty_received: unknown }[] | null
   /** Whether the order is in full now. When nobody says, its lines do. */
   complete?: boolean | null

@@ -16,7 +16,7 @@ export const DEFAULT_CHECK_IN_TIME = '09:00'
 
 export interface ContactClock {
   today: string
-  /** Times such as 07:00. */
+  /** The time at which the site starts, such as 07:00. */
   siteStart?: string | null
   nowLocal: string
 }

@@ -10,7 +10,7 @@ export interface LookaheadRow<Constraint extends ConstraintOfTask = ConstraintOf
   task: ProgrammeTask
   openConstraints: Constraint[]
   commitment: BookingCommitment | null
-  /** Something still stands in the way. */
+  /** True when something still stands in the way. */
   atRisk: boolean
 }
 

@@ -32,7 +32,7 @@ export interface SettleHoldPointInput {
   action: 'pass' | 'waive'
   formResponseId?: string | null
   certificateId?: string | null
-  /** Looks for the hold point on this job only. */
+  /** With a job, the hold point is looked for there only. */
   projectId?: string | null
   userId?: string | null
   now?: Date
@@ -48,7 +48,7 @@ export interface HoldPointSettled {
   certificate_id?: string
   /** Null when they could not be counted. */
   open_constraints_remaining: number | null
-  /** Nothing holds the task any longer. */
+  /** True when nothing holds the task any longer. */
   task_ready: boolean
 }
 

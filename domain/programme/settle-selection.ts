@@ -31,7 +31,7 @@ export interface SettleSelectionInput {
   /** The pick that the person saw: if the client has chosen again since, nothing is decided. */
   pickId?: string | null
   note?: string | null
-  /** Looks for the selection on this job only. */
+  /** With a job, the selection is looked for there only. */
   projectId?: string | null
   userId?: string | null
   now?: Date
@@ -46,7 +46,7 @@ export interface SelectionSettled {
   task_id: string
   /** Null when they were not counted. */
   open_constraints_remaining: number | null
-  /** Nothing holds the task any longer. */
+  /** True when nothing holds the task any longer. */
   task_ready: boolean
 }
 

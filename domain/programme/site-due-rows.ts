@@ -33,7 +33,7 @@ export interface SiteDueRows {
   constraints: DueConstraint[] | null
   tasks: DueTask[] | null
   rfis: DueRfi[] | null
-  /** Names by company. */
+  /** The names of suppliers by their company's id. */
   suppliers: Map<string, string>
   /** Whether the hold points say which ITP passes them. */
   itp_link: boolean

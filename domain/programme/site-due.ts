@@ -59,7 +59,7 @@ export interface SiteDueInput {
   orders?: readonly DueOrder[] | null
   constraints?: readonly DueConstraint[] | null
   rfis?: readonly DueRfi[] | null
-  /** Names by company. */
+  /** The names of suppliers by their company's id. */
   suppliers?: ReadonlyMap<string, string> | null
 }
 

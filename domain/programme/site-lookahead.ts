@@ -50,7 +50,7 @@ export interface CrewMember {
   crew_member_id: string
   name: string
   trade?: string | null
-  /** Tells the trade of a member without one. */
+  /** The role tells the trade of a member without one. */
   role?: string | null
 }
 
@@ -62,7 +62,7 @@ export interface SiteLookaheadInput {
   tasks: readonly LookaheadTask[]
   bookings?: readonly Pick<BookingCommitment, 'task_id' | 'company_id' | 'state'>[] | null
   orders?: readonly Pick<Row<'work_orders'>, 'programme_task_id' | 'assignee_id' | 'assignee_type' | 'status'>[] | null
-  /** Names by company. */
+  /** The names of companies by their id. */
   companies?: ReadonlyMap<string, string> | null
   crew?: readonly CrewMember[] | null
   /** Who of the crew is away. */
@@ -91,9 +91,9 @@ export interface TomorrowRow {
   label: string
   trade: string
   confidence: TaskOwner['confidence'] | null
-  /** Those of the trade who are there; for general work the whole crew. */
+  /** The crew of the trade who are there; for general work the whole crew. */
   crew_names: string[]
-  /** Those whose own trade it is, also for general work. */
+  /** The crew whose own trade it is, also for general work. */
   crew_ids: string[]
   crew_away: string[]
   tasks: TaskReference[]

@@ -26,7 +26,7 @@ const managerWith = (intercept: (request: string) => Promise<Response | undefine
     realtime: { transport: class {} as never },
   })
 
-/** On a database that lacks what the texts name. */
+/** The client of a database that lacks what the texts name. */
 const lacking = (texts: string[], code = '42703'): Database =>
   managerWith(async (request) => {
     const text = texts.find((part) => request.includes(part))

@@ -29,7 +29,7 @@ export interface TaskPatchPlan {
   spawn: NextOccurrence | null
   /** The new owner, who doesn't know yet. */
   reassignedTo: string | null
-  /** Set when the change is refused. */
+  /** The reason, when the change is refused. */
   error?: string
   status?: number
 }

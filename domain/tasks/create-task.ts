@@ -12,7 +12,7 @@ export interface TaskCreatePlan {
   /** The new row, but for its owner, firm, creator and source. */
   row: TaskColumns
   check: TaskIdChecks
-  /** Set when the task is refused. */
+  /** The reason, when the task is refused. */
   error?: string
   status?: number
 }

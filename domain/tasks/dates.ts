@@ -26,7 +26,7 @@ export function addMonths(day: string, months: number, preferredDay?: number): s
 
 export interface LocalNow {
   today: string
-  /** 0 to 23. */
+  /** The hour from 0 to 23. */
   hour: number
 }
 

@@ -27,7 +27,7 @@ export interface TaskTeam {
   name: string
   lead_user_id: string | null
   backup_user_id: string | null
-  /** Empty when the caller didn't load the members. */
+  /** This is empty when the caller didn't load the members. */
   member_ids: string[]
 }
 

@@ -9,9 +9,9 @@ const STEPS = ['week', 'month', 'quarter', 'year', 'dates'] as const
 /** How a task repeats, in the form in which it is stored. */
 export interface TaskRecurrence {
   every: (typeof STEPS)[number]
-  /** 1 to 52 steps; without effect for "dates". */
+  /** How many steps the rule goes on by, 1 to 52; "dates" has no use for it. */
   interval: number
-  /** Counted from the due date, or from the day the task was done. */
+  /** The next day counts from the due date, or from the day the task was done. */
   basis: 'calendar' | 'completion'
   /** Days before it is due that the next occurrence opens. */
   lead_days?: number

@@ -124,7 +124,10 @@ export function tarnelCan(
 }
 
 export interface PlanCounts {
-  /** Ready for the viewer, with the assistant, ready for somebody else or nobody, waiting for an earlier step. */
+  /**
+   * The steps that are ready for the viewer, with the assistant, ready for somebody else or nobody, and waiting for an
+   * earlier one.
+   */
   me: number
   tarnel: number
   team: number

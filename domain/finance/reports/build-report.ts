@@ -61,7 +61,7 @@ export type FinanceReportSource = Pick<FinanceReportRows, RequiredRows> &
   Partial<FinanceReportRows> & { tpar?: TparRows | null }
 
 export interface FinanceReportRequest {
-  /** One of `FINANCE_REPORT_KINDS`. */
+  /** The report is one of `FINANCE_REPORT_KINDS`. */
   report: string
   /** The day that the report is as at. */
   today?: Date | string | null
