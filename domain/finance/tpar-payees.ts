@@ -32,10 +32,7 @@ import { textOf } from '@/domain/shared/texts'
 /** The GST that is added to payments recorded without it. */
 export const TPAR_GST_RATE = 0.1
 
-/**
- * A company with as many of its columns as the caller has read. `tpar_reportable` overrules what the payments
- * themselves say.
- */
+/** A company with as many columns as the caller has read. `tpar_reportable` overrules what the payments say. */
 export type TparCompany = Partial<Row<'companies'>> & { id: string }
 export type TparClaim = Partial<Row<'subcontractor_claims'>>
 
@@ -149,9 +146,7 @@ function registeredByValue(value: unknown): boolean | null {
   return from === undefined && value.from === undefined ? null : Boolean(from)
 }
 
-/**
- * Whether the stored detail of an ABN look-up says that the business is registered for GST; null when it says neither.
- */
+/** Whether the detail of an ABN look-up says that the business is registered for GST; null when it says neither. */
 export function identityGstFromDetail(detail: unknown): boolean | null {
   if (!isRecord(detail)) return null
   const flag = REGISTERED_KEYS.map((key) => detail[key]).find((value) => typeof value === 'boolean')
