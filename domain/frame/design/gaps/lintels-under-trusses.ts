@@ -1,6 +1,6 @@
 import { checkBeam } from '@/domain/frame/beam-check'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
-import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { type PointLoad, spanMoment } from '@/domain/frame/design/gaps/moments'
 import { roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
@@ -17,13 +17,13 @@ export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointL
 
 /**
  * Lintels are checked for an even load. Over a small opening stands one truss, or none: in the middle it bends the lintel
- * twice as much as its load would if it were spread.
+ * twice as much as its load would if it were spread. The top plate over a small lintel takes a fifth of that.
  */
 export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
   const { spec, loads, roof, limits } = pass
   if (!roof) return []
   const checked = new Map(pass.checks.map((check) => [check.id, check]))
-  return [...roofOnPanels(pass, 1)].flatMap(([panel, heels]) =>
+  const uses = [...roofOnPanels(pass, 1)].flatMap(([panel, heels]) =>
     (panel.params.openings ?? []).flatMap((opening, index) => {
       const check = checked.get(`lintel:${panel.label}:${index + 1}`)
       const section = sectionByKey(check?.section, spec.sections)
@@ -34,4 +34,5 @@ export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
       return [{ name: `${panel.label} opening ${index + 1}`, use: checkBeam(section, opening.w, load, limits).ratio }]
     }),
   )
+  return uses.filter(({ use }) => use > BY_FAR)
 }
