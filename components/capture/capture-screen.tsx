@@ -11,10 +11,10 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, LINE_TO_COME, Loading, Notice, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, Loading, Notice, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { useMoves } from '@/components/ui/settled'
-import { spacing, type } from '@/components/ui/theme'
+import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useParams } from '@/components/ui/use-params'
 import { WaitsForAbove } from '@/components/ui/waits-for-above'
@@ -51,7 +51,7 @@ interface PartProps {
 
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
   const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
-  const lacksJob = openedFor === null && !picked && jobs?.length !== 0
+  const lacksJob = openedFor === null && !picked && jobs !== undefined && jobs.length > 0
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const isListOpen = jobs !== undefined && (isPicking || !picked)
   // Fewer papers than there was room for draw the jobs up.
@@ -67,8 +67,8 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
               {error}
             </Notice>
           )}
-          {/* The list may lie below the fold. */}
-          {lacksJob && <Text style={styles.lack}>{jobs ? 'Choose the job.' : LINE_TO_COME}</Text>}
+          {/* The list of jobs may lie below the fold. */}
+          {lacksJob && <Text style={styles.lack}>Choose the job.</Text>}
           <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
         </>
       }
@@ -107,7 +107,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
           </WaitsForAbove>
         }
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.page}
+        contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />
     </FormPage>
   )
@@ -271,6 +271,19 @@ const styles = StyleSheet.create({
   emptyCell: { paddingHorizontal: 13 },
   unseen: { opacity: 0, pointerEvents: 'none' },
   details: { gap: spacing.md, marginTop: spacing.lg },
-  lack: { ...type.bodySmall, textAlign: 'center' },
+  // It lies over the end of the page, so that the button and what is above it stay where they are.
+  lack: {
+    ...type.bodySmall,
+    position: 'absolute',
+    right: 0,
+    bottom: '100%',
+    left: 0,
+    paddingTop: 10,
+    textAlign: 'center',
+    borderTopWidth: 1,
+    borderTopColor: glass.card.divider,
+    backgroundColor: colors.bgBase,
+  },
+  aboveLack: { paddingBottom: 2 * spacing.xl },
   heading: { ...type.label, marginBottom: 8 },
 })

@@ -88,14 +88,20 @@ async function loadKinds(): Promise<EntryKindOffer[]> {
   }
 }
 
-/** Undefined while the first list loads; later the list of the last time stands there meanwhile. */
-function useEntryKinds(): EntryKindOffer[] | undefined {
-  const [kinds, setKinds] = useState<EntryKindOffer[]>()
+interface KnownKinds {
+  /** Undefined while the first list ever is on its way. */
+  kinds: EntryKindOffer[] | undefined
+  /** Until then it is the list of the last time, which has its place on the screen at once. */
+  isCurrent: boolean
+}
+
+function useEntryKinds(): KnownKinds {
+  const [known, setKnown] = useState<KnownKinds>({ kinds: undefined, isCurrent: false })
   useEffect(() => {
-    storedKinds().then((stored) => setKinds((loaded) => loaded ?? stored))
-    loadKinds().then(setKinds)
+    storedKinds().then((kinds) => setKnown((now) => (now.isCurrent ? now : { kinds, isCurrent: false })))
+    loadKinds().then((kinds) => setKnown({ kinds, isCurrent: true }))
   }, [])
-  return kinds
+  return known
 }
 
 /** The live jobs to choose from, for a screen that was opened without one. `isBegun`: something was captured before. */
@@ -178,9 +184,9 @@ export function useCapture(params: CaptureParams) {
   const [noPhotos, setNoPhotos] = useState<string | null>(null)
   const [done, setDone] = useState<Done | null>(null)
 
-  const kinds = useEntryKinds()
+  const { kinds, isCurrent } = useEntryKinds()
   const offered = captureKindsFor(kinds)
-  const isOffered = kinds === undefined || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
+  const isOffered = !isCurrent || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
   const mode = isOffered ? wantedMode : 'progress'
   const paperKind = isCaptureEntryKind(mode) ? mode : null
   const canFile = canFileFor(kinds, paperKind)
