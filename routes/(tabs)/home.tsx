@@ -239,7 +239,7 @@ export default function HomeScreen() {
 }
 
 /** About as wide is the summary of a full day. */
-const SUMMARY_WIDTH = 350
+const SUMMARY_WIDTH = 320
 
 /** The summary comes piece by piece. What stands below has its place before it is whole. */
 function useSummaryHeight(): number {
