@@ -4,7 +4,7 @@
  */
 
 interface ModuleEntry {
-  /** Also the area of the module's permissions: `crm.send` belongs to `crm`. */
+  /** The module's key, which is also the area of its permissions: `crm.send` belongs to `crm`. */
   key: string
   label: string
   /** The heading under which editors list it. */
@@ -13,7 +13,7 @@ interface ModuleEntry {
   blurb: string
   /** What a firm does without when it is off. */
   tradeoff: string
-  /** On for a member whose grants name no module. */
+  /** A member whose grants name no module has this one. */
   defaultOn?: boolean
   /** Offered in launch mode. */
   launchReady?: boolean
@@ -305,7 +305,7 @@ export interface FeatureModule extends ModuleEntry {
   key: ModuleKey
 }
 
-/** In the order of every list of modules. */
+/** The modules, in the order in which every list shows them. */
 export const MODULES: readonly FeatureModule[] = CATALOGUE
 
 const keysOf = (modules: readonly FeatureModule[]): ModuleKey[] => modules.map(({ key }) => key)

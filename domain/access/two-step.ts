@@ -24,7 +24,7 @@ export const TWO_STEP_KINDS = ['approve_payment_run', 'confirm_payee_bank'] as c
 
 export interface Assurance {
   aal: string | null
-  /** How the person signed in: each method with its time in seconds. */
+  /** The methods by which the person signed in. `timestamp` is in seconds. */
   amr: { method: string; timestamp: number }[]
   enrolled: boolean
 }
@@ -100,7 +100,7 @@ export function twoStepVerdict(asked: {
 /** Whether a person who has given a password may go on. */
 export function signinStepUpVerdict(asked: {
   aal?: string | null
-  /** One of the platform's own staff accounts. */
+  /** The person has one of the platform's own staff accounts. */
   staff?: unknown
   required?: boolean
   admin?: boolean

@@ -17,7 +17,7 @@ export interface ToolCall {
   id: string
   name: string
   done: boolean
-  /** False when it failed. */
+  /** False when the call failed. */
   ok: boolean
 }
 

@@ -26,7 +26,7 @@ export function speakableText(reply: string, isGrowing = false): string {
   return isGrowing ? withoutOpenLines(spoken) : spoken
 }
 
-/** One line break ends a sentence. Those after it, and white space, may yet go with the mark of a list. */
+/** Keeps one line break, which ends a sentence. Those after it may yet go with the mark of a list. */
 function withoutOpenLines(spoken: string): string {
   const end = spoken.trimEnd().length
   return end > 0 ? spoken.slice(0, Math.max(end, spoken.indexOf('\n', end) + 1)) : ''
@@ -37,7 +37,7 @@ const wordsOf = (reply: string, isGrowing = false): string =>
     .flatMap((block) => (block.type === 'text' ? block.text : []))
     .join('\n')
 
-/** As far as nothing is held back for looking like the beginning of a tag: it may still turn out to be words. */
+/** The words that can't turn into a tag any more when the reply grows. */
 function certainWords(reply: string): string {
   const shown = wordsOf(reply, true)
   const whole = wordsOf(reply)
@@ -52,7 +52,7 @@ const OPEN_LINK_OR_TAG = /!?\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$|<(?:[/!a-z](?:(?![.
 /** Safari before 16.4 opens no file with a pattern that looks behind itself, so the white space is taken along. */
 const OPEN_IMAGE = /(^|\s)!$/
 
-/** Without the mark of a list, the link, the image or the tag that the text ends in. */
+/** Drops the mark of a list, the link, the image or the tag that the text ends in. */
 function withoutOpenEnd(text: string): string {
   const whole = text.trimEnd()
   const lineStart = whole.lastIndexOf('\n') + 1

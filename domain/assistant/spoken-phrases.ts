@@ -23,7 +23,7 @@ const BETWEEN_PIECES = /\s+[-–—]\s+|\s*[:|]\s+/
 const CODE = /^[A-Z]{1,4}-?\d{2,}$/
 const MOST_WORDS = 5
 
-/** How a name is likely to be said: no "Pty Ltd", no job number, nothing too long to say in one breath. */
+/** Cuts a name into what people are likely to say: no "Pty Ltd", no job number, nothing too long for one breath. */
 export function spokenPhrases(name: string): string[] {
   const spoken = oneLine(name.replace(COMPANY_SUFFIX, ''))
   const pieces = spoken

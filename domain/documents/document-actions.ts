@@ -172,7 +172,7 @@ type Offer = DocumentActionId | [DocumentActionId, hint: string]
 interface Offers {
   quoting: Offer[]
   won: Offer[]
-  /** Without a job: at the stages "lead" and "none". */
+  /** The actions for a document without a job, and at the stages "lead" and "none". */
   jobless: Offer[]
 }
 

@@ -321,7 +321,7 @@ export const DOCUMENT_TYPES_ADDED_20261291: readonly string[] = ROWS.filter((row
   (row) => row.legacyType,
 )
 
-/** From 0 to 1: how sure the document reader has to be of a kind that it proposes. */
+/** The document reader has to be this sure of a kind that it proposes. 1 is certain. */
 export const KIND_CONFIDENCE_THRESHOLD = 0.85
 
 type MaybeKind = string | null | undefined

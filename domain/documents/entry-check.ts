@@ -131,7 +131,7 @@ export function validateEntry(kind: string, values: Record<string, unknown> | nu
   return { values: clean, errors: problems.map((problem) => problem.replace(`${form.title}: `, '')) }
 }
 
-/** Where the forms and the list of kinds that offer one disagree; nothing, when all is well. */
+/** Lists where the forms and the list of kinds that offer one disagree. */
 export function entryScopesAgree(
   offered: Readonly<Record<string, EntryForm['scope']>> = ENTRY_FORM_SCOPE,
   forms: readonly EntryForm[] = ENTRY_KIND_LIST,

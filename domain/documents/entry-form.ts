@@ -24,7 +24,7 @@ export interface EntryOption {
   label: string
 }
 
-/** One field of a form, or one column of a "lines" field. */
+/** A field of a form, or a column of a "lines" field. */
 export interface EntryField {
   /** The value is held, posted and stored under it. */
   key: string
@@ -33,13 +33,13 @@ export interface EntryField {
   required?: boolean
   /** Tells the document reader what to take off the page. A field without it is left to the person. */
   read?: string
-  /** Shown under the input. */
+  /** A hint that is shown under the input. */
   hint?: string
-  /** Of a "select" field, in the order shown. */
+  /** The choices of a "select" field, in the order shown. */
   options?: readonly EntryOption[]
   /** The value in a new entry. */
   initial?: string | boolean
-  /** Of a "lines" field. */
+  /** The columns of a "lines" field. */
   columns?: readonly EntryField[]
 }
 
@@ -52,9 +52,9 @@ export interface EntryForm {
   scope: 'project' | 'org'
   /** Key of the permission that recording the entry needs. */
   permission: string
-  /** How the document is read: as a bill, or field by field. */
+  /** A document is read as a bill, or field by field. */
   reader: 'invoice' | 'fields'
-  /** Where the entry lives afterwards: a path of the web app, in which ":projectId" stands for the job. */
+  /** The place where the entry lives afterwards. `path` is one of the web app, with ":projectId" for the job. */
   home: { label: string; path: string }
   capture?: {
     /** What a person might say to record such an entry by voice. */

@@ -56,7 +56,7 @@ const previewOf = ({ body, subject }: StoredMessage): string => {
 
 interface WaitingReply {
   kind: StoredMessage['kind']
-  /** Empty while it has nobody to go to. */
+  /** The address that the reply goes to. It is empty while there is nobody to send it to. */
   to: string
   at: string
 }

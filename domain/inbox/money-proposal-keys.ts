@@ -60,7 +60,7 @@ function hashOf(value: unknown): string {
   return (hash >>> 0).toString(36)
 }
 
-/** When a proposal raised at that time expires. */
+/** The time at which a proposal expires that is raised at `from`. */
 export function proposalExpiry(from: Date | string = new Date(), days: number = PROPOSAL_EXPIRY_DAYS): string {
   const start = instantOf(from)
   if (Number.isNaN(start)) throw new Error('A proposal expires so many days after a time, and this is none.')

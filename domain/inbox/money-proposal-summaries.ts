@@ -17,7 +17,7 @@ const PROPOSERS = new Map([
   ['watcher', 'raised by the position watchers'],
 ])
 
-/** One line. `today` is a day or a time; without it the line doesn't say how old the proposal is. */
+/** Puts a proposal on one line. `today` is a day or a time; without it the line doesn't say how old the proposal is. */
 export function describeMoneyProposal(proposal: Described, today?: string): string {
   const { kind, amount, summary, proposed_by, status, created_at } = proposal
   const sum = numberOrNull(amount)
@@ -43,7 +43,7 @@ export interface SubmissionStatus {
   detail: string | null
 }
 
-/** How it goes, for the person who handed it in. */
+/** Tells the person who handed a proposal in how it goes. */
 export function submissionStatus(proposal: {
   status: string
   decided_by_name?: string | null

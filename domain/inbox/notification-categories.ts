@@ -17,7 +17,7 @@ export const NOTIFICATION_CATEGORY_LABELS: Readonly<Record<NotificationCategory,
 export const isNotificationCategory = (value: unknown): value is NotificationCategory =>
   isOneOf(NOTIFICATION_CATEGORIES, value)
 
-/** By the first word of a notice's type: "finance.key_detail.changed" is filed under finance. */
+/** The first word of a notice's type gives its category: "finance.key_detail.changed" is filed under finance. */
 const CATEGORY_OF = new Map<string, NotificationCategory>([
   ['integration', 'integration'],
   ['finance', 'finance'],

@@ -47,7 +47,7 @@ const failureOf = (error: BackendError): Failure =>
 export interface NotificationListQuery {
   unreadOnly: boolean
   category: NotificationCategory | null
-  /** Only notices raised earlier than this. */
+  /** The list holds only notices that were raised earlier than this. */
   before: string | null
   limit: number
 }
@@ -147,7 +147,7 @@ export type NotificationSelection = { all: true } | { ids: string[] }
 
 const MOST_IDS = 200
 
-/** Null for a body that is to be refused. */
+/** Reads which notices to mark. Gives null for a body that is to be refused. */
 export function parseNotificationMarkRead(body: unknown): NotificationSelection | null {
   if (!isRecord(body)) return null
   if (body.all === true) return { all: true }

@@ -23,7 +23,7 @@ export type EmailBlock =
   | { kind: 'divider' }
   | { kind: 'raw'; html?: EmailHtml; text?: MaybeText }
 
-/** Left out where the value is empty. */
+/** A line of a "details" block. It is left out where the value is empty. */
 export interface EmailDetail {
   label: MaybeText
   value: EmailHtml
@@ -37,7 +37,7 @@ export const EMAIL_FONT = "system-ui,-apple-system,'Segoe UI',Arial,sans-serif"
 export const escapeEmailHtml = (value: unknown): string =>
   asText(value).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
-/** For an `href` or a `src`: a link that could run something leads nowhere. */
+/** Makes an address fit for an `href` or a `src`. A link that could run something leads nowhere. */
 export function safeEmailLink(address: unknown): string {
   const link = asText(address).trim()
   return /^https?:\/\//i.test(link) ? escapeEmailHtml(link) : '#'
@@ -55,7 +55,7 @@ const tableTag = (style: string, width?: string): string =>
 export const layoutTable = (style: string, rows: string, width?: string): string =>
   lines(tableTag(style, width), rows, '</table>')
 
-/** The same on one line, around a single cell. */
+/** A table for the layout with a single cell, written on one line. */
 export const cellTable = (style: string, cellStyle: string, html: string): string =>
   `${tableTag(style)}<tr><td style="${cellStyle}">${html}</td></tr></table>`
 
@@ -175,7 +175,7 @@ const DIVIDER = cellTable(
   '&nbsp;',
 )
 
-/** Empty for a block that shows nothing. */
+/** Writes a block as HTML. One that shows nothing gives "". */
 export function blockHtml(block: EmailBlock, accent: string): string {
   switch (block.kind) {
     case 'text':

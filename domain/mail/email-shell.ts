@@ -21,7 +21,7 @@ import { asText, type MaybeText } from '@/domain/shared/texts'
  */
 
 export interface EmailBrand {
-  /** Shown where there is no logo. */
+  /** The firm's name, shown where there is no logo. */
   orgName?: MaybeText
   logoUrl?: MaybeText
   /** The web app's origin, to which the footer leads. */
@@ -35,7 +35,7 @@ export interface EmailShellOptions {
   brand?: EmailBrand | null
   /** "signoff" puts the organisation's mark under the body instead of above it. */
   brandPosition?: 'signoff' | 'header'
-  /** Without it there is no greeting; null greets somebody whose name isn't known. */
+  /** The name of the person who is greeted: null where it isn't known. Without the field nobody is greeted. */
   greetingName?: string | null
   footerNote?: EmailHtml
   /** What a mail client shows beside the subject. */

@@ -16,7 +16,7 @@ const PROJECT_SCREENS = new Map([
   ['drawings', 'documents'],
 ])
 
-/** Always a route: the inbox when the link has no screen of its own. */
+/** The route that a link opens: the inbox when the link has no screen of its own. */
 export function appRouteForLink(link: unknown): string {
   const text = typeof link === 'string' ? link : ''
   const lead = LEAD.exec(text)

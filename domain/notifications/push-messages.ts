@@ -12,7 +12,7 @@ export const PUSH_BODY_MAX = 180
 export type PushDeviceKind = (typeof PUSH_DEVICE_KINDS)[number]
 export type PushPlatform = (typeof PUSH_PLATFORMS)[number]
 
-/** One that begins with "." stands for every host below it. */
+/** The hosts of the browsers' push services. An entry that begins with "." stands for every host below it. */
 export const WEB_PUSH_HOSTS = [
   'fcm.googleapis.com',
   'android.googleapis.com',

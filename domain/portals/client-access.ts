@@ -31,7 +31,10 @@ export function isLiveClientAccess(
   return !(Date.parse(access.portal_expires_at ?? '') <= new Date(now).getTime())
 }
 
-/** For `ilike`: finds the address itself in any letter case. Look at what comes: "*" still stands for anything. */
+/**
+ * Makes an address fit for `ilike`, which then finds it in any letter case. Look at what comes: "*" still stands for
+ * anything.
+ */
 export const inAnyCase = (email: string): string => email.replace(/[\\%_]/g, '\\$&')
 
 // Which listing is meant ----------------------------------------------------------------------------------------------

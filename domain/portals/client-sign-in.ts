@@ -51,7 +51,7 @@ export type ClientSignInAnswer =
   | {
       ok: true
       url: string
-      /** For the caller to send, and then to note with `markClientInviteSent`. */
+      /** The e-mail that the caller sends, and then notes with `markClientInviteSent`. */
       send: PortalEmail & { to: string }
       invite_id: string | null
     }
@@ -187,7 +187,10 @@ async function composeInvitation(
   })
 }
 
-/** Where a client signs in to see the job. `suffix` is a part of the job's page: a query, a path or an anchor. */
+/**
+ * The address at which a client signs in to see the job. `suffix` is a part of the job's page: a query, a path or an
+ * anchor.
+ */
 export function clientSignInUrl(origin: string, projectId: string, email: MaybeText, suffix = ''): string {
   const rest = suffix && !/^[?/#]/.test(suffix) ? `?${suffix}` : suffix
   return portalSignInUrl(origin, { email, next: `/portal/${encodeURIComponent(projectId)}${rest}` })

@@ -74,7 +74,7 @@ export async function liveClientContactRows(
 type Listing = Pick<Row<'client_project_access'>, 'id' | 'project_id' | 'contact_id'> &
   Partial<Pick<Row<'client_project_access'>, 'portal_revoked_at' | 'portal_expires_at'>>
 
-/** Only where access can't be removed at all yet does every listing count: after any other failure none does. */
+/** Every listing counts only where the database can't remove access yet. After any other failure none does. */
 async function loadListings(db: Database, contactIds: readonly string[]): Promise<Listing[]> {
   const full = await pagedByIdIn(contactIds, (ids) =>
     db
@@ -239,7 +239,7 @@ export async function acceptPortalAccess(
 
 export interface PortalEligibility {
   eligible: boolean
-  /** Null when the address has no profile yet. */
+  /** The profile that has the address. Null when there is none yet. */
   userId: string | null
 }
 

@@ -41,13 +41,16 @@ export const isMissingRelation = (error: { code?: string | null; message?: strin
   isOneOf(['42P01', 'PGRST205', '42703'], error?.code) ||
   /does not exist|schema cache|could not find the table/i.test(error?.message ?? '')
 
-/** The same of a write, also in other words about a column. A gateway's page is no answer of the database. */
+/**
+ * A write failed because the database is older, which may also be said in other words about a column. A gateway's page
+ * is no answer of the database.
+ */
 export const saysOlderDatabase = (error: ReadError): boolean =>
   !error.message?.trimStart().startsWith('<') && (isMissingRelation(error) || /column/i.test(error.message))
 
 /**
- * The same where more people might get in by it. Words count only without a code: a database that can't be reached for a
- * moment says "schema cache" too.
+ * The stricter test, for where more people might get in by it. Words count only without a code: a database that can't
+ * be reached for a moment says "schema cache" too.
  */
 export const isOlderDatabase = (error: ReadError | null | undefined): boolean =>
   isMissingSchemaError(error) || (!!error && !error.code && saysOlderDatabase(error))
@@ -75,7 +78,7 @@ export interface PortalInviteInput {
   hat: 'client' | 'subcontractor'
   /** What a client is to see. */
   projectIds?: readonly (string | null | undefined)[]
-  /** Whose work a subcontractor is to see. */
+  /** The company whose work a subcontractor is to see. */
   companyId?: string | null
   /** Who in the directory the invitation is for. */
   contactId?: string | null
@@ -277,8 +280,8 @@ async function letOutOfRemovedJobs(db: Database, invite: GrantingInvite, userId:
 const MOST_ACCEPTED = 200
 
 /**
- * At sign-in: takes up what every organisation has invited this address to. What couldn't be granted, or was widened in
- * that moment, waits for the next sign-in.
+ * Takes up, at sign-in, what every organisation has invited this address to. What couldn't be granted, or was widened
+ * in that moment, waits for the next sign-in.
  */
 export async function acceptPortalInvites(
   db: Database,
@@ -319,7 +322,7 @@ export interface JobRemoval {
   orgId: string
   projectId: string
   email?: string | null
-  /** Also the invitations that were made for this contact, whatever address they were sent to. */
+  /** The contact whose invitations are changed too, whatever address they were sent to. */
   contactId?: string | null
   now?: Instant
 }
@@ -331,7 +334,10 @@ export interface JobRemoval {
 export const removeJobFromClientInvites = async (db: Database, removal: JobRemoval): Promise<number> =>
   (await takeJobOffInvites(db, removal)).changed
 
-/** The same for whoever must know: with an error, some invitation might still share the job. */
+/**
+ * Does what `removeJobFromClientInvites` does, and says what failed: with an error, some invitation might still share
+ * the job.
+ */
 export async function takeJobOffInvites(
   db: Database,
   removal: JobRemoval,

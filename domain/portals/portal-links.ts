@@ -4,7 +4,10 @@ import { asText, type MaybeText } from '@/domain/shared/texts'
 
 const originOf = (origin: unknown): string => asText(origin).replace(/\/+$/, '')
 
-/** Where somebody signs in with a code that is e-mailed to them. `next` is the page that opens then: a path, no address. */
+/**
+ * The address at which somebody signs in with a code that is e-mailed to them. `next` is the page that opens then: a
+ * path, no address.
+ */
 export function portalSignInUrl(origin: MaybeText, { email, next }: { email?: MaybeText; next?: MaybeText }): string {
   const query = new URLSearchParams()
   if (email) query.set('email', email)

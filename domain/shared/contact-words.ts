@@ -8,7 +8,7 @@ export const ROLE_LABEL: Readonly<Partial<Record<string, string>>> = {
   other: 'Other',
 }
 
-/** One or two letters for an avatar. Only plain letters and digits count: any other character parts two words. */
+/** The one or two letters of an avatar. Only plain letters and digits count: any other character parts two words. */
 export function initials(name: string | null | undefined): string {
   const words = (name ?? '').match(/[a-z0-9]+/gi) ?? []
   const [first] = words

@@ -52,7 +52,7 @@ export const mondayOf = (day: string): string => addDays(day, 1 - isoWeekday(day
 /** The day written in front of a time stamp: its first ten characters. */
 export const dayOf = (stamp: string): string => stamp.slice(0, 10)
 
-/** The same of a text that may hold no day, or none at its beginning: null then. */
+/** The day written in front of a stored text. Null where it doesn't begin with one. */
 export const storedDay = (text: string | null | undefined): string | null =>
   /^\d{4}-\d{2}-\d{2}/.exec(text ?? '')?.[0] ?? null
 

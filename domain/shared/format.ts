@@ -11,11 +11,11 @@ const HOUR = 3_600_000
 const DAY = 86_400_000
 const WEEK = 604_800_000
 
-/** As Australians shorten them. */
+/** The months as Australians shorten them. */
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'June', 'July', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
 
 export interface MoneyOptions {
-  /** Always two decimals; without it none. */
+  /** Shows always two decimals. Without it there are none. */
   cents?: boolean
   /** 10,000 and more as "$10k", a million and more as "$1.0m". */
   compact?: boolean
@@ -47,7 +47,7 @@ export function pct(value: Amount, decimals = 1): string {
   return number === null ? MISSING : `${number.toFixed(decimals)}%`
 }
 
-/** How long ago, in the shortest form; a time in the future is "just now". */
+/** Says how long ago something was, in the shortest form. A time in the future is "just now". */
 export function ago(time: Time): string {
   if (!time) return ''
   const elapsed = Date.now() - new Date(time).getTime()

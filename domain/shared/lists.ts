@@ -26,7 +26,7 @@ export const valueAt = <Value>(values: ByKey<Value> | null | undefined, key: str
 export const distinctIds = (ids: readonly (string | null | undefined)[]): string[] =>
   [...new Set(ids)].filter((id): id is string => !!id)
 
-/** Also of a value that may not be a word at all. */
+/** Tells whether a value is one of the words. The value needn't be a text. */
 export const isOneOf = <Word extends string>(words: readonly Word[], value: unknown): value is Word =>
   (words as readonly unknown[]).includes(value)
 

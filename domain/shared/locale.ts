@@ -14,7 +14,7 @@ function collatorWith(options?: Intl.CollatorOptions): Pick<Intl.Collator, 'comp
 /** Texts as people expect them in a list: by the alphabet, case and accents only to break ties. "PO-10" comes before "PO-2". */
 export const collator = collatorWith()
 
-/** The same with numbers by value: "PO-2" comes before "PO-10". */
+/** Sorts texts with the numbers in them by value: "PO-2" comes before "PO-10". */
 export const numberedCollator = collatorWith({ numeric: true })
 
 /**

@@ -8,22 +8,22 @@ export interface MailMessage {
   /** Two forms of the same body. */
   html: string
   text: string
-  /** Where an answer goes: the address of the acting person, if they have one. */
+  /** The address that an answer goes to: that of the acting person, if they have one. */
   replyTo?: string[]
   /** The reply token of a send. Answers are filed against the send that carries it. */
   captureToken?: string
   captureEntityType?: 'work_order' | 'tender'
   project_id?: string
-  /** At most 8 documents. */
+  /** The documents that go along, at most 8. */
   attachment_document_ids?: string[]
 }
 
-/** Without `ok` it is a failure. */
+/** The answer about one e-mail. It failed unless `ok` is true. */
 export interface MailResult {
   ok?: boolean
   /** A sentence that says why it didn't go. */
   error?: string | null
-  /** How it went. */
+  /** The way that the e-mail took. */
   sent_via?: string | null
   note?: string | null
 }

@@ -13,7 +13,7 @@ const MISSING_COLUMN: unknown[] = ['42703', 'PGRST204']
 const MISSING_TABLE: unknown[] = ['42P01', 'PGRST205']
 const MISSING_FUNCTION: unknown[] = ['42883', 'PGRST202']
 
-/** With a column name, only when the message names that column. */
+/** A query named a column that the database doesn't have: any column, or the given one. */
 export function isMissingColumnError(error: BackendError | null | undefined, column?: string): boolean {
   if (!MISSING_COLUMN.includes(error?.code)) return false
   return !column || (error?.message ?? '').includes(column)
@@ -21,7 +21,7 @@ export function isMissingColumnError(error: BackendError | null | undefined, col
 
 const MISSING_COLUMN_TEXT = /column .* does not exist|could not find the .* column/is
 
-/** The same by the message alone too: some servers in front of the database pass on no code. */
+/** Looks at the message too, since some servers in front of the database pass on no code. */
 export const saysMissingColumn = (error: BackendError | null | undefined): boolean =>
   isMissingColumnError(error) || MISSING_COLUMN_TEXT.test(error?.message ?? '')
 

@@ -2,7 +2,7 @@
 
 export type Amount = number | string | null | undefined
 
-/** How a row or a form leaves a value out. */
+/** Rows and forms leave a value out in these three ways. */
 export const isAbsent = (value: unknown): value is null | undefined | '' =>
   value === null || value === undefined || value === ''
 
@@ -16,5 +16,5 @@ export function numberOrNull(value: unknown): number | null {
 /** A number that is simply left out of a sum when it is absent. */
 export const numberOrZero = (value: unknown): number => numberOrNull(value) ?? 0
 
-/** As they are: where money is rounded at the end, take `totalOf`. */
+/** Adds the numbers up as they are. Where money is rounded at the end, take `totalOf`. */
 export const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)

@@ -31,7 +31,7 @@ export interface ReadResult<T> {
   error: ReadError | null
 }
 
-/** After a look at `error`, `data` is a list. */
+/** The rows that were read, or the error. Look at `error` first: without one, `data` is a list. */
 export type ReadRows<T> = { data: T[]; error: null } | { data: T[] | null; error: ReadError }
 
 /** A query of the database client that can still be ordered and cut. */
@@ -43,7 +43,10 @@ export interface PagedQuery<T> extends PromiseLike<ReadResult<T>> {
 }
 
 export const PGRST_PAGE_SIZE = 1000
-/** With 200 ids and a query's columns, an address can pass the 8,000 characters that gateways take. */
+/**
+ * The most ids in one query. With 200 and a query's columns, an address can pass the 8,000 characters that gateways
+ * take.
+ */
 export const ID_BATCH_SIZE = 150
 
 const idOf = (row: unknown): unknown => (row as { id?: unknown } | null)?.id
@@ -136,7 +139,7 @@ export async function tryShapes<T>(
   return { data: null, error: failure, index: -1 }
 }
 
-/** The same where a failure is thrown. */
+/** Does what `tryShapes` does, but throws a failure. */
 export async function withShapesIndexed<T>(
   shapes: readonly string[],
   read: (shape: string) => UntypedRead,

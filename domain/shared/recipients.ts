@@ -5,7 +5,7 @@ import { compareCodes } from '@/domain/shared/lists'
 export interface Recipient {
   email: string | null
   name: string | null
-  /** Null when the company's own address is used. */
+  /** The person who gets it. Null when the company's own address is used. */
   contact_id: string | null
 }
 

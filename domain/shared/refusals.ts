@@ -1,13 +1,16 @@
 /** An expected "no": a value, never thrown. `error` is a finished sentence that the screen shows as it stands. */
 export interface Refusal {
   ok: false
-  /** As in HTTP: 400 bad input, 403 not allowed, 404 not in this organisation, 409 conflict, 422 missing links, 500 write failed, 503 database too old. */
+  /**
+   * The status as HTTP has it: 400 bad input, 403 not allowed, 404 not in this organisation, 409 conflict, 422 missing
+   * links, 500 write failed, 503 database too old.
+   */
   status: number
   error: string
   code?: string
 }
 
-/** The same from a check that knows nothing of requests: only a sentence. */
+/** The refusal of a check that knows nothing of requests: only a sentence. */
 export interface Rejection {
   ok: false
   error: string

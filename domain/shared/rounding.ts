@@ -4,7 +4,7 @@ export function roundTo(value: number, decimals: number): number {
   return Math.round(value * scale) / scale + 0
 }
 
-/** The same as a text that keeps its zeros: "2.50". */
+/** The rounded number as a text that keeps its zeros: "2.50". */
 export const fixed = (value: number, decimals: number): string => roundTo(value, decimals).toFixed(decimals)
 
 /** Dollars to whole cents: times 100, halves up, no nudge. Rules that round otherwise keep their own function. */

@@ -28,7 +28,7 @@ export type Checked<T> = { ok: true; value: T } | { ok: false; issues: Issue[] }
 
 const UNFIT: unique symbol = Symbol('unfit')
 
-/** Where a check has got to, and what it found on the way. */
+/** The place that a check has got to, and what it found on the way. */
 interface Progress {
   path: (string | number)[]
   issues: Issue[]
@@ -38,7 +38,7 @@ type Read<T> = (value: unknown, at: Progress) => T | typeof UNFIT
 
 export interface Schema<T> {
   (value: unknown): Checked<T>
-  /** For the schema around this one. */
+  /** Reads a value for the schema around this one. */
   read: Read<T>
 }
 
@@ -100,7 +100,7 @@ interface NumberRules {
   max?: number
   /** Greater than this, not equal to it. */
   above?: number
-  /** Less than this, not equal to it. */
+  /** The number has to be less than this, not equal to it. */
   below?: number
   whole?: boolean
 }
@@ -123,7 +123,7 @@ export const flag: Schema<boolean> = schema((value, at) =>
 /** Any value, also none: carried as it is. */
 export const anything: Schema<unknown> = schema((value) => value)
 
-/** One of the words, or numbers, as they are written here. */
+/** Takes a value that is one of these words or numbers, exactly as they are written here. */
 export function oneOf<const Word extends string | number>(words: readonly Word[], message?: string): Schema<Word> {
   const known = new Set<unknown>(words)
   return schema((value, at) =>
@@ -171,7 +171,7 @@ type RecordOf<F extends Fields> = Flat<
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** For a look at what may be in it: anything else has nothing in it. */
+/** Gives a record to look into, whatever the value is: anything else has nothing in it. */
 export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 
 function recordOf<F extends Fields>(fields: F, closed: boolean): Schema<RecordOf<F>> {
@@ -259,11 +259,11 @@ export const optional = <T>(inner: Schema<T>): Schema<T | undefined> =>
 export const orNull = <T>(inner: Schema<T>): Schema<T | null> =>
   schema((value, at) => (value === null ? null : inner.read(value, at)))
 
-/** Absent reads as this value. */
+/** Reads a value that is absent as `absent`. */
 export const withDefault = <T>(inner: Schema<T>, absent: T): Schema<T> =>
   schema((value, at) => (value === undefined ? absent : inner.read(value, at)))
 
-/** For a record that holds others of its own kind. Name the type: `const tree: Schema<Tree> = record({ … })`. */
+/** Lets a record hold others of its own kind. Name the type: `const tree: Schema<Tree> = record({ … })`. */
 export const lazy = <T>(inner: () => Schema<T>): Schema<T> => schema((value, at) => inner().read(value, at))
 
 // Own rules

@@ -33,10 +33,13 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, settling.ms))
 export const isUnanswered = ({ error, status = 0 }: Answer): boolean =>
   !!error && !error.code && (error.code === '' || status >= 500)
 
-/** How far the clocks of this service and the database may be apart. */
+/** The clocks of this service and the database may be this far apart. */
 const CLOCK_DIFFERENCE_MS = 60_000
 
-/** To find a new row whose id nobody heard by its `created_at`. Take it before the write, which may wait long. */
+/**
+ * A time by which to find a new row whose id nobody heard: its `created_at` is later. Take it before the write, which
+ * may wait long.
+ */
 export const justBefore = (): string => new Date(Date.now() - CLOCK_DIFFERENCE_MS).toISOString()
 
 const brings = (answer: Answer | null | undefined): boolean =>
@@ -63,8 +66,8 @@ export async function surely<Given extends Answer>(
 }
 
 /**
- * For a write that counts on what was read: it goes through only while the column is still as empty as it was then. A
- * client that knows only plain filters can't ask for that, and writes all the same.
+ * Lets a write go through only while the column is still as empty as it was when it was read. A client that knows only
+ * plain filters can't ask for that, and writes all the same.
  */
 export const whileEmpty = <Write extends { is(column: string, value: null): Write }>(
   write: Write,

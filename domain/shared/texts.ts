@@ -14,17 +14,20 @@ export function asText(value: unknown): string {
 /** Any value as text, without the space around it. */
 export const textOf = (value: unknown): string => asText(value).trim()
 
-/** The same on one line, with single spaces. */
+/** Any value as text on one line, with single spaces. */
 export const oneLine = (value: unknown): string => asText(value).replace(/\s+/g, ' ').trim()
 
 /** What somebody typed: anything but a text is "" here. */
 export const typedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
-/** At most so long. Half of a character, such as an emoji, is dropped at the cut: the database takes no text with one. */
+/**
+ * Cuts a text to a length. Half of a character, such as an emoji, is dropped at the cut: the database takes no text
+ * with one.
+ */
 export const cutText = (text: string, most: number): string =>
   text.length > most ? text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '') : text
 
-/** At most so long, with "…" where something is missing. */
+/** Cuts a text to a length, with "…" where something is missing. */
 export const cutWithEllipsis = (text: string, most: number): string =>
   text.length > most ? `${cutText(text, most - 1)}…` : text
 

@@ -4,7 +4,9 @@ export const UUID_RE = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}
 
 export const isId = (value: unknown): value is string => typeof value === 'string' && UUID_RE.test(value)
 
-/** How the database answers who looks for a text that is no id at all. Nothing has it, and that is no failure. */
+/**
+ * The database answers so when somebody looks for a text that is no id at all. Nothing has it, and that is no failure.
+ */
 export const isNoIdError = (error: { code?: string | null } | null | undefined): boolean => error?.code === '22P02'
 
 /** A random UUID. */

@@ -73,7 +73,7 @@ export async function applyInstallOutcome(
   return { ok: true, unit_status: to ?? from }
 }
 
-/** With all its stages done, no button would show on the unit, and it could leave as it came. */
+/** Opens a stage again. With all of them done, no button would show on the unit, and it could leave as it came. */
 async function reopenMaking(
   db: Database,
   { orgId, unitId, note, actorProfile, actorCrew }: LoggedInstall,

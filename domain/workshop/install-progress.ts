@@ -9,7 +9,7 @@ const OUTCOMES = ['installed', 'requires_rework', 'defect_logged']
 export const INSTALL_STEPS = ['arrived', ...OUTCOMES, 'complete']
 
 export interface InstallEntry {
-  /** One of `INSTALL_STEPS`. */
+  /** A word of `INSTALL_STEPS`. */
   action: string
   /** 0 for the unit as a whole. */
   copy: number
@@ -24,7 +24,7 @@ const isAbout = (entry: InstallEntry, copy: number): boolean => (entry.copy || 1
 
 const isRework = ({ action }: InstallEntry): boolean => action === 'requires_rework'
 
-/** How often the copy, or any of them, has gone back to the workshop. */
+/** Counts how often the copy, or any of them, has gone back to the workshop. */
 export const installRound = (entries: readonly InstallEntry[], copy: number | null): number =>
   entries.filter((entry) => isRework(entry) && (!copy || isAbout(entry, copy))).length
 

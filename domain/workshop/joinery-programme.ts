@@ -70,7 +70,7 @@ export interface ProgrammeTaskPlan {
   row: NewTask
 }
 
-/** Without a calendar, from Monday to Friday is worked. */
+/** Plans the job's tasks. Where no calendar is given, people work from Monday to Friday. */
 export function buildJoineryProgrammeTasks(
   job: Job,
   { assignee, calendar }: { assignee?: string | null; calendar?: WorkingCalendar } = {},

@@ -14,7 +14,7 @@ export interface LabelTag {
   actions?: readonly (ScanAction | (string & {}))[]
 }
 
-/** Of the things, a label has those that it is about. */
+/** The thing that a label is stuck to. Only the fields that it is about are there. */
 export interface TaggedItem {
   view: 'workshop' | 'install' | 'care'
   projectName?: Text
@@ -35,7 +35,7 @@ export interface LabelPart {
   size?: Text
   material?: Text
   edges?: Text
-  /** Its machining. */
+  /** The machining of the part. */
   ops?: Text
   /** The unit was changed and released again since the label was printed. */
   superseded?: boolean
@@ -50,14 +50,14 @@ export interface LabelCabinet {
 
 export interface AssemblyStep {
   title: string
-  /** Of the parts that it puts together. */
+  /** The marks of the parts that this step puts together. */
   marks?: readonly string[]
   how?: Text
   hardware?: readonly string[]
 }
 
 export interface LabelUnit {
-  /** Such as "JU-12". */
+  /** The unit's short name, such as "JU-12". */
   tag?: Text
   name?: Text
   location?: Text
@@ -67,10 +67,10 @@ export interface LabelUnit {
 export interface LabelEquipment {
   description?: Text
   room?: Text
-  /** On the plan. */
+  /** The mark that stands on the plan. */
   tag?: Text
   notes?: Text
-  /** In mm. */
+  /** The mounting height, in mm. */
   mountH?: number | null
   services?: readonly string[]
 }
@@ -115,7 +115,7 @@ export interface LabelCrate {
   units?: readonly LabelUnit[]
 }
 
-/** How far a unit is on site. It may have several copies, numbered from 1. */
+/** The progress of a unit on site. It may have several copies, numbered from 1. */
 export interface LabelInstall {
   location?: Text
   qty: number
@@ -146,7 +146,7 @@ export interface SiteNote {
   author_name?: Text
   created_at: string
   spot?: number | null
-  /** False when its author isn't on the job's crew. */
+  /** False when the note's author isn't on the job's crew. */
   on_job?: boolean
   resolved_at?: Text
   body: string

@@ -61,7 +61,7 @@ export function tokenFromScan(scanned: unknown): LabelToken | null {
   return TOKEN.test(text) ? text : (TOKEN_IN_LINK.exec(text)?.[1] ?? null)
 }
 
-/** Which copy of a label that was printed several times; null when it doesn't say. */
+/** Says which copy was scanned of a label that was printed several times. Null when the label doesn't say. */
 export const copyFromScan = (scanned: unknown): number | null =>
   Number(COPY_IN_LINK.exec(asScanned(scanned))?.[1] ?? 0) || null
 
@@ -82,7 +82,7 @@ export const wordOf = (words: Readonly<Record<string, string>>, key: string): st
 
 const stageWord = (stage: string): string => wordOf(STAGE_WORDS, stage)
 
-/** In a few sentences, or null when nothing changed. */
+/** Tells in a few sentences what a scan changed. Null when nothing did. */
 export function scanSummary(result: ScanResult): string | null {
   const { unit_moved_to, stage_done, step, lines_ticked, move_refused, stage_hold } = result
   const sentences = [

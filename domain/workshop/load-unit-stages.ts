@@ -15,7 +15,7 @@ export type LoadedUnitStages =
   | { ready: false; reason: string }
   | {
       ready: true
-      /** In the order of making. */
+      /** The unit's stages, in the order of making. */
       stages: StageRow[]
       /** The lines that still count. */
       checks: StageCheck[]
@@ -47,7 +47,9 @@ export async function loadUnitStages(db: Database, unit: UnitOfOrganisation): Pr
   return { ready: true, stages, checks, photos }
 }
 
-/** Without them when they can't be read: the database itself closes no stage over an open line. */
+/**
+ * Loads the stages' checklists, or none when they can't be read: the database itself closes no stage over an open line.
+ */
 async function loadChecks(db: Database, { orgId, unitId }: UnitOfOrganisation): Promise<StageCheck[]> {
   const { data, error } = await pagedById(() =>
     db
@@ -113,7 +115,7 @@ export const unitPosition = (stages: readonly Pick<StageRow, 'stage' | 'state' |
   [...stages].sort((one, other) => one.seq - other.seq).find((stage) => !isClosedStage(stage))?.stage ??
   'ready_to_dispatch'
 
-/** Where a unit that failed its QA is repaired, when nobody says: in the last stage before it that was made. */
+/** The stage in which a unit that failed its QA is repaired when nobody names one: the last before it that was made. */
 export const reworkStage = (stages: readonly Pick<StageRow, 'stage' | 'state' | 'seq'>[]): string | null =>
   [...stages]
     .sort((one, other) => other.seq - one.seq)

@@ -11,7 +11,7 @@ export const MAKING_STAGE_LABELS: Record<MakingStage, string> = {
   qa: 'QA',
 }
 
-/** Where a joinery unit can be, in the order of its way through the firm. */
+/** The places where a joinery unit can be, in the order of its way through the firm. */
 export const PRODUCTION_STATUSES = [
   'not_started',
   'materials_ordered',

@@ -15,7 +15,7 @@ import { textOf } from '@/domain/shared/texts'
 interface OrderInput {
   jobId: string
   orgId: string
-  /** In place of the job's own. */
+  /** The company that gets the order in place of the job's own. */
   companyId?: string | null
 }
 

@@ -40,7 +40,7 @@ export function stepOfScan(
   return actions.length > 0 ? { stage, actions } : null
 }
 
-/** Of what can be scanned, in making order, that which isn't done yet: what comes next stands first. */
+/** The scans that aren't done yet, in making order: what comes next stands first. */
 export const scansToCome = (
   scans: readonly ScanAction[],
   isWholeUnit: boolean,

@@ -58,7 +58,7 @@ export interface StageActionRequest {
   unitId: string
   stage: string
   action: string
-  /** Over what speaks against it, with a reason. */
+  /** The action goes ahead over what speaks against it. It needs a reason. */
   override?: boolean | null
   reason?: string | null
   /** The person is signing out, and the photo comes later. */
@@ -70,9 +70,9 @@ export interface StageActionRequest {
   hours?: number | null
   /** The stage in which a unit that failed its QA is repaired. Without it, nobody is asked to. */
   backTo?: string | null
-  /** Where the action came from. */
+  /** The place where the action came from, such as "install". */
   source?: string | null
-  /** The same key again is the same action, and changes nothing. */
+  /** An action that comes again with the same key changes nothing. */
   clientKey?: string | null
 }
 
@@ -199,7 +199,7 @@ const isMissingProcedure = (error: ReadError): boolean =>
 const stale = (change: string): Refusal =>
   refuse(409, `Someone already moved it — ${change}. Refresh and try again.`, 'stale')
 
-/** For whoever acts on a stage as it was before somebody else moved it. */
+/** The refusal for somebody who acts on a stage as it was before somebody else moved it. */
 export const staleStage = (state: string): Refusal => stale(`the stage is ${state}`)
 
 function refusalFrom(error: ReadError): Refusal {

@@ -43,9 +43,9 @@ export interface StageRule {
 
 /** What an organisation asks of its workshop. */
 export interface ProductionRules {
-  /** From how many percent of its estimated hours a stage is over them. */
+  /** A stage is over its estimated hours from this many percent of them. */
   over_hours_pct: number
-  /** After how many working days without activity a stage has stalled. */
+  /** A stage has stalled after this many working days without activity. */
   stall_days: number
   stages: Record<MakingStage, StageRule>
 }

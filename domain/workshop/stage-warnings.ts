@@ -12,7 +12,7 @@ import type { ProductionRules } from '@/domain/workshop/stage-records'
 interface StageHours {
   state: string
   estimated_hours?: Amount
-  /** From the time clock. */
+  /** The hours by the time clock. */
   actual_hours?: Amount
   /** Told by somebody. */
   stated_hours?: Amount
@@ -23,7 +23,7 @@ export interface StageInput extends StageHours {
   stage: string
   last_activity_at?: string | null
   blocked_reason?: string | null
-  /** Only when they were loaded. */
+  /** The stage's shop files. Absent when they weren't loaded. */
   files?: unknown
   files_status?: string | null
 }
@@ -53,7 +53,7 @@ export interface WarningsInput {
 
 export interface StageWarnings {
   warnings: StageWarning[]
-  /** Null when no stage is open. */
+  /** The day on which the unit will be finished. Null when no stage is open. */
   predicted_finish: string | null
 }
 
@@ -125,7 +125,7 @@ function fileProblemOf(stage: StageInput, name: string, rules: Partial<Productio
   return blocker ? `${name} can't start: ${blocker.message.replace(/^The /, 'the ')}` : null
 }
 
-/** How much of a unit is made, in whole percent. Its stages weigh as many hours as they were estimated at. */
+/** The share of a unit that is made, in whole percent. Its stages weigh as many hours as they were estimated at. */
 export function manufactureProgressPct(stages: readonly StageHours[]): number {
   const isEstimated = stages.some((stage) => estimateOf(stage) > 0)
   const weightOf = (stage: StageHours) => (isEstimated ? Math.max(0, estimateOf(stage)) : 1)

@@ -6,7 +6,9 @@ import type { StageWarning } from '@/domain/workshop/stage-warnings'
  * units that are being made.
  */
 
-/** By the station's operation. A station with another one records nothing. */
+/**
+ * What every scan at a station records, by the station's operation. A station with another operation records nothing.
+ */
 export const STATION_ACTION = {
   cutting: 'cut',
   edging: 'edged',
@@ -61,7 +63,7 @@ export interface WorkshopUnit {
   /** Problems that were reported on it and are still there. */
   open_issues?: number | null
   stage_warnings?: readonly Pick<StageWarning, 'kind' | 'message'>[] | null
-  /** In making order. */
+  /** The unit's making stages, in making order. */
   stages?: readonly UnitStageState[] | null
   crew_name?: string | null
   joiner_name?: string | null

@@ -48,7 +48,7 @@ export interface UnitSummary {
   priced?: boolean | null
   /** The sizes that a site measure has to confirm. */
   tbc?: string | null
-  /** How many rows its bill of materials has, and where they stand. A unit that is released has one. */
+  /** The rows of its bill of materials: their number, and where they stand. A unit that is released has one. */
   bom?: { rows: number; planned: number; on_draft: number; received: number } | null
 }
 
@@ -102,7 +102,7 @@ export interface UnitStep extends StepDetails {
   key: StepKey
   label: string
   action: StepAction
-  /** Whose move it is. */
+  /** The one whose move it is. */
   who: StepOwner
 }
 
@@ -264,7 +264,9 @@ export interface MakingDot {
   state: 'done' | 'skipped' | 'current' | 'todo'
 }
 
-/** Where the unit is in its four stages. What a stage's own row says goes before the unit's status. */
+/**
+ * The dots that show where the unit is in its four stages. What a stage's own row says goes before the unit's status.
+ */
 export function makingDots(
   status: string | null | undefined,
   stages?: readonly { stage: string; state?: string | null }[] | null,
