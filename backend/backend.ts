@@ -11,7 +11,7 @@ import { startPglite } from '@/backend/snapshot'
 import { makeWholeFile } from '@/backend/whole-file'
 
 export interface BackendOptions {
-  /** Where rows, files and the secret are kept. Without it everything is gone at the end. */
+  /** The folder in which rows, files and the secret are kept. Without it everything is gone at the end. */
   folder?: string
   /** A Postgres server instead of the embedded database. */
   databaseUrl?: string
@@ -29,7 +29,7 @@ function secretOf(folder: string | undefined): string {
   return makeWholeFile(file, made) ? made : readFileSync(file, 'utf8')
 }
 
-/** After this long a hosted project stops a statement of somebody who is signed in. */
+/** A hosted project stops a statement of somebody who is signed in after this long. */
 const LONGEST_STATEMENT_MS = 8000
 
 /** The embedded database can't be stopped. What took too long there fails afterwards, and saves nothing either. */

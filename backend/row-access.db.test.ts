@@ -21,7 +21,7 @@ interface Column {
   needed: boolean
 }
 
-/** Where any text or number won't do. */
+/** The values for columns that don't take just any text. */
 const ALLOWED: Record<string, string> = { form_type: 'custom', 'work_order_sends.status': 'sent' }
 const SAMPLES: Record<string, unknown> = {
   text: 'x',

@@ -51,7 +51,7 @@ const NOT_OUR_NAME = 'This server answers only to the names of its own machine, 
 
 const LOCAL_PAGE = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
-/** For the development server, which serves the app from a port of its own. Pages of other machines may not ask. */
+/** Lets the development server in, which serves the app from a port of its own. Pages of other machines may not ask. */
 const OPEN_TO_LOCAL_PAGES = {
   vary: 'origin',
   'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',

@@ -6,9 +6,9 @@ export interface Sql {
 }
 
 export interface Backend {
-  /** One transaction with the rights of the service itself. */
+  /** Runs one transaction with the rights of the service itself. */
   asService<T>(work: (sql: Sql) => Promise<T>): Promise<T>
-  /** One transaction with the role and claims of the caller's token: row access rules hold. */
+  /** Runs one transaction with the role and claims of the caller's token: row access rules hold. */
   asCaller<T>(claims: Claims | null, work: (sql: Sql) => Promise<T>): Promise<T>
   /** All transactions that `work` begins, in whatever service, are one. */
   together<T>(work: () => Promise<T>): Promise<T>
@@ -28,7 +28,7 @@ export interface Claims {
   aal?: 'aal1' | 'aal2'
   amr?: { method: string; timestamp: number }[]
   session_id?: string
-  /** Of the services' own tokens: this one may write costs. */
+  /** The token belongs to the services themselves, and may write costs. */
   money?: true
   exp: number
 }

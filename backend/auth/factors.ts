@@ -8,7 +8,7 @@ import type { Backend, Claims, Sql } from '@/backend/services'
 /** Authenticator apps: setting one up, and the codes that raise a session to "aal2". */
 
 const CHALLENGE_SECONDS = 300
-/** As long as a code can fit at all: a step early, its own, a step late. */
+/** A code fits for this long at all: a step early, its own, a step late. */
 const CODE_LIFE_SECONDS = 90
 
 interface Factor {
@@ -39,7 +39,7 @@ export async function needCode(sql: Sql, caller: Claims, message: string): Promi
 export interface NewFactor {
   friendlyName?: string
   issuer?: string
-  /** For the demo firm, whose secret `npm start` shows. */
+  /** The secret, when it is known before: `npm start` shows the demo firm's. */
   secret?: string
   status?: Factor['status']
 }

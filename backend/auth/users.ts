@@ -28,7 +28,7 @@ function checkPassword(password: string): string {
 }
 
 export interface NewUser {
-  /** For the demo firm, whose ids are always the same. */
+  /** The person's id, when it is known before: those of the demo firm are always the same. */
   id?: string
   email: string
   /** None for a person who signs in through a provider. */

@@ -64,7 +64,7 @@ export const drawingRevision = (at: number): string => (at % 3 === 1 ? 'C' : 'B'
 /** The document of a job's drawing. */
 export const drawingId = (jobNumber: number, at: number): string => demoId('documents/drawings', jobNumber * 10 + at)
 
-/** Of a job's register, by the number on the sheet. */
+/** The id of a sheet in a job's register, by the number on the sheet. */
 const sheetId = (jobNumber: number, sheet: string): string => {
   const at = DRAWINGS.findIndex((drawing) => drawing.number === sheet)
   return demoId('drawings', WITH_DRAWINGS.indexOf(jobNumber) * DRAWINGS.length + at + 1)

@@ -153,7 +153,7 @@ export function contact(name: string): string {
   return demoId('contacts', at + 1)
 }
 
-/** How messages reach somebody of the directory. Anybody else is the number or address itself. */
+/** The number and the address of somebody in the directory. Anybody else is the number or address itself. */
 export function reach(name: string): { number: string; email: string } {
   const known = CONTACTS.find((one) => one.name === name)
   if (!known) {

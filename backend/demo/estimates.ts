@@ -64,11 +64,11 @@ export interface EstimateLine extends PricedLine {
 }
 
 export interface EstimateSection extends Omit<PricedSection, 'lines'> {
-  /** As it stands on the estimate: "3. Concrete". */
+  /** The section's name as it stands on the estimate: "3. Concrete". */
   label: string
   number: number
   lines: EstimateLine[]
-  /** Without excluded lines. */
+  /** The section's cost, without excluded lines. */
   cost: number
   material: number
   labour: number

@@ -34,7 +34,7 @@ export const demoDay = (days: number): string => addDays(demoToday(), days)
 
 const SATURDAY = 6
 
-/** So many working days from today; 0 is today, or the Friday before it on a weekend. */
+/** The day that is so many working days from today. 0 is today, or the Friday before it on a weekend. */
 export function demoWorkday(days: number): string {
   const today = demoToday()
   const weekday = isoWeekday(today)
@@ -50,7 +50,10 @@ export const demoTime = (day: string, clock = '09:00'): string => new Date(`${da
 
 const MORNING_MS = 7 * 3_600_000
 
-/** The same for what has happened. Today it happened before seven; earlier than that, it moves closer to midnight. */
+/**
+ * The time of something that has happened. Today it happened before seven; earlier than that, it moves closer to
+ * midnight.
+ */
 export function demoPast(day: string, clock?: string): string {
   const time = demoTime(day, clock)
   const midnight = Date.parse(demoTime(day, '00:00'))

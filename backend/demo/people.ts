@@ -57,7 +57,7 @@ export const CREW = tableOf(
 `,
 )
 
-/** Whose PIN `npm start` shows. */
+/** The crew member whose PIN `npm start` shows. */
 export const WORKSHOP_WORKER = CREW.find(({ works }) => works === 'workshop') as (typeof CREW)[number]
 
 export function crew(name: string): string {

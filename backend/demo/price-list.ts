@@ -461,7 +461,7 @@ export interface PricedLine {
   unit: string
   quantity: number
   rate: number
-  /** Of our own people, for each unit. */
+  /** The hours of our own people for each unit. */
   hours: number
   note: string
 }

@@ -160,7 +160,7 @@ function waitsFor(template: typeof HOUSE, whole: typeof HOUSE, at: number): numb
 /** Weekdays from today, as `demoWorkday` counts them. */
 const weekdaysTo = (day: string): number => workingDaysBetween(parseDate(demoWorkday(0)), parseDate(day))
 
-/** As the firm's own settings have it. */
+/** The calendar that the firm's own settings describe. */
 function firmCalendar(): WorkingCalendar {
   const year = Number(demoToday().slice(0, 4))
   return buildCalendar(calendarConfigFromSettings(people().organisations?.[0]?.settings), year - 2, year + 3)
@@ -211,7 +211,7 @@ function plan(one: Job): Programme {
   return { tasks, starts, length: Math.max(...tasks.map((task) => task.end)) }
 }
 
-/** By day and job: which holidays lie ahead depends on today. */
+/** The programmes by day and job: which holidays lie ahead depends on today. */
 const plans = new Map<string, Programme>()
 
 export function programmeOf(one: Job): Programme {
@@ -221,7 +221,7 @@ export function programmeOf(one: Job): Programme {
   return known
 }
 
-/** When the client said yes to a job that is won. */
+/** The day on which the client said yes to a job that is won. */
 export function wonDay(one: Job): string {
   const { starts } = programmeOf(one)
   return demoWorkday(starts - 25 > 0 ? -4 : Math.min(-4, starts - 25))
@@ -237,7 +237,7 @@ const WITHIN = new Map([
 export const tasksOfSection = (one: Job, section: string): PlannedTask[] =>
   programmeOf(one).tasks.filter((task) => task.section === (WITHIN.get(section) ?? section))
 
-/** How much of a section's work is done, 0 to 1. Sections without a task of their own go with the whole job. */
+/** The share of a section's work that is done, 0 to 1. Sections without a task of their own go with the whole job. */
 export function sectionDone(one: Job, section: string): number {
   if (one.done === 100 || one.done === 0) return one.done / 100
   const tasks = tasksOfSection(one, section).filter((task) => task.mark !== 'gate')

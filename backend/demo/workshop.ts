@@ -50,7 +50,7 @@ const CHECKS = [
   ['Doors and drawers run freely', 'Wrapped and labelled'],
 ]
 
-/** With how many of each go into five hours of work. */
+/** The last number says how many of each go into five hours of work. */
 const MATERIALS = [
   ['Moisture-resistant board 18 mm, white', 'sheet', 72, 1],
   ['Edge tape 1 mm', 'm', 1.4, 14],

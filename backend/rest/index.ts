@@ -45,7 +45,7 @@ function wishesOf(request: Request): Wishes {
 
 interface Found {
   body: string | null
-  /** How many rows the answer holds, and how many there are in all when that was asked. */
+  /** The rows that the answer holds, and those that there are in all when that was asked. */
   page: number
   total: number | null
 }

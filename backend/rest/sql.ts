@@ -167,7 +167,7 @@ function countLabel(table: Table, node: Node): string | null {
   return counts && !table.columns.has('count') ? (item.label ?? 'count') : null
 }
 
-/** More of them than any screen asks for. */
+/** No screen asks for more related tables than this. */
 const MANY_EMBEDS = 5
 
 /**

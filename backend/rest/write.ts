@@ -67,7 +67,7 @@ export function insertSql(table: Table, body: Body, options: InsertOptions, valu
   return insert + conflictSql(table, columns, options)
 }
 
-/** For names of the catalogue only. */
+/** Only for names of the catalogue. */
 const stringLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`
 
 function conflictSql(table: Table, columns: string[], { duplicates, onConflict }: InsertOptions): string {

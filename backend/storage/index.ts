@@ -140,7 +140,7 @@ async function remove(call: Call): Promise<unknown> {
  */
 const OPENS =
   /^(?:application\/pdf|text\/plain|image\/(?:png|jpeg|gif|webp|avif|heic|heif|bmp|tiff)|(?:audio|video)\/[\w.+-]+)$/
-/** Whatever else came with a type is left out: browsers take "image/png;,text/html" for a page. */
+/** Keeps only the character set. Browsers would take "image/png;,text/html" for a page. */
 const CHARSET = /;\s*charset="?([\w-]+)/i
 /** A picture too, but one that can hold scripts: it shows inside a page, and is saved when it is opened by itself. */
 const DRAWING = 'image/svg+xml'
@@ -216,7 +216,7 @@ const ORDERS = new Map([
   ['last_accessed_at', 'last_accessed_at'],
 ])
 
-/** One level of a folder: its files, and its folders, which have no id. */
+/** Lists one level of a folder: its files, and its folders, which have no id. */
 async function list(call: Call): Promise<unknown> {
   const { prefix, limit, offset, search, sortBy } = await readJson(call.request)
   const folder = typeof prefix === 'string' ? prefix.replace(/^\/+|\/+$/g, '') : ''

@@ -56,7 +56,7 @@ async function isFile(path: string): Promise<boolean> {
 /** Answers GET and HEAD for the app in a folder; null when the folder holds no app. */
 export function appFiles(folder: string): (request: Request) => Promise<Response | null> {
   const root = resolve(folder)
-  /** One pass for each file, also when many ask at once. */
+  /** Holds the compression of each file, so that it is done once when many ask at once. */
   const running = new Map<string, Promise<Buffer>>()
 
   async function packed(file: string, packing: Packing): Promise<Buffer> {

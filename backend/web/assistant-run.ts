@@ -17,7 +17,7 @@ const PIECES = [4, 11, 2, 7, 19, 1, 9, 14]
 /** A long reply comes in larger pieces, so that it takes about as long as one of this many characters. */
 const STEADY_LENGTH = 4000
 
-/** How a reply can go wrong on purpose: "fail: drop" and the like. */
+/** The ways in which a reply can go wrong on purpose: "fail: drop" and the like. */
 export type Fault = 'network' | 'drop' | 'error' | 'silent'
 
 export interface Run {

@@ -69,7 +69,7 @@ export const id = tested(text(), (value) => (isId(value) ? null : 'must be an id
 
 export const anyRecord = dictionary(anything)
 
-/** Absent stays absent and null stays null, so that a change can tell "leave it" from "clear it". */
+/** Keeps absent and null apart, so that a change can tell "leave it" from "clear it". */
 export const maybe = <T>(inner: Schema<T>) => optional(orNull(inner))
 
 export type Fields = Record<string, Schema<unknown>>

@@ -16,7 +16,7 @@ export interface Session {
   sessionId: string | null
   /** "aal2" once an authenticator code was given in this session. */
   aal: 'aal1' | 'aal2'
-  /** How the session was proven, each with its second: "password", "totp" … */
+  /** The methods by which the person signed in ("password", "totp" …), each with its time in seconds. */
   amr: { method: string; timestamp: number }[]
 }
 

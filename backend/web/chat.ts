@@ -105,7 +105,7 @@ const setState = (column: 'read_at' | 'archived_at') => async (call: FirmCall<'/
   return null
 }
 
-/** Never before the last message, whose moment may be a little later than the clock's. */
+/** The mark is never earlier than the last message, whose moment may be a little later than the clock's. */
 const markState = (sql: Sql, column: 'read_at' | 'archived_at', threadId: string, now: Date) =>
   sql.query(
     `insert into platform.chat_states (thread_id, ${column})

@@ -117,7 +117,7 @@ interface Outgoing {
   subject?: string | null
   cc?: string[]
   projectId?: string | null
-  /** As it was for the message answered. */
+  /** The suggested job of the message that is answered. */
   suggestedProjectId?: string | null
   attachments?: { filename: string }[]
 }

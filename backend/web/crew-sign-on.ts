@@ -18,7 +18,7 @@ export interface CrewMember {
   name: string
 }
 
-/** Within so many minutes so many PINs may be wrong. */
+/** The most PINs that may be wrong within so many minutes. */
 interface Limit {
   minutes: number
   most: number
@@ -31,17 +31,20 @@ const LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
   { minutes: A_DAY / 2, most: 30 },
 ]
-/** For all strangers together. */
+/** The limits for all strangers together. */
 const STRANGER_LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
   { minutes: A_DAY, most: 20 },
 ]
-/** For all strangers at the labels of one unit. Whoever has one at home finds a given PIN in one of a thousand years. */
+/**
+ * The limit for all strangers at the labels of one unit. Whoever has one at home finds a given PIN in one of a thousand
+ * years.
+ */
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
 
 export interface PinFault {
   word: 'unknown_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
-  /** Until the next PIN is looked at. */
+  /** The minutes until the next PIN is looked at. */
   minutes: number
 }
 
@@ -83,10 +86,11 @@ interface Counter {
 }
 
 /**
- * Where wrong PINs are counted. Anybody can make accounts, so those of strangers count together: for the whole firm, and
- * for the unit whose label they have, which runs out long before the firm does. They keep neither its own people off, nor
- * crew on a phone where a PIN of theirs was right before: what is guessed there counts as that crew member's, on however
- * many accounts. Crew with a new phone are kept off that one unit, until their PIN was right at another.
+ * Names the places where a wrong PIN is counted. Anybody can make accounts, so those of strangers count together: for
+ * the whole firm, and for the unit whose label they have, which runs out long before the firm does. They keep neither
+ * its own people off, nor crew on a phone where a PIN of theirs was right before: what is guessed there counts as that
+ * crew member's, on however many accounts. Crew with a new phone are kept off that one unit, until their PIN was right
+ * at another.
  */
 async function countersOf(
   sql: Sql,
@@ -108,7 +112,7 @@ async function countersOf(
   return at ? [firm, { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }] : [firm]
 }
 
-/** Whose PIN it is. */
+/** Finds the crew member whose PIN it is. */
 export async function crewByPin(
   { backend, session }: SignedInCall,
   orgId: string,
@@ -147,7 +151,7 @@ export async function crewByPin(
   })
 }
 
-/** Until fewer than the most are left within each limit; 0 when there are. */
+/** The minutes until each limit allows another wrong PIN. */
 async function minutesToWait(sql: Sql, counters: readonly Counter[], now: Date): Promise<number> {
   const minutesAgo = (at: Date) => (now.getTime() - at.getTime()) / 60_000
   await sql.query('delete from platform.wrong_pins where at < $1', [new Date(now.getTime() - A_YEAR * 60_000)])
@@ -204,7 +208,10 @@ const HEADERS = { station: 'x-tarnel-station-pass', site: 'x-tarnel-site-pass' }
 
 export const hasPass = ({ request }: SignedInCall, kind: PassKind): boolean => request.headers.has(HEADERS[kind])
 
-/** Whose pass the request carries; null when it has none. One that has run out ends the request: the PIN is due again. */
+/**
+ * The crew member whose pass the request carries, or null when it has none. A pass that has run out ends the request:
+ * the PIN is due again.
+ */
 export async function passHolder(
   { backend, request }: SignedInCall,
   kind: PassKind,

@@ -44,7 +44,7 @@ const setKind = forFirm('PUT /api/documents/:id/intent/kind', async (call) => {
   return { kind }
 })
 
-/** Only to keep it: nothing further happens to a document here. */
+/** Takes only "store": nothing further happens to a document here. */
 const chooseAction = forFirm('POST /api/documents/:id/intent/action', async (call) => {
   demand(call, 'documents.edit')
   const { action } = await call.json({ action: oneOf(['store']) })

@@ -54,7 +54,9 @@ const readAttachments = async (sql: Sql, orgId: string, documentIds: string[] | 
     )
   ).rows
 
-/** One that is about more, such as a purchase, goes on after its message, and so does one that still needs evidence. */
+/**
+ * A task that is about more, such as a purchase, goes on after its message, and so does one that still needs evidence.
+ */
 async function closeTask({ context, person }: FirmCall, taskId: string, status: 'done' | 'dismissed'): Promise<void> {
   const closed = await upsertTaskFor(context, {
     orgId: context.orgId,

@@ -30,7 +30,7 @@ export interface CheckedPaper {
   form: EntryForm
   projectId: string
   document: Pick<Row<'documents'>, 'id' | 'file_path'> | null
-  /** As the entry check gave them; its days are days of the calendar. */
+  /** The values as the entry check gave them. Their days are days of the calendar. */
   values: EntryValues
   /** The id of each row that it becomes. A row that has it already was written by an attempt that broke off. */
   idOf: (index: number) => string

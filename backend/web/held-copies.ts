@@ -17,7 +17,7 @@ import type { Tables } from '@/domain/shared/tables'
 
 interface Hold {
   columns: Pick<Tables['cost_entries']['Insert'], 'duplicate_of' | 'hold_reason'>
-  /** For the person who records the copy. */
+  /** The sentence for the person who records the copy. */
   message: string
 }
 

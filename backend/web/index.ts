@@ -79,7 +79,7 @@ export const list = listRoutes([
   ...deliveries,
 ])
 
-/** Where the web app's pages stand when the phone app is served from the same address. */
+/** The web app's pages stand here when the phone app is served from the same address. */
 const WEB_PATH = '/web'
 
 const pathOf = (path: string) =>

@@ -95,7 +95,7 @@ const createDefect = forFirm('POST /api/projects/:id/defects', async (call) => {
 const findDefect = async ({ context }: FirmCall, projectId: string, id: string) =>
   checked(await context.db.from('defect_items').select('status').eq('project_id', projectId).eq('id', id).maybeSingle())
 
-/** One step at a time: a phone whose list is old must not take back what somebody has verified since. */
+/** Takes a defect one step on: a phone whose list is old must not take back what somebody has verified since. */
 const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => {
   demand(call, 'defects.edit')
   const { context, params, json } = call

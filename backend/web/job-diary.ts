@@ -112,7 +112,7 @@ const openToday = forFirm('POST /api/projects/:id/diary', async (call) => {
 
 // Adding -------------------------------------------------------------------------------------------------------------
 
-/** Where an addition goes, and its words there. */
+/** The column that an addition goes into, and its words there. */
 function lineOf(item: Record<string, unknown>): { column: 'notes' | 'delays'; line: string } {
   if (item.kind === 'note') {
     const line = typedText(item.text)
@@ -140,7 +140,7 @@ function lineOf(item: Record<string, unknown>): { column: 'notes' | 'delays'; li
   throw new BadRequest('The diary takes notes, delays and instructions.')
 }
 
-/** Null when the day is there and still open. */
+/** Gives null when the day is there and still open. */
 async function refuseDay(sql: Sql, { context }: FirmCall, projectId: string, entryId: string): Promise<Refusal | null> {
   const { rows } = await sql.query<{ status: string }>(
     `select entry.status from site_diary_entries entry join projects on projects.id = entry.project_id

@@ -56,7 +56,7 @@ export type Area = 'workshop' | 'site'
 
 export interface Actor {
   name: string
-  /** One of the two is there. */
+  /** The signed-in person. Either this or `crewId` is there. */
   profileId: string | null
   crewId: string | null
 }
@@ -105,7 +105,9 @@ export async function demandActor(...asked: Parameters<typeof actorAt>): Promise
   throw new BadRequest('Recording on this label needs workshop access, or a crew PIN.', 403, 'pin_required')
 }
 
-/** On the crew of the label's job: let on to its site, seen there, or making something for it. */
+/**
+ * Tells whether somebody is on the crew of the label's job: let on to its site, seen there, or making something for it.
+ */
 export async function isOnJob({ backend }: SignedInCall, label: Label, crewId: string): Promise<boolean> {
   const { rows } = await backend.asService((sql) =>
     sql.query(

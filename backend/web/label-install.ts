@@ -32,7 +32,7 @@ async function demandOnSite(call: SignedInCall, label: Label, entries: readonly 
 const entriesOf = ({ backend }: SignedInCall, label: Label) =>
   backend.asService((sql) => installEntries(sql, unitOf(label)))
 
-/** One after the other for each unit: who comes second sees where the first has sent it. */
+/** Takes what happens to a unit one after the other: who comes second sees where the first has sent it. */
 const onSite = <Answer>({ backend }: SignedInCall, label: Label, log: () => Promise<Answer>): Promise<Answer> =>
   inTurn(backend, `on site ${unitOf(label)}`, log)
 

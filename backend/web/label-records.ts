@@ -10,7 +10,7 @@ export interface LabelEntry {
   copy?: number
   round?: number
   note?: string | null
-  /** With a button, which a finger may hit twice. A camera waits before it reads the same label again. */
+  /** Somebody hit a button, and a finger may hit it twice. A camera waits before it reads the same label again. */
   isTapped?: boolean
 }
 
@@ -18,8 +18,8 @@ export interface LabelEntry {
 const SAME_TAP = "interval '3 seconds'"
 
 /**
- * False when it was recorded before: by a second tap or, of what happens once, by somebody who was faster. What `and`
- * writes is kept together with the record, or neither is.
+ * Keeps a record, or gives false when it was there before: by a second tap or, of what happens once, by somebody who
+ * was faster. What `and` writes is kept together with the record, or neither is.
  */
 export async function keepRecord(
   { backend }: SignedInCall,
@@ -60,7 +60,7 @@ export async function keepRecord(
   })
 }
 
-/** As many digits as the code of a label has room for. */
+/** The code of a label has room for as many digits as this. */
 export const MOST_COPIES = 99_999
 
 /** The number of a copy in an address or a form; null for what is none. */

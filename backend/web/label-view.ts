@@ -36,14 +36,17 @@ export const loadUnit = async ({ admin }: SignedInCall, label: Label): Promise<U
       )
     : null
 
-/** On site one installs it, and once it is finished one looks after it. */
+/** People install a unit while it is on site, and look after it once it is finished. */
 function viewOf(unit: Unit | null, asked: string | null): TaggedItem['view'] {
   const status = unit?.production_status
   if (unit && (asked === 'install' || status === 'dispatched' || status === 'installed')) return 'install'
   return status === 'complete' ? 'care' : 'workshop'
 }
 
-/** While the workshop repairs one copy, the others are still to be installed, also those that have come back from there. */
+/**
+ * Tells whether a copy is still to be installed. While the workshop repairs one, the others are, also those that have
+ * come back from there.
+ */
 export async function isLeftOnSite(
   { backend }: SignedInCall,
   unit: Unit | null,
@@ -79,7 +82,10 @@ async function actionsToCome(call: SignedInCall, label: Label, tag: TaggedItem, 
   return label.unit_id ? [...toCome, 'issue'] : toCome
 }
 
-/** For each of the copies that have this label. After a failed QA everything may have to be done again. */
+/**
+ * The actions that were recorded for each of the copies that have this label. After a failed QA everything may have to
+ * be done again.
+ */
 async function recordedOn({ backend }: SignedInCall, { token, unit_id }: Label, copies: number): Promise<string[]> {
   const { rows } = await backend.asService((sql) =>
     sql.query<{ action: string }>(

@@ -17,7 +17,7 @@ import { actOnStage, STATE_OF_BUTTON, staleStage } from '@/domain/workshop/stage
 
 /** What is recorded on a label in the workshop: parts as they are made, the unit's making stages, and its crate. */
 
-/** How many parts the unit has labels for, and on how many each action was recorded. */
+/** Counts the parts that the unit has labels for, and on how many of them each action was recorded. */
 async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
   const [kind] = Object.keys(thing)
   const { rows } = await backend.asService((sql) =>
@@ -33,7 +33,7 @@ async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
   return { parts: Math.max(0, ...rows.map(({ count }) => count)), done }
 }
 
-/** Whatever is recorded on a stage shows that somebody is working on it. */
+/** Anything that is recorded on a stage shows that somebody is working on it. */
 async function noteWork({ admin, backend }: SignedInCall, label: Label, stage: { id: string } | { stage: string }) {
   const change = { last_activity_at: backend.now().toISOString() }
   checked(await admin.from('joinery_unit_stages').update(change).eq('unit_id', unitOf(label)).match(stage))

@@ -13,7 +13,7 @@ import { isId } from '@/domain/shared/tokens'
  * where the server runs. Whoever has the link sees it as its recipient would, the HTML and its plain-text twin.
  */
 
-/** Where links in e-mails lead. */
+/** The address that links in e-mails begin with. */
 const webOrigin = (request: Request): string => new URL('/web', request.url).href
 
 /** What the operations need that write to people outside the firm. */

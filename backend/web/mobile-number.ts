@@ -16,7 +16,7 @@ const TRIES = 5
 const hashOf = (backend: Backend, userId: string, code: string) =>
   createHmac('sha256', backend.secret).update(`mobile ${userId} ${code}`).digest('hex')
 
-/** In the international form; null when it takes no texts, as a landline. */
+/** A mobile number in its international form. Null for one that takes no texts, as a landline. */
 export function mobileNumber(phone: string | null | undefined): string | null {
   const number = internationalNumber(phone ?? '')
   return number && !/^\+61[^4]/.test(number) ? number : null

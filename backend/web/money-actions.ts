@@ -182,7 +182,9 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
   if (failed?.error || !issued.ok) throw new BadRequest(failed?.error ?? 'The order could not be sent.')
 }
 
-/** One change after the other: what has just been paid on a claim decides whether it can still be voided. */
+/**
+ * Makes changes to a claim one after the other: what has just been paid on it decides whether it can still be voided.
+ */
 const changeClaim: Action = (call, claimId, proposal) =>
   inTurn(call.backend, `claim ${claimId}`, () => changeClaimAlone(call, claimId, proposal))
 
@@ -252,7 +254,7 @@ function reasonOf(failure: unknown): string {
   return 'Something went wrong on our side. Hand it in again.'
 }
 
-/** Null once it is done, or why it could not be. */
+/** Carries out what was approved. Gives null, or why it could not be done. */
 export async function carryOut(call: FirmCall, proposal: Proposal): Promise<string | null> {
   const act = ACTIONS[proposal.kind]
   if (!act) {

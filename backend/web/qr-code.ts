@@ -127,7 +127,7 @@ export function qrCode(text: string): boolean[][] {
   return squares as boolean[][]
 }
 
-/** As a picture, with the light margin that readers need. */
+/** The code as a picture, with the light margin that readers need. */
 export function qrPicture(text: string): string {
   const dark = qrCode(text).flatMap((row, y) =>
     row.flatMap((isDark, x) => (isDark ? [`M${x + 4} ${y + 4}h1v1h-1z`] : [])),

@@ -56,7 +56,7 @@ export interface FirmCall<Path extends string = string> extends SignedInCall<Pat
   person: Person
   context: DomainContext &
     Required<Pick<DomainContext, 'userId' | 'timeZone' | 'now' | 'emit'>> & {
-      /** Like `db`, and it alone writes costs. */
+      /** The one client that writes costs. Otherwise it is like `db`. */
       moneyDb: Database
     }
 }

@@ -18,7 +18,7 @@ import { isId } from '@/domain/shared/tokens'
 
 /** Who is on a job's site, as the shifts, the programme and the gate tell it, and who is let on. */
 
-/** So long a shift that was closed by itself is pointed out, unless somebody approves its hours before. */
+/** A shift that was closed by itself is pointed out for this long, unless somebody approves its hours before. */
 const AUTO_CLOSED_DAYS = 7
 
 interface AtGate {

@@ -18,7 +18,7 @@ type About = Pick<
 /** Storage takes few characters in a name; people see the one they gave. */
 const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(-80) || 'file'
 
-/** For which firm, and with whose rights. */
+/** The firm that a document is filed for, and whose rights are used. */
 type Filing = Pick<FirmCall['context'], 'db' | 'orgId' | 'now'>
 
 /** All of them, or none: whoever sends them again after a failure would else have the first ones twice. */

@@ -19,7 +19,7 @@ interface Shift {
   cost_entry_id: string | null
 }
 
-/** Of somebody's shift: when it began or ended, and the break in it. */
+/** Changes somebody's shift: when it began or ended, and the break in it. */
 const changeShift = forFirm('PATCH /api/timesheets/:id', async (call) => {
   demand(call, 'timesheets.edit')
   const { backend, context, params, json } = call

@@ -70,7 +70,7 @@ const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefi
     )
   ).rows[0]
 
-/** Where the device stands: what it says, or the only workshop there is. */
+/** The workshop in which the device stands: the one that it names, or the only one there is. */
 async function placeOf(sql: Sql, orgId: string, asked: string | null | undefined) {
   const { rows } = await sql.query<Location>(
     'select id, name from platform.workshop_locations where organisation_id = $1 order by name, id',
