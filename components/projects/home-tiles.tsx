@@ -76,7 +76,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 4,
     minHeight: 96,
-    paddingHorizontal: 4,
+    // All three fit side by side on the smallest phones.
+    paddingHorizontal: 2,
     paddingVertical: 12,
     borderRadius: radius.xl,
   },
