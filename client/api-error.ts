@@ -77,7 +77,10 @@ const TECHNICAL: readonly (readonly [RegExp, string])[] = [
   ],
   [/JWT (has )?expired|invalid JWT|JWSError|PGRST30\d/i, 'Your session has expired — sign in again.'],
   [/canceling statement|statement timeout/i, TOO_SLOW],
-  [/^(TypeError: )?(Failed to fetch|fetch failed|Load failed|Network request failed)\b.+/i, NO_CONNECTION],
+  [
+    /^(TypeError: )?(Failed to fetch|fetch failed|Load failed|Network request failed|Loading module)\b.+/i,
+    NO_CONNECTION,
+  ],
   [
     /JSON Parse error|Unexpected (token|end of|identifier|character|non-whitespace)|is not valid JSON|^\s*<(!doctype|html)/i,
     UNREADABLE,

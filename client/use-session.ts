@@ -2,7 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
-import { onBroughtBack, startAfresh } from '@/client/platform/brought-back'
+import { whenBroughtBack } from '@/client/platform/brought-back'
 import { heldSession } from '@/client/signed-in'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
@@ -31,10 +31,7 @@ export function useSession(): Session | null | undefined {
   useEffect(() => {
     if (!userId) return
     // Nothing of somebody who has signed out meanwhile stays on a tablet that others use too.
-    return onBroughtBack(async () => {
-      const held = await heldSession().catch(() => null)
-      if (held?.user.id !== userId) startAfresh()
-    })
+    return whenBroughtBack(async () => (await heldSession().catch(() => null))?.user.id === userId)
   }, [userId])
   return session
 }

@@ -1,7 +1,5 @@
 /** Only a browser brings a page back as it was left. */
-export const onBroughtBack =
-  (_listener: () => void): (() => void) =>
+export const whenBroughtBack =
+  (_isStillSame: () => Promise<boolean>): (() => void) =>
   () =>
     undefined
-
-export const startAfresh = (): void => undefined

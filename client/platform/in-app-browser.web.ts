@@ -24,8 +24,14 @@ export async function openInAppBrowser(address: string | Promise<string>, _look?
     return
   }
   const tab = blankTab()
+  // Once the app is gone, nobody would send the tab anywhere.
+  const closeTab = ({ persisted }: PageTransitionEvent) => persisted || tab?.close()
+  window.addEventListener('pagehide', closeTab)
   const found = await address.catch(() => '')
+  window.removeEventListener('pagehide', closeTab)
   if (!tab) throw notOpened()
+  // Whoever closed it meanwhile wants to stay where they are.
+  if (tab.closed) return
   if (isSafeToOpen(found) && found) return tab.location.replace(found)
   tab.close()
   throw notOpened()
@@ -40,8 +46,9 @@ export async function openSignInPage(address: Promise<string>, returnAddress: st
   const top = Math.max(0, (screen.height - height) / 2)
   const early = window.open('', SIGN_IN_WINDOW, `popup,width=${width},height=${height},left=${left},top=${top}`)
   try {
-    const { openAuthSessionAsync } = await import('expo-web-browser')
-    const result = await openAuthSessionAsync(await address, returnAddress, { windowName: SIGN_IN_WINDOW })
+    const [{ openAuthSessionAsync }, page] = await Promise.all([import('expo-web-browser'), address])
+    if (early?.closed) return null
+    const result = await openAuthSessionAsync(page, returnAddress, { windowName: SIGN_IN_WINDOW })
     return result.type === 'success' ? result.url : null
   } catch (failure) {
     early?.close()

@@ -5,7 +5,7 @@ import { documentsApi } from '@/client/documents-api'
 import { showAlert } from '@/client/platform/dialogs'
 import type { RfiDetail, RfiFile } from '@/client/rfis-api'
 import { Button, Card, Group, KeyValue, Notice, Num, Row, SectionLabel } from '@/components/ui'
-import { openUrl, openWeb } from '@/components/ui/open-web'
+import { openWeb, openWhenKnown } from '@/components/ui/open-web'
 import { colors, type } from '@/components/ui/theme'
 import {
   normaliseRfiStatus,
@@ -45,7 +45,7 @@ function useFiles() {
   const open = async ({ id, file_path: path }: RfiFile) => {
     setOpening(id)
     try {
-      await openUrl(await documentsApi.signedUrl(path))
+      await openWhenKnown(documentsApi.signedUrl(path))
     } catch (failure) {
       showAlert("Couldn't open the file", errorMessage(failure))
     } finally {

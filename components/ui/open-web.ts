@@ -104,6 +104,15 @@ export async function openUrl(url: string): Promise<void> {
   await (path ? openWeb(path) : open(url))
 }
 
+/** The same for an address that must still be asked for: a browser opens its tab at the tap. Fails when there is none. */
+export async function openWhenKnown(url: Promise<string>): Promise<void> {
+  const link = url.then(async (address) => {
+    const path = webPathOf(address)
+    return path && staysOnWebApp(path) ? ((await handoffLink(path)) ?? webLink(path) ?? address) : address
+  })
+  await open(link)
+}
+
 async function open(link: string | Promise<string>, look?: BrowserLook): Promise<void> {
   try {
     await openInAppBrowser(link, look)

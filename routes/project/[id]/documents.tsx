@@ -24,7 +24,7 @@ import {
 } from '@/components/ui'
 import { KEYBOARD_LEAVES } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'
-import { openUrl } from '@/components/ui/open-web'
+import { openWhenKnown } from '@/components/ui/open-web'
 import { SearchField } from '@/components/ui/search-list'
 import { spacing } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
@@ -116,7 +116,7 @@ function DocumentList({ documents, from }: DocumentListProps) {
   const open = async ({ id, file_path: path }: JobDocument) => {
     setOpening(id)
     try {
-      await openUrl(await documentsApi.signedUrl(path))
+      await openWhenKnown(documentsApi.signedUrl(path))
     } catch (failure) {
       showAlert("Couldn't open it", errorMessage(failure))
     } finally {
