@@ -1,6 +1,9 @@
 let holds = 0
 
-/** Until what this gives back is called, taps on alerts open nothing: whoever taps may not be whose alerts they are. */
+/**
+ * Makes taps on alerts open nothing until what this gives back is called: whoever taps may not be whose alerts they
+ * are.
+ */
 export function holdAlertTaps(): () => void {
   holds += 1
   return () => {

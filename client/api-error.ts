@@ -32,12 +32,12 @@ export function throwLostConnection(failure: unknown): never {
   throw failure
 }
 
-/** For clients that keep only the words of what was thrown. */
+/** Throws a failure for clients that keep only its words. */
 export function throwPlain(failure: unknown): never {
   throw isLostConnection(failure) ? new TypeError(NO_CONNECTION, { cause: failure }) : failure
 }
 
-/** For what is sent again under the same id (`client/save-id.ts`). */
+/** The second sentence about a save that can be sent again under the same id (`client/save-id.ts`). */
 export const SAVED_ONLY_ONCE = 'It may have gone through. Try again to be sure: it is saved only once.'
 
 /** Failures of saves that nobody answered, or not in a way that the phone could read. */
@@ -102,7 +102,7 @@ export function errorMessage(failure: unknown): string {
   return isUnansweredSave ? `${reasonOf(failure)} ${SAVED_ONLY_ONCE}` : reasonOf(failure)
 }
 
-/** The same, for a screen that says by itself what may have become of it. */
+/** The words of a failure for a screen that says by itself what may have become of a save. */
 export function reasonOf(failure: unknown): string {
   if (isLostConnection(failure)) return NO_CONNECTION
   if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS

@@ -19,10 +19,10 @@ import { type Query, queryText, withoutClimbing, withQuery } from '@/client/web-
 
 export interface ApiOptions extends SaveOptions {
   method?: Method
-  /** Null, undefined and empty values are left out. */
+  /** The query of the address. Null, undefined and empty values are left out. */
   query?: Query
   body?: unknown
-  /** For what nobody should wait a minute for: the longest wait in milliseconds. */
+  /** The longest wait in milliseconds, for what nobody should wait a minute for. */
   limit?: number
 }
 

@@ -21,7 +21,7 @@ export const WEB_URL = origin(process.env.EXPO_PUBLIC_WEB_URL)
 /** The API service. */
 export const API_URL = origin(process.env.EXPO_PUBLIC_API_URL)
 
-/** Where the map of an address opens: a web address that takes a search as "q". */
+/** The web address at which a map opens. It takes a search as "q". */
 export const MAPS_URL = (process.env.EXPO_PUBLIC_MAPS_URL || 'https://maps.google.com').replace(/\/+$/, '')
 
 export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tarnel.example'

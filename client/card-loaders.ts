@@ -120,7 +120,7 @@ export interface CardUnit {
   tag: string
   name: string | null
   location: string | null
-  /** How far its making has got. */
+  /** The unit's production status. */
   status: string
   due: string | null
 }
@@ -172,7 +172,7 @@ export async function cardCrate(crateId: string) {
     packedAt: crate.packed_at,
     dispatchedAt: crate.dispatched_at,
     deliveredAt: crate.delivered_at,
-    /** How many units are packed in it. */
+    /** The number of units that are packed in it. */
     units: Array.isArray(counts) ? ((counts[0]?.count as number | undefined) ?? 0) : 0,
   }
 }

@@ -67,7 +67,7 @@ export const chatApi = {
       ),
     ),
 
-  /** With its messages, oldest first. */
+  /** Gives the thread with its messages, oldest first. */
   getThread: (threadId: string): Promise<{ thread: ChatThread; messages: ChatMessage[] }> =>
     notEmpty(unwrap(apiClient.GET('/chat/threads/{threadId}', inThread(threadId)))),
 

@@ -191,7 +191,7 @@ interface ReplyEvent {
   error?: unknown
 }
 
-/** Null for "[DONE]" too, which ends nothing: the end of the answer does. */
+/** Reads one record of the stream. Gives null for "[DONE]" too, which ends nothing: the end of the answer does. */
 function recordIn(source: string): ReplyEvent | null {
   try {
     const value: unknown = JSON.parse(source)

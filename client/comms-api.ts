@@ -15,7 +15,7 @@ export interface Conversation {
   /** The other party's name. */
   title: string
   subtitle: string | null
-  /** In international form. */
+  /** The phone numbers, in international form. */
   numbers: string[]
   addresses: string[]
   messageIds: string[]
@@ -24,7 +24,7 @@ export interface Conversation {
   lastKind: MessageKind
   lastDirection: string
   needsReply: boolean
-  /** How many of its messages are on no job. */
+  /** The number of its messages that are on no job. */
   unfiled: number
 }
 
@@ -60,7 +60,7 @@ export interface DraftReply {
 
 export interface CommsList {
   conversations: Conversation[]
-  /** Of all the conversations together. */
+  /** The messages of all the conversations together. */
   messages: Message[]
   drafts?: DraftReply[]
   projects?: { id: string; name: string }[]
@@ -75,7 +75,7 @@ const loads = createListeners()
 
 /** Nobody sees the messages of the person who used this phone before: not even those still on their way. */
 let signOuts = 0
-/** As a promise: messages are read also where nobody can tell of a sign-out. */
+/** Waits for the client first: messages are read also where nobody can tell of a sign-out. */
 async function followSignOuts(): Promise<void> {
   supabase.auth.onAuthStateChange((event) => {
     if (event !== 'SIGNED_OUT') return

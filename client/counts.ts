@@ -1,9 +1,9 @@
 import { supabase } from '@/client/supabase'
 
-/** For a query whose rows are only counted, not read. */
+/** The options of a query whose rows are only counted, not read. */
 export const COUNT_ONLY = { count: 'exact', head: true } as const
 
-/** Null when it can't be counted, so that a failure doesn't read as none. Never fails. */
+/** Counts rows. Gives null when that fails, so that a failure doesn't read as none. */
 export async function countOf(read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> {
   try {
     const { count, error } = await read

@@ -69,7 +69,10 @@ export const crmApi = {
     return mapLead(data)
   },
 
-  /** Never fails: without a setup every lead still has a place on the built-in pipeline. */
+  /**
+   * Reads how the firm has set its pipeline up. Never fails: without a setup every lead still has a place on the
+   * built-in one.
+   */
   async pipelineSetup(): Promise<PipelineSetup> {
     try {
       return await loadPipelineSetup(supabase, await ownOrgId())
@@ -78,7 +81,7 @@ export const crmApi = {
     }
   },
 
-  /** Never fails: it only fills a choice. */
+  /** Lists the people that a lead can be given to. Never fails: it only fills a choice. */
   async team(): Promise<TeamMember[]> {
     try {
       const { data } = await supabase
@@ -96,7 +99,7 @@ export const crmApi = {
   moveStage: (leadId: string, body: Body, options?: SaveOptions) =>
     patchLead<{ closed_follow_ups?: number }>(leadId, body, options),
 
-  /** Only the fields that changed. */
+  /** Saves the lead's fields. `body` holds only those that changed. */
   updateFields: (leadId: string, body: Body) => patchLead(leadId, body),
 
   logActivity: (leadId: string, body: Body, { saveId }: SaveOptions = {}): Promise<unknown> =>
@@ -107,7 +110,7 @@ export const crmApi = {
 
   winEvidence: (leadId: string): Promise<WinEvidenceAnswer> => notEmpty(web(leadPath(leadId, '/win-evidence'))),
 
-  /** With a job the paper belongs to it, and is filed as what won it. */
+  /** Files the paper that won a lead. With a job, the paper belongs to it. */
   async fileWinPaper(
     lead: Pick<LeadView, 'id' | 'project_id'>,
     file: FilePart,

@@ -31,7 +31,7 @@ export const defectsApi = {
   setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
     notEmpty(web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } })),
 
-  /** How it looked before it was mended, or after. */
+  /** Adds photos of a defect as it looked before it was mended, or after. */
   addPhotos: (
     projectId: string,
     defectId: string,

@@ -11,7 +11,7 @@ const changeDraft = (
 ): Promise<unknown> => changeTask({ id: taskId, projectId, leadId }, change, options)
 
 export const draftsApi = {
-  /** Only an e-mail has a subject. */
+  /** Saves the draft's words. Only an e-mail has a subject. */
   save: (
     draft: CardDraft,
     edits: { subject?: string | null; body: string },

@@ -43,7 +43,7 @@ export const entriesApi = {
     return { id }
   },
 
-  /** Never fails: a document whose kind was not set is read all the same. */
+  /** Sets what kind of paper a document is. Never fails: one whose kind was not set is read all the same. */
   async setKind(documentId: string, kind: string): Promise<void> {
     await api(`${pathOf(documentId)}/intent/kind`, { method: 'PUT', body: { kind } }).catch(() => undefined)
   },

@@ -14,13 +14,16 @@ import { WEB_URL_SETTING } from '@/client/web-address'
  * moves the person on; what it gives back is only for the sign-in screen.
  */
 
-/** Null when signed in, "cancelled", or a sentence to show. */
+/** The outcome of a sign-in: null when signed in, "cancelled", or a sentence to show. */
 export type SignInResult = string | null
 
-/** Where a provider's page sends the person back to. */
+/** The address to which a provider's page sends the person back. */
 export const OAUTH_REDIRECT = createURL('auth/callback')
 
-/** In a browser the provider's page opened this page too, which hands its address back. Done before any redirect. */
+/**
+ * Ends once a provider's page that opened this page too, in a browser, has handed its address back. Done before any
+ * redirect.
+ */
 export const signInPageFinished: Promise<void> = finishSignInPage().catch(() => undefined)
 
 const sentenceOf = (failure: unknown, otherwise: string): string =>
@@ -121,7 +124,7 @@ export type SignUpResult = { ok: true } | { ok: false; error: string; captcha?: 
 
 const CONFIRMATION_LIFE_MS = 3_600_000
 
-/** In memory only: who signed up here last, so that the confirmation link can sign them in. */
+/** The person who signed up here last, so that the confirmation link can sign them in. Held in memory only. */
 let waiting: { email: string; password: string; since: number } | null = null
 
 export async function signUpWithEmail({ fullName, email, phone, password }: NewAccount): Promise<SignUpResult> {

@@ -40,7 +40,7 @@ interface Owner {
   changed: Map<string, Unstored>
   /** The texts that this page has read or written. Any other is a change of another page. */
   known: Map<string, string>
-  /** How often another page has changed a value while this one had it. */
+  /** Counts, for each value, how often another page has changed it while this one had it. */
   changedElsewhere: Map<string, number>
   storing: Promise<void> | null
 }
@@ -64,15 +64,15 @@ const ignored = () => undefined
 
 // Files --------------------------------------------------------------------------------------------------------------
 
-/** Where a file lies that the app may show and send now, and the name under which it is kept. */
+/** The names under which files are kept, by the addresses at which the app may show and send them now. */
 const keptNames = new Map<string, string>()
 
-/** The same after a restart as before. Null until the file has been copied. */
+/** The name under which a file is kept. It stays the same after a restart. Null until the file has been copied. */
 export const keptNameOf = (address: string): string | null => keptNames.get(address) ?? null
 
 type Change = (address: string) => Promise<string | null>
 
-/** The same value with every file's address changed. A file without an address is left out of its list. */
+/** Changes every file's address in a value. A file without an address is left out of its list. */
 async function withAddresses(value: unknown, change: Change): Promise<unknown> {
   if (Array.isArray(value)) {
     const items = await Promise.all(value.map((item) => withAddresses(item, change)))
@@ -202,7 +202,7 @@ const isOfOtherFirm = (of: Owner, { firm }: Stored): boolean => Boolean(firm && 
 const keysOf = async (person: string): Promise<string[]> =>
   (await keyValueStore.keys()).filter((key) => key.startsWith(keyOf(person, '')))
 
-/** Null when it can't be read, which keeps none of the others back. */
+/** Reads a kept value. Gives null when it can't be read, which keeps none of the others back. */
 async function readStored(person: string, key: string, given?: string): Promise<Stored | null> {
   try {
     const text = given ?? (await keyValueStore.getItem(key)) ?? 'null'
@@ -291,7 +291,7 @@ async function followSession(): Promise<void> {
 }
 const sessionIsRead = followSession().catch(ignored)
 
-/** Until then, what comes in by itself would count as newer than what was kept. */
+/** Ends when the kept values have been read. Until then, what comes in by itself would count as newer than they are. */
 export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)
 
 clearKeptFiles().catch(ignored)
@@ -310,7 +310,10 @@ export interface KeptValue<Value> {
   changesElsewhere: () => number
 }
 
-/** For the person who is signed in now: what ends after they have signed out changes nothing that the next one sees. */
+/**
+ * Keeps a value for the person who is signed in now. What ends after they have signed out changes nothing that the next
+ * one sees.
+ */
 export function keptValue<Value>(name: string, initial: Value): KeptValue<Value> {
   const own = owner
   const read = () => (own.values.has(name) ? (own.values.get(name) as Value) : initial)

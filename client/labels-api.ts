@@ -11,9 +11,9 @@ import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-w
 export interface LabelProof {
   /** The four digits of a crew member. */
   pin?: string | null
-  /** From signing on at a workshop station. */
+  /** The pass that somebody got by signing on at a workshop station. */
   pass?: string | null
-  /** From `session`. */
+  /** The pass that `session` gave. */
   sitePass?: string | null
 }
 

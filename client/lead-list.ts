@@ -129,8 +129,8 @@ export async function newestOpenLeads(): Promise<LeadView[]> {
 }
 
 /**
- * The same while the list is still on its way: some leads with these words in their title, or in the name of their company
- * or their contact.
+ * Finds leads while the whole list is still on its way: some with these words in their title, or in the name of their
+ * company or their contact.
  */
 export async function searchLeads(search: string): Promise<LeadView[]> {
   const words = search.trim().replace(/[\\%_]/g, '\\$&')

@@ -4,7 +4,7 @@ import { keyValueStore } from '@/client/platform/key-value-store'
 import { location, type Position } from '@/client/platform/location'
 
 const HERE: Position = { lat: -27.4, lng: 153, accuracy: 20 }
-/** So many metres to the north. */
+/** The point so many metres to the north. */
 const north = (metres: number) => ({ lat: HERE.lat + (metres / 6_371_000) * (180 / Math.PI), lng: HERE.lng })
 const at = (metres: number) => ({ latitude: north(metres).lat, longitude: HERE.lng })
 

@@ -28,7 +28,7 @@ export interface NearestJob {
   distanceM: number
 }
 
-/** Where an address was found; without a place it was looked up in vain. */
+/** The place where an address was found. Without a place it was looked up in vain. */
 interface Remembered extends Partial<Point> {
   a: string
 }

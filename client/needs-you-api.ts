@@ -1,7 +1,7 @@
 import { notEmpty } from '@/client/timed-fetch'
 import { web } from '@/client/web'
 
-/** One line of what needs the signed-in person: "3 bills to approve". */
+/** A line of what needs the signed-in person: "3 bills to approve". */
 export interface NeedsYouItem {
   /** "decisions" is the line of money decisions. */
   key: string

@@ -25,7 +25,7 @@ export const notificationsApi = {
   unreadCount: async (): Promise<number> =>
     (await countOf(supabase.from('user_notifications').select('id', COUNT_ONLY).is('read_at', null))) ?? 0,
 
-  /** Also those that are not listed, but none that has come since. Never fails. */
+  /** Marks as read also those that are not listed, but none that has come since. Never fails. */
   async markAllRead(until: string): Promise<void> {
     try {
       await supabase

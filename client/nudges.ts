@@ -17,7 +17,7 @@ async function countTasks(tasks: ReturnType<typeof openTasksToCount>): Promise<n
   return error ? 0 : (count ?? 0)
 }
 
-/** For the job that the person stands at. */
+/** Counts what is due at the job that the person stands at. */
 export async function siteNudge({ project }: { project: { id: string; name: string | null } }): Promise<Nudge> {
   const dueHere = openTasksToCount().eq('project_id', project.id).lte('due_date', localDay())
   const count = await countTasks(dueHere).catch(() => 0)

@@ -39,9 +39,9 @@ export interface NewReceipt {
   docket_ref: string | null
   notes: string | null
   document_id: string | null
-  /** Left out for an order without lines. */
+  /** The lines that were received. Left out for an order without lines. */
   lines?: readonly ReceiptLine[]
-  /** Null lets the web app decide by the lines. */
+  /** Tells whether everything has come. Null lets the web app decide by the lines. */
   complete: boolean | null
   client_key: string
 }

@@ -20,8 +20,8 @@ async function isMissing(userId: string): Promise<boolean> {
 type Standing = 'in' | 'looking' | 'missing'
 
 /**
- * For the root layout: whether the signed-in person has no profile, which only a business or its first admin gets, or had
- * one and was taken out of the business. The app would show them an empty firm.
+ * Tells the root layout whether the signed-in person has no profile, which only a business or its first admin gets, or
+ * had one and was taken out of the business. The app would show them an empty firm.
  */
 export function useOwnProfile(userId: string | undefined): { standing: Standing; lookAgain: () => Promise<void> } {
   const [known, setKnown] = useState<{ userId: string; standing: Standing } | null>(null)

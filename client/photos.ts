@@ -34,7 +34,7 @@ async function pick(source: PhotoSource): Promise<PhotoFile[]> {
   return images.slice(0, most).map(photoFile)
 }
 
-/** One photo, from the camera. */
+/** Takes one photo with the camera. */
 export const takePhoto = (): Promise<PhotoFile[]> => pick('camera')
 
 export const pickFromLibrary = (): Promise<PhotoFile[]> => pick('library')

@@ -14,7 +14,7 @@ export function photoFile({ uri, type, name }: PickedImage, index: number): File
   }
 }
 
-/** For whom photos were last asked for. */
+/** The key under which it is stored who asked for photos last. */
 const ASKED_BY = 'tarnel.photosAskedBy'
 type Asker = 'chat' | 'capture'
 

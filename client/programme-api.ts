@@ -4,7 +4,7 @@ import { glance, type ProgrammeGlance } from '@/domain/programme/glance'
 const MOST_TASKS = 1000
 
 export const programmeApi = {
-  /** How a job's programme stands today, or null when it has none. */
+  /** Tells how a job's programme stands today. Gives null when it has none. */
   async glance(projectId: string): Promise<ProgrammeGlance | null> {
     const { data, error } = await supabase
       .from('programme_tasks')

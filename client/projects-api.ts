@@ -56,7 +56,7 @@ const readPage = (columns: string, first: number, last: number) =>
     ReadResult<ListedRow>
   >
 
-/** In pages where one request can't bring them all, so that no job is missing however many there are. */
+/** Reads in pages where one request can't bring them all, so that no job is missing however many there are. */
 const readAll: ReadProjects = async (columns) => {
   const whole = (await newestFirst(columns)) as unknown as ReadResult<ListedRow>
   if (whole.data?.length !== PGRST_PAGE_SIZE) return whole

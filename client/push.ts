@@ -146,7 +146,7 @@ function openTap({ id, link }: AlertTap): void {
   router.push(appRouteForLink(link) as never)
 }
 
-/** For the root layout: while `enabled`, a tapped alert opens its screen. */
+/** Lets a tapped alert open its screen while `enabled`. The root layout calls it. */
 export function usePushTaps(enabled: boolean): void {
   useEffect(() => (enabled ? followTaps() : undefined), [enabled])
 }

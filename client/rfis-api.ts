@@ -10,7 +10,7 @@ export interface RfiFile {
   id: string
   name: string | null
   created_at: string
-  /** Of the question, or of the answer that `response_id` names. */
+  /** The file belongs to the question, or to the answer that `response_id` names. */
   kind: 'question' | 'response'
   response_id: string | null
   file_path: string | null
@@ -25,7 +25,7 @@ export interface RfiChange extends RfiTransitionInput {
 }
 
 export interface RfiChanged {
-  /** To show although the change was saved. */
+  /** A sentence to show although the change was saved. */
   warning?: string
   /** The answer that was recorded. */
   response_id?: string | null

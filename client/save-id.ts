@@ -27,7 +27,7 @@ const SAVED_BEFORE_CHANGE = 'saved_before_change'
 export const wasSavedBefore = (failure: unknown): boolean =>
   failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE
 
-/** For the next try: the same id, unless the person has just been told that the first one was saved. */
+/** The id for the next try. It is the same one, unless the person has just been told that the first try was saved. */
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
   wasSavedBefore(failure) ? newSaveId() : saveId
 

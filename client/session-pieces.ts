@@ -27,7 +27,10 @@ export function sessionStorageIn(store: TextStore): TextStore {
     last = mine.catch(ignored)
     return mine
   }
-  /** Under way, or waiting for its turn: whoever asks meanwhile gets the same answer, until a change is on its way. */
+  /**
+   * Reads that are under way, or wait for their turn. Whoever asks meanwhile gets the same answer, until a change is on
+   * its way.
+   */
   const reads = new Map<string, Promise<string | null>>()
   const read = (key: string): Promise<string | null> => {
     const mine = inTurn(() => getItem(key)).finally(() => {

@@ -2,7 +2,7 @@ import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import { secureStore } from '@/client/platform/secure-store'
 import { sessionStorageIn } from '@/client/session-pieces'
 
-/** For the backend's client. */
+/** The place where the backend's client keeps its session. */
 export const secureSessionStorage = sessionStorageIn(secureStore)
 
 /** The session that the backend's client keeps on this phone, however old its token is. */

@@ -7,9 +7,9 @@ export interface SitePerson {
   shift_id: string
   name: string
   phone?: string | null
-  /** When they signed in. */
+  /** The time at which they signed in. */
   since: string
-  /** Since then. */
+  /** The hours since then. */
   hours: number
   warnings?: SiteWarning[] | null
   swms_missing?: boolean | null
@@ -40,7 +40,7 @@ export interface DuplicateSignIn {
   shifts: OpenShift[]
 }
 
-/** Of today or an earlier day, and probably forgotten. */
+/** A shift of today or an earlier day that was probably forgotten. */
 export interface StaleShift extends OpenShift {
   name: string
   company?: string | null
@@ -108,12 +108,12 @@ export const siteApi = {
   signOut: endShift,
   setEnd: endShift,
 
-  /** One shift stays of several. A step that fails ends it, and leaves those before it done. */
+  /** Makes one shift of several. A step that fails ends it, and leaves those before it done. */
   merge: async (shifts: readonly OpenShift[]): Promise<void> => {
     for (const { shift_id, change } of planMerge(shifts)) await changeShift(shift_id, change)
   },
 
-  /** Only the answer tells the PIN. */
+  /** Lets somebody on to the site. Only the answer tells the PIN. */
   approveAccess: (crewMemberId: string, { saveId }: SaveOptions = {}): Promise<Approval> =>
     notEmpty(web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId })),
 

@@ -45,7 +45,7 @@ export const clearSitePass = clear(PASS_KEY)
 export const saveSiteGuest = save<SiteGuest>(GUEST_KEY)
 export const clearSiteGuest = clear(GUEST_KEY)
 
-/** Null when there is none, or when its time is over. */
+/** The site pass of this phone. Null when there is none, or when its time is over. */
 export async function loadSitePass(now = new Date()): Promise<SitePass | null> {
   const pass = await stored(PASS_KEY)
   if (!pass) return null

@@ -37,7 +37,7 @@ const MOST_JOBS = 6
 
 const CLOCK_REFUSALS: readonly unknown[] = ['pick_location', 'no_location', 'not_in', 'open_on_site', 'splits_required']
 
-/** Null for a failure of another kind. */
+/** Gives null for a failure of another kind. */
 function clockRefusal(failure: unknown): ClockRefusal | null {
   const body = fieldOf(failure, 'body')
   return CLOCK_REFUSALS.includes(fieldOf(body, 'error')) ? (body as ClockRefusal) : null
@@ -164,8 +164,8 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
 }
 
 /**
- * When the open shift began, which may have been yesterday. Somebody who was clocked off elsewhere still has the scans of
- * earlier shifts here. The minutes are whole ones, so the first may have begun a little before.
+ * The time when the open shift began, which may have been yesterday. Somebody who was clocked off elsewhere still has
+ * the scans of earlier shifts here. The minutes are whole ones, so the first may have begun a little before.
  */
 function startOf(shift: { total_minutes?: number | null } | null | undefined): number {
   const minutes = shift?.total_minutes

@@ -10,11 +10,14 @@ export interface StationState {
   stationId: string | null
   /** The workshop at which this device clocks people in. */
   locationId: string | null
-  /** In the order in which they signed on. */
+  /** The people who are signed on, in the order in which they did so. */
   workers: readonly StationWorker[]
 }
 
-/** Without those whose pass has run out. A store that can't be read is as an empty one. */
+/**
+ * Reads what this device knows as a station, without the people whose pass has run out. A store that can't be read is
+ * as an empty one.
+ */
 export async function loadStation(): Promise<StationState> {
   try {
     const stored = asRecord(JSON.parse((await secureStore.getItem(KEY)) ?? '{}')) as Partial<StationState>

@@ -30,7 +30,7 @@ const REST_MS = 30_000
 let host: StepUpHost | null = null
 let pending: Promise<boolean> | null = null
 let restingUntil = 0
-/** How many codes were right since the app was opened. */
+/** The number of right codes since the app was opened. */
 let rightCodes = 0
 
 export function registerStepUpHost(next: StepUpHost): () => void {

@@ -48,7 +48,7 @@ const readOpenTasks = () => readTasks().neq('status', 'done').neq('status', 'dis
 
 type ReadTask = NonNullable<Awaited<ReturnType<typeof readTasks>>['data']>[number]
 
-/** Without the tasks of archived jobs. */
+/** Leaves the tasks of archived jobs out. */
 const toTasks = (rows: readonly ReadTask[]): PhoneTask[] =>
   rows
     .map((row) => ({
@@ -97,7 +97,7 @@ export const tasksApi = {
     return toTasks(data).slice(0, count)
   },
 
-  /** In the order of the ids; those that aren't found are left out. */
+  /** Gives the tasks in the order of the ids. Those that aren't found are left out. */
   async byIds(ids: readonly string[]): Promise<PhoneTask[]> {
     if (ids.length === 0) return []
     const { data, error } = await inIdBatches(ids, (batch) => readTasks().in('id', batch))

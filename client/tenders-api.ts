@@ -18,9 +18,9 @@ export {
 export { boardTally, chaseToday, filterCounts, matchesFilter, SEND_STATUS } from '@/domain/tenders/tenders-board'
 
 export interface TendersBoard {
-  /** In board order. */
+  /** The packages, in the board's order. */
   packages: BoardEntry[]
-  /** Of all tenders of the job, cancelled rounds included. */
+  /** The number of all tenders of the job, cancelled rounds included. */
   sendCount: number
 }
 
@@ -35,7 +35,10 @@ export interface ChaseResult {
   email: Reached
 }
 
-/** By name: the reply token is the tenderer's alone, and a phone that asks for every column is refused. */
+/**
+ * The columns are named one by one: the reply token is the tenderer's alone, and a phone that asks for every column is
+ * refused.
+ */
 const SEND_COLUMNS =
   'id, send_type, tender_group_id, section, status, created_at, created_by, assignee_id, recipient_name, recipient_email, due_date, quoted_amount, awarded_amount, opened_at, responded_at, last_chased_at, chase_count, revision, revised_at, revisions, plan_set_id, plan_set_label, cancelled_at, cancel_reason'
 
@@ -92,7 +95,7 @@ const readReports = async (groupIds: string[]) =>
           .in('tender_group_id', ids),
       )
 
-/** With their kind, as a discount is no cost. */
+/** Reads the lines with their kind, as a discount is no cost. */
 const readEstimateLines = (projectId: string) =>
   withLineKind(
     (columns) => pagedById(() => supabase.from('estimate_items').select(columns).eq('project_id', projectId)),

@@ -4,7 +4,7 @@ import { TOO_SLOW, throwLostConnection, UNREADABLE } from '@/client/api-error'
 export const REQUEST_LIMIT_MS = 60_000
 export const LONG_REQUEST_LIMIT_MS = 600_000
 
-/** For texts only: streams and downloads have their own ways. */
+/** Fetches a text within a time. Streams and downloads have their own ways. */
 export const timedFetch = (
   input: string | URL | Request,
   init: RequestInit = {},
@@ -81,7 +81,9 @@ export const isRedirect = (response: Response): boolean =>
 /** What an answer holds. Many have no body. */
 export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer
 
-/** For an answer that must hold a list or a record: an empty one comes of a broken connection, and doesn't mean "none". */
+/**
+ * Refuses an empty answer where a list or a record must come: it comes of a broken connection, and doesn't mean "none".
+ */
 export async function notEmpty<Answer>(answer: Promise<Answer>): Promise<Answer> {
   const held = await answer
   if (held === undefined || held === null) throw new Error(UNREADABLE)

@@ -10,7 +10,7 @@ import { supabase } from '@/client/supabase'
 
 /** For the root layout: who is signed in, and whether they must first give an authenticator code. */
 
-/** Undefined until the stored session has been read; null when nobody is signed in. */
+/** The session of the person who is signed in. Undefined until the stored one has been read; null when nobody is. */
 export function useSession(): Session | null | undefined {
   const [session, setSession] = useState<Session | null | undefined>(undefined)
   useEffect(() => {

@@ -26,7 +26,7 @@ export interface SplitPart {
 export type ClockIntent = 'status' | 'in' | 'out'
 
 export interface OpenShift {
-  /** At the place where this device clocks. */
+  /** The shift is at the place where this device clocks. */
   here?: boolean
   /** Signed in on a building site. */
   on_site?: boolean
@@ -59,7 +59,7 @@ export type ClockRefusal =
       open_shift?: { total_minutes?: number | null } | null
     }
 
-/** As a form would send them; what is empty, 0 or false is left out. */
+/** Writes filters as a form would send them. What is empty, 0 or false is left out. */
 function filterQuery(filters: Readonly<Record<string, string | number | boolean | null | undefined>>): string {
   const given = Object.entries(filters).flatMap(([name, value]) => (value ? [[name, String(value)]] : []))
   return given.length > 0 ? `?${new URLSearchParams(given)}` : ''
@@ -75,7 +75,7 @@ export const workshopApi = {
   signOn: (pin: string): Promise<StationSignOn> =>
     notEmpty(web<StationSignOn>('/api/workshop/station/sign-on', { method: 'POST', body: { pin } })),
 
-  /** For the worker whose pass it is: whether they are clocked in, clocks them in, or off. */
+  /** Works for the worker whose pass it is: tells whether they are clocked in, or clocks them in or off. */
   clock: (
     intent: ClockIntent,
     pass: string,

@@ -23,7 +23,7 @@ export interface AppleButtonProps {
 
 export const isAppleSignInOffered = (): Promise<boolean> => isAvailableAsync()
 
-/** Null when the person cancelled. */
+/** Asks for an Apple account. Gives null when the person cancelled. */
 export async function askApple(): Promise<AppleAccount | null> {
   try {
     return await signInAsync({

@@ -5,7 +5,7 @@ import { Platform } from 'react-native'
 import { isInFront } from '@/client/platform/app-state'
 
 export interface Playing {
-  /** When the clip has ended, was stopped, or could not be played. */
+  /** Ends when the clip has ended, was stopped, or could not be played. */
   done: Promise<void>
   stop: () => void
 }

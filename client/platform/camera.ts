@@ -14,16 +14,16 @@ import { Platform } from 'react-native'
 export type PhotoSource = 'camera' | 'library'
 
 export interface PickedImage {
-  /** Where the image file is on the device. */
+  /** The address of the image file on the device. */
   uri: string
   type: string | null
   name: string | null
 }
 
 export interface PickOptions {
-  /** From 0 to 1. */
+  /** The quality of the JPEG, from 0 to 1. */
   quality: number
-  /** From the library; the camera takes one. */
+  /** The most images from the library. The camera takes one. */
   most?: number
 }
 

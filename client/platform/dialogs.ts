@@ -58,7 +58,7 @@ function ask(dialog: Dialog): Promise<DialogAnswer> {
   })
 }
 
-/** For the host: the question to show now. */
+/** The question that the host shows now. */
 export const currentDialog = (): OpenDialog | null => waiting[0] ?? null
 
 export const onDialogChange = changes.add

@@ -2,14 +2,14 @@
 import { File } from 'expo-file-system'
 
 export interface FilePart {
-  /** Where the file is on the device. */
+  /** The address of the file on the device. */
   uri: string
   name: string
   /** The media type, such as "image/jpeg". */
   type: string
 }
 
-/** Only for a form that goes out through `sendForm`. */
+/** Makes a file fit for a form that goes out through `sendForm`, and only for such a form. */
 export async function sendablePart({ uri, name, type }: FilePart): Promise<Blob> {
   // The system may have cleared it away. An iPhone would never end the request, and Android blame the connection.
   if (!new File(uri).exists) throw new Error(`"${name}" can't be read any more. Take it out, and add it again.`)

@@ -32,5 +32,8 @@ export async function openSignInPage(address: Promise<string>, returnAddress: st
   return result.type === 'success' ? result.url : null
 }
 
-/** In a browser, the page at the return address calls this to hand its address back. Phones need nothing. */
+/**
+ * Hands the address of the page at the return address back to the page that opened it, in a browser. Phones need
+ * nothing.
+ */
 export const finishSignInPage = async (): Promise<void> => undefined

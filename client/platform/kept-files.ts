@@ -12,7 +12,7 @@ export const keptFiles = {
   keep: async (name: string, address: string): Promise<void> => {
     await new File(address).copy(new File(folder(), name))
   },
-  /** Null when it is gone. */
+  /** Gives the address of a kept file, or null when it is gone. */
   address: async (name: string): Promise<string | null> => {
     const file = new File(folder(), name)
     return file.exists ? file.uri : null

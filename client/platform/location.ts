@@ -1,4 +1,4 @@
-/** Where the phone is, and where an address is. */
+/** Finds out where the phone is, and where an address is. */
 import {
   Accuracy,
   geocodeAsync,
@@ -16,7 +16,7 @@ export interface Point {
 }
 
 export interface Position extends Point {
-  /** In metres; null when it isn't known. */
+  /** The accuracy in metres. Null when it isn't known. */
   accuracy: number | null
 }
 

@@ -36,7 +36,7 @@ interface PhoneTokens {
   getDevicePushTokenAsync(): Promise<string>
 }
 
-/** Null when this build can't receive alerts. */
+/** Loads the part that receives alerts. Gives null when this build can't receive any. */
 export async function loadPushFacility(): Promise<PushFacility | null> {
   // The library fails while it loads when its native half is missing.
   const phone = requireOptionalNativeModule<PhoneTokens>('ExpoPushTokenManager')

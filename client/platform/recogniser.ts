@@ -14,7 +14,9 @@ export interface RecogniserEvents {
   onEnd: () => void
 }
 
-/** How an iPhone is set to read aloud, once. Listening changes that: replies would be faint, and silence other apps. */
+/**
+ * The way an iPhone is set to read aloud, once. Listening changes that: replies would be faint, and silence other apps.
+ */
 const READING_ALOUD: SetCategoryOptions = { category: 'playback', categoryOptions: ['duckOthers'], mode: 'default' }
 
 const speech = (): SpeechModule => require('expo-speech-recognition').ExpoSpeechRecognitionModule
@@ -28,7 +30,7 @@ export const recogniser = {
     }
   },
 
-  /** For the microphone and for recognising speech. */
+  /** Asks for the microphone and for recognising speech. */
   askPermission: async (): Promise<boolean> => (await speech().requestPermissionsAsync()).granted,
 
   /** `phrases` are likely to be said. */

@@ -6,13 +6,13 @@ import { onFrontChange } from '@/client/platform/app-state'
 
 export interface CameraAccess {
   granted: boolean
-  /** False once only the phone's settings can grant it. */
+  /** False once only the phone's settings can grant access. */
   canAsk: boolean
 }
 
 export interface CodeCameraProps {
   torch: boolean
-  /** Called several times a second while a code is in view. */
+  /** Takes a code that was read. It is called several times a second while a code is in view. */
   onRead: (text: string) => void
 }
 

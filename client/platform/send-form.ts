@@ -18,7 +18,7 @@ const wasSentOn = (address: string, answeredBy: string): boolean =>
 interface PhonePart {
   fieldName: string
   headers: Record<string, string>
-  /** Of a file. */
+  /** The file's address. Only a file has one. */
   uri?: string
   name?: string
 }

@@ -11,7 +11,7 @@ import { orAfter } from '@/client/time-limit'
  */
 
 const TURN_MS = 60_000
-/** Until the first words, and after them. */
+/** The longest silence before the first words, and after them. */
 const FIRST_SILENCE_MS = 8000
 const SILENCE_MS = 1800
 const MOST_RESTARTS = 20
@@ -84,7 +84,7 @@ const join = (...parts: string[]): string => parts.join(' ').replace(/\s+/g, ' '
 
 function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
   const startedAt = Date.now()
-  /** Of earlier runs of the recogniser, then of this one: what is settled, and what may still change. */
+  /** The words of earlier runs of the recogniser, then of this one: what is settled, and what may still change. */
   let committed = ''
   let settled = ''
   let partial = ''

@@ -99,7 +99,10 @@ async function askForCloudVoice(): Promise<boolean> {
 
 const EXTENSIONS = ['wav', 'ogg', 'aac']
 
-/** Null when it doesn't come in time. An iPhone never tells that an answer broke off in the middle. */
+/**
+ * Fetches a reply as sound. Gives null when it doesn't come in time. An iPhone never tells that an answer broke off in
+ * the middle.
+ */
 async function fetchClip(text: string): Promise<string | null> {
   const controller = new AbortController()
   const clip = await orAfter(REQUEST_LIMIT_MS, null, downloadClip(text, controller.signal))

@@ -25,7 +25,7 @@ export function vocabulary(): string[] {
 /** Settles when the words are there. */
 export const warmVocabulary = (): Promise<void> => (isFresh() ? Promise.resolve() : (building ?? build()))
 
-/** On sign-in and sign-out. */
+/** Forgets the words that are likely to be said. To be called on sign-in and sign-out. */
 export function forgetVocabulary(): void {
   generation++
   cache = null
