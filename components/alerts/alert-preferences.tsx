@@ -8,7 +8,7 @@ import { type AlertPreferences, hourMoved, quietHoursLine, quietHoursOf } from '
 export interface AlertPreferenceRowsProps {
   preferences: AlertPreferences
   timeZone?: string
-  /** Before that the hours have no time zone, which takes a line. */
+  /** The preferences have been read. Before that the hours have no time zone, which takes a line. */
   isRead: boolean
   disabled: boolean
   onChange: (change: Partial<AlertPreferences>) => void

@@ -5,7 +5,7 @@ import type { AlertStatus } from './alert-status'
 
 export interface PhoneAlertsProps {
   status: AlertStatus | null
-  /** Null until it is known. */
+  /** The phone's own registration. Null until it is known. */
   phone: PushRegistration | null
   /** The key of the action that runs now. */
   running: string | null

@@ -103,7 +103,7 @@ export const BlockView = memo(({ b, last, streaming, timing, answer, answered, o
   }
 })
 
-/** Of an estimate. */
+/** A section of an estimate. */
 const SectionRow = ({ section }: { section: BlockOf<'section'> }) => (
   <View style={styles.row}>
     <GlassFill />

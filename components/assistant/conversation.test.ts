@@ -23,7 +23,7 @@ let requests: string[]
 let threadIds: (string | null)[]
 
 const THREAD = { id: 'new', title: null, mode: 'chat', project_id: null, created_at: '2026-03-10T00:00:00Z' }
-/** In turns: on a busy machine one timer may be over before anything else has had its turn. */
+/** Waits in turns: on a busy machine one timer may be over before anything else has had its turn. */
 const settled = async (ms = 5) => {
   for (let turn = 0; turn < 5; turn++) await new Promise((resolve) => setTimeout(resolve, ms / 5))
 }

@@ -12,7 +12,7 @@ export interface ThreadSection {
 
 type Times = Partial<Pick<ChatThread, 'updated_at' | 'created_at'>>
 
-/** In milliseconds; 0 when there is none that can be read. */
+/** The thread's last change in milliseconds; 0 when there is none that can be read. */
 const timeOf = ({ updated_at, created_at }: Times): number => Date.parse(updated_at || created_at || '') || 0
 
 const midnight = () => new Date().setHours(0, 0, 0, 0)

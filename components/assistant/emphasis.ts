@@ -16,5 +16,5 @@ loadItalics().catch(() => undefined)
 
 export const italic: TextStyle = { fontFamily: 'PlusJakartaSans_400Regular_Italic' }
 export const boldItalic: TextStyle = { fontFamily: 'PlusJakartaSans_700Bold_Italic' }
-/** Within a heading. */
+/** The style of slanted words within a heading. */
 export const headingItalic: TextStyle = boldItalic

@@ -9,7 +9,10 @@ import { buildWeb } from '@/scripts/build-web'
 import { bringChromium } from '@/scripts/chromium'
 import { launchChromium, openPage } from '@/tests/browser/browser'
 
-/** Without the marks of markdown: most of the reply has come, so that each frame has much to keep. */
+/**
+ * Most of the reply has come at this length, which the marks of markdown don't count for. Each frame then has much to
+ * keep.
+ */
 const MOST_OF_IT = 50_000
 
 /** The app in Chromium, with most of a long reply on the screen and the rest on its way. */

@@ -7,7 +7,7 @@ const heading: TextStyle = { fontFamily: fonts.sansBold, lineHeight: 22, marginT
 const strong: TextStyle = { fontFamily: fonts.sansBold, color: colors.textPrimary }
 const cell: TextStyle = { fontFamily: fonts.sans, fontSize: 12.5, lineHeight: 18, color: colors.textBody }
 
-/** How a reply is set. */
+/** The styles of a reply. */
 export const markdownStyles = {
   text: body,
   headings: [
@@ -43,13 +43,13 @@ export const markdownStyles = {
     cell: { ...cell, flex: 1 },
     headerCell: { ...cell, flex: 1, fontFamily: fonts.sansSemi, fontSize: 12, color: colors.textPrimary },
   }),
-  /** Between two blocks. */
+  /** The room between two blocks. */
   blocks: { gap: 10 } satisfies ViewStyle,
 }
 
 export type MarkdownStyles = typeof markdownStyles
 
-/** How a person's own message is set. */
+/** The styles of a person's own message. */
 export const ownMarkdownStyles: MarkdownStyles = {
   ...markdownStyles,
   text: { ...body, fontSize: 15, lineHeight: 21 },

@@ -64,7 +64,7 @@ function blocksOf(nodes: readonly Node[], styles: MarkdownStyles): ReactNode[] {
   return drawn
 }
 
-/** As wide as the last number of the list, so that the words of all items begin in one line. */
+/** Makes each number as wide as the last one of the list, so that the words of all items begin in one line. */
 function numberAt({ start = 1, items }: MarkdownToJSX.OrderedListNode, index: number): string {
   const widest = String(start + items.length - 1).length
   return `${String(start + index).padStart(widest)}.`
@@ -140,7 +140,7 @@ interface WordsProps {
   of: readonly Node[]
   styles: MarkdownStyles
   style: StyleProp<TextStyle>
-  /** Of a heading. */
+  /** The level of the heading that the words belong to. */
   level?: number
 }
 

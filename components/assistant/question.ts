@@ -8,7 +8,7 @@ export interface Question {
 
 export const NO_QUESTION: Question = { text: '', files: [] }
 
-/** Of two questions, the first of which is the older one. */
+/** Makes one question of two, the first of which is the older one. */
 export const joined = (one: Question, other: Question): Question => ({
   text: [one.text, other.text].filter(Boolean).join('\n\n'),
   files: [...one.files, ...other.files],

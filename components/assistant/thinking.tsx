@@ -4,7 +4,7 @@ import { TarnelOrb } from '@/components/brand/orb'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
-/** When each stretch of thinking was seen to begin and to end. Kept while the app runs. */
+/** The times at which each stretch of thinking was seen to begin and to end. Kept while the app runs. */
 const times = new Map<string, { start: number; end?: number }>()
 
 function secondsOf(timing: string, live: boolean): number | null {

@@ -15,7 +15,7 @@ export const DRAWER_WIDTH = 330
 export interface ThreadDrawerProps {
   threads: readonly ChatThread[]
   activeId?: string | null
-  /** How far the panel is pushed aside: from −DRAWER_WIDTH, when it is closed, to 0. */
+  /** The panel's place: from −DRAWER_WIDTH, when it is closed, to 0. */
   slide: Animated.Value
   onClose: () => void
   onOpen: (thread: ChatThread) => void

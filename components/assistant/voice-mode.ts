@@ -15,7 +15,7 @@ const NO_VOICE_MODE =
 
 /** The conversation that it belongs to. */
 export interface SpokenChat {
-  /** From the moment a message is sent until the last words of its reply wait to be spoken. */
+  /** True from the moment a message is sent until the last words of its reply wait to be spoken. */
   isReplying: () => boolean
   stopReply: () => void
   send: (spoken: string) => void
@@ -99,7 +99,7 @@ export function voiceMode(chat: SpokenChat): VoiceMode {
     else stop()
   }
 
-  /** Without `phase` "thinking" or "speaking" the person has interrupted it, or left. */
+  /** False once the person has interrupted the reply, or left. */
   const isInConversation = () => now().on && (now().phase === 'thinking' || now().phase === 'speaking')
 
   return {

@@ -9,7 +9,7 @@ import { colors, fonts, glass, spacing, tones, type } from '@/components/ui/them
 export interface WorkingStripProps {
   /** What the assistant is doing. */
   label: string
-  /** In milliseconds. */
+  /** The time at which the reply began, in milliseconds. */
   startedAt: number
   onStop: () => void
 }

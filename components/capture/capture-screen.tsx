@@ -219,7 +219,7 @@ function Papers({ capture }: PartProps) {
   )
 }
 
-/** As wide as a tile: its padding and border count too. */
+/** A gap as wide as a tile, whose padding and border count too. */
 const EmptyCell = () => <View style={[styles.emptyCell, useTileWidth(PAPERS_A_ROW)]} />
 
 const TileRow = ({ children }: { children: ReactNode }) => <View style={styles.tiles}>{children}</View>

@@ -8,7 +8,7 @@ import { Press } from '@/components/ui/press'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import { choiceLayout, inputText } from '@/domain/documents/entry-state'
 
-/** One of several: a few short ones side by side, others in a list that opens. */
+/** An input for one of several choices: a few short ones side by side, others in a list that opens. */
 export function ChoiceInput(props: EntryInputProps) {
   const { field, options, optionsFailed } = props
   const chosen = inputText(props.value) || null

@@ -8,7 +8,7 @@ export interface DropZoneProps {
   onLibrary: () => void
 }
 
-/** Where the first photo goes. */
+/** The place for the first photo. */
 export const DropZone = ({ onCamera, onLibrary }: DropZoneProps) => (
   <View>
     <Press

@@ -8,7 +8,7 @@ import { SwitchLine } from '@/components/ui/switch-line'
 import { type as textStyles } from '@/components/ui/theme'
 import { inputText, PICKER_TYPES } from '@/domain/documents/entry-state'
 
-/** One field of an entry's form. */
+/** The input for one field of an entry's form. */
 export function EntryInput(props: EntryInputProps) {
   const { field, value, read, disabled, onChange } = props
   const { type, label } = field

@@ -31,7 +31,7 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
 )
 
 export interface ChosenJobProps {
-  /** Undefined while they load. */
+  /** The jobs to choose from. Undefined while they load. */
   jobs: readonly ProjectListRecord[] | undefined
   /** None while the list is open. */
   chosen: ProjectListRecord | undefined

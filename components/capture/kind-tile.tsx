@@ -10,13 +10,13 @@ export interface KindTileProps {
   label: string
   sub: string
   on: boolean
-  /** How many stand side by side. */
+  /** The number of tiles side by side. */
   across: number
   onPress: () => void
   disabled?: boolean
 }
 
-/** One of the things that can be captured. */
+/** A tile for one of the things that can be captured. */
 export function KindTile({ icon, label, sub, on, across, onPress, disabled }: KindTileProps) {
   const width = useTileWidth(across)
   return (

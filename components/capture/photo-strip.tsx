@@ -10,7 +10,7 @@ const SIZE = 112
 export interface PhotoStripProps {
   photos: readonly PhotoFile[]
   onRemove: (photo: PhotoFile) => void
-  /** Without it no further photo is offered. */
+  /** Adds a photo. Without it no further one is offered. */
   onAdd?: () => void
   disabled?: boolean
 }

@@ -1,6 +1,6 @@
 import { Platform } from 'react-native'
 
-/** One choice of several. Phones call the chosen one "selected", browsers "checked". */
+/** The properties of one choice of several. Phones call the chosen one "selected", browsers "checked". */
 export const radio = (selected: boolean) =>
   ({
     role: 'radio',

@@ -67,7 +67,7 @@ export interface Done {
   warning: string | null
 }
 
-/** Undefined when there are none. */
+/** The kinds that were stored the last time. Undefined when there are none. */
 async function storedKinds(): Promise<EntryKindOffer[] | undefined> {
   try {
     const stored: unknown = JSON.parse((await keyValueStore.getItem(ENTRY_KINDS)) ?? '')
@@ -91,7 +91,9 @@ async function loadKinds(): Promise<EntryKindOffer[]> {
 interface KnownKinds {
   /** Undefined while the first list ever is on its way. */
   kinds: EntryKindOffer[] | undefined
-  /** Until then it is the list of the last time, which has its place on the screen at once. */
+  /**
+   * True once the list is today's. Until then it is that of the last time, which has its place on the screen at once.
+   */
   isCurrent: boolean
 }
 
@@ -248,7 +250,7 @@ export function useCapture(params: CaptureParams) {
       : { kind: 'diary', projectId: id, day: localDay(), photos, note }
   }
 
-  /** Set from the first try until it got through. */
+  /** True from the first try until it got through. */
   const hasTried = useRef(false)
   const leave = useRef(() => {})
   // With the person of this moment: it may be left because they sign out.
@@ -337,7 +339,9 @@ export function useCapture(params: CaptureParams) {
     /** The paper that is being confirmed, and the document that its photo became before. */
     confirming: confirming && { ...confirming, filedId: isFiled ? filed.documentId : null },
     backToForm: () => setConfirming(null),
-    /** Its paper is recorded: the next capture begins without it, also when this one is only left. */
+    /**
+     * Empties the form once its paper is recorded: the next capture begins without it, also when this one is only left.
+     */
     emptyForm: () => draft.clear(draft.saveId),
     keepFiled: (photo: PhotoFile, documentId: string) => {
       if (job) setFiled({ uri: photo.uri, projectId: job.id, documentId })

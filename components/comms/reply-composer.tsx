@@ -21,7 +21,7 @@ const formOf = (conversationKey: string) => `reply ${conversationKey}`
 export const hasUnsentReply = (conversationKey: string): boolean => isFilledIn(formOf(conversationKey))
 
 export interface ReplyComposerProps {
-  /** Of the conversation: what was typed is there again when the person comes back. */
+  /** The conversation's key. What was typed is there again when the person comes back to it. */
   conversationKey: string
   channels: readonly Channel[]
   channel: Channel

@@ -34,7 +34,7 @@ export interface ListedCompany extends ContactCompany {
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** By name. Of a company that comes twice the later one counts. */
+/** Lists the companies by name. Of one that comes twice the later one counts. */
 export function listCompanies(companies: readonly ContactCompany[]): ListedCompany[] {
   const byId = new Map(companies.map((company) => [company.id, company]))
   return [...byId.values()]
@@ -62,5 +62,5 @@ export function shownCompanies(companies: readonly ListedCompany[], filter: Comp
   )
 }
 
-/** As it was typed into the record, or with the secure scheme in front. */
+/** The address of a website as it was typed into the record, or with the secure scheme in front. */
 export const websiteLink = (website: string): string => (/^https?:\/\//i.test(website) ? website : `https://${website}`)

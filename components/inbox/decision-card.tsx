@@ -20,7 +20,10 @@ const PHONE_REASON = 'Rejected on mobile'
 export interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
-  /** Called once it has been approved or rejected. Only what could not be done after that comes too, as it stands now. */
+  /**
+   * Called once the proposal has been approved or rejected. What could not be done after that comes too, as it stands
+   * now.
+   */
   onDecided: (id: string, failed?: MoneyProposal) => void
 }
 
@@ -28,7 +31,7 @@ export interface DecisionCardProps {
 const failedOf = (answer: unknown): Partial<MoneyProposal> | null =>
   isRecord(answer) && answer.status === 'failed' ? answer : null
 
-/** One money proposal, decided on the spot. It draws no frame of its own: it stands in a group. */
+/** A money proposal that is decided on the spot. It draws no frame of its own: it stands in a group. */
 export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   const [busy, setBusy] = useState<'approve' | 'reject' | null>(null)
   const textScale = useTextScale()

@@ -7,7 +7,7 @@ export const totalOf = (proposals: readonly Pick<MoneyProposal, 'amount'>[]): nu
 
 export const isUnread = ({ read_at }: Pick<Notification, 'read_at'>): boolean => !read_at
 
-/** With the given notices read. Those that were read before keep their time. */
+/** Marks the given notices as read. Those that were read before keep their time. */
 export function markedRead<Notice extends Pick<Notification, 'id' | 'read_at'>>(
   notices: readonly Notice[],
   ids: readonly string[],
@@ -21,7 +21,7 @@ export function markedRead<Notice extends Pick<Notification, 'id' | 'read_at'>>(
 
 const PROJECT_LINK = /^\/projects\/([\da-f-]{36})(\/|\/tenders)?$/
 
-/** Where a tapped notice leads: a conversation with the assistant, a job, or else a page of the web app. */
+/** The place that a tapped notice leads to: a conversation with the assistant, a job, or else a page of the web app. */
 export type NoticeTarget =
   { thread: string } | { project: string; screen: 'home' | 'tenders' } | { page: string } | null
 

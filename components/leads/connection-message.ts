@@ -7,13 +7,16 @@ const LOST_CONNECTION = /network request failed|failed to fetch|timed? ?out/i
 const isConnection = (message: string): boolean =>
   message === NO_CONNECTION || message === TOO_SLOW || LOST_CONNECTION.test(message)
 
-/** Of something that was only read. */
+/** The message about something that could not be read. */
 export function connectionMessage(failure: unknown): string {
   const message = errorMessage(failure)
   return isConnection(message) ? 'No connection. Nothing was saved: try again when you have signal.' : message
 }
 
-/** Of something that was saved: when no answer came it may be there all the same. `isKept` says where the words are. */
+/**
+ * The message about something that could not be saved: when no answer came it may be there all the same. `isKept` says
+ * that the words are still on the phone.
+ */
 export function savingMessage(failure: unknown, isKept = false): string {
   const message = errorMessage(asFailedSave(failure))
   if (!message.endsWith(SAVED_ONLY_ONCE)) return message

@@ -44,8 +44,8 @@ const inputsOf = (lead: LeadView, entry: MoneyEntry): Inputs => ({
 })
 
 /**
- * Only what was typed is held here, and the rest shown as the lead has it: when the lead is loaded again meanwhile,
- * nothing that was typed is lost.
+ * Holds only what was typed, and shows the rest as the lead has it: when the lead is loaded again meanwhile, nothing
+ * that was typed is lost.
  */
 function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: MoneyEntry) {
   const [typed, setTyped] = useState<Partial<Inputs>>({})

@@ -15,7 +15,10 @@ export interface FirstUseHintProps {
 
 const keyOf = (id: string) => `tarnel.hint.${id}`
 
-/** Asked for together with what the screen shows: a hint that came after it would push it down. */
+/**
+ * Tells whether a hint is still to be shown. Ask together with what the screen shows: a hint that came after it would
+ * push it down.
+ */
 export const isHintDue = (id: string): Promise<boolean> =>
   keyValueStore.getItem(keyOf(id)).then(
     (seen) => seen === null,

@@ -21,7 +21,7 @@ export interface StandingProps {
   namesPipeline: boolean
 }
 
-/** Where it stands, what it is worth, and how far it has come. */
+/** Shows where the lead stands, what it is worth, and how far it has come. */
 export function Standing({ lead, place, namesPipeline }: StandingProps) {
   const progress = progressOf(lead, place)
   return (

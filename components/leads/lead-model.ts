@@ -11,12 +11,12 @@ import { counted } from '@/domain/shared/texts'
 const CLOSED = ['won', 'lost', 'on_hold'] as const
 
 export interface LeadProgress {
-  /** One for each working column of the board. */
+  /** The steps of the lead's way, one for each working column of the board. */
   steps: { id: string; isDone: boolean }[]
   caption: string
 }
 
-/** How far a lead has come; null where its pipeline has no working columns. */
+/** Tells how far a lead has come. Null where its pipeline has no working columns. */
 export function progressOf({ stage }: Pick<LeadView, 'stage'>, place: LeadPlace): LeadProgress | null {
   const stages = place.pipeline ? boardStages(place.pipeline).filter(({ behaves_like }) => behaves_like !== 'won') : []
   if (stages.length === 0) return null

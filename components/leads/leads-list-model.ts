@@ -111,7 +111,7 @@ export function leadFigures(leads: readonly ListedLead[]): LeadFigures {
   return { byFilter, byStage, openValue }
 }
 
-/** Without figures as long as not all leads are there. */
+/** The filters with their figures, which are missing as long as not all leads are there. */
 export const filterPills = (figures: LeadFigures | null) =>
   FILTER_IDS.map((id) => ({ id, label: FILTERS[id].label, count: figures?.byFilter.get(id) ?? null }))
 
@@ -126,7 +126,7 @@ export const stagePills = (stages: readonly PipelineStage[], figures: LeadFigure
 export const shownLeads = (leads: readonly ListedLead[], filter: LeadFilter, stageId: string | null): ListedLead[] =>
   leads.filter(stageId ? ({ place }) => place.stage?.id === stageId : FILTERS[filter].passes)
 
-/** In all pipelines and stages: whoever rings may have been lost years ago. */
+/** Searches all pipelines and stages: whoever rings may have been lost years ago. */
 export function findLeads(leads: readonly ListedLead[], search: string): ListedLead[] {
   const wanted = search.trim().toLowerCase().split(/\s+/)
   return leads.filter(({ words }) => wanted.every((word) => words.includes(word)))

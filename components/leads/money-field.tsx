@@ -9,7 +9,7 @@ const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLab
 
 export interface MoneyFieldProps {
   label: string
-  /** As it was typed. */
+  /** The amount as it was typed. */
   value: string
   onChange: (text: string) => void
   entry: MoneyEntry

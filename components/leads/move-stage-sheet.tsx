@@ -49,7 +49,7 @@ export const MoveStageSheet = ({ visible, ...move }: MoveStageSheetProps) =>
 
 const NOT_A_SUM = 'The value must be a dollar figure, like 450000 or 450k.'
 
-/** The same request again is the same move; what was changed since is another. */
+/** Gives the same id for the same request, which is the same move. What was changed since is another. */
 function useSaveIds(): (asked: object) => string {
   const last = useRef({ asked: '', id: '' })
   return (asked) => {

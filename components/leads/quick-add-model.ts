@@ -17,7 +17,7 @@ export interface QuickAddValues {
   phone: string
   email: string
   note: string
-  /** Null until somebody chose one. */
+  /** The pipeline that somebody chose. Null until they have. */
   pipelineId: string | null
   stageId: string | null
   fields: FieldValues

@@ -46,7 +46,10 @@ export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'styl
 }
 
 const SLIDE_MS = 220
-/** Of the screen's height. With large text a long fault scrolls, and leaves room for the form. */
+/**
+ * The share of the screen's height that a fault may take. With large text a long one scrolls, and leaves room for the
+ * form.
+ */
 const MOST_FAULT = 0.25
 
 function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<SheetProps, 'visible'>) {
@@ -106,7 +109,10 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   )
 }
 
-/** Not while another screen lies over this one: the button is that screen's then. */
+/**
+ * Closes the sheet with the phone's back button, but not while another screen lies over this one: the button is that
+ * screen's then.
+ */
 function useBackButton(onClose: () => void): void {
   const close = useRef(onClose)
   close.current = onClose

@@ -65,7 +65,7 @@ function StageRow({ row, disabled, onPress }: { row: SheetStage; disabled: boole
   )
 }
 
-/** Of a closed lead there is nothing left to guess. */
+/** The stage's chance to win. Of a closed lead there is nothing left to guess. */
 const Chance = ({ probability_pct: chance, behaves_like: behaviour }: PipelineStage) =>
   chance === null || behaviour === 'won' || behaviour === 'lost' ? null : (
     <Num color={colors.textDim}>{`${chance}%`}</Num>

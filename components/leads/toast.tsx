@@ -10,7 +10,7 @@ export interface ToastProps {
   text: string
   actionLabel?: string
   onAction?: () => void
-  /** Its time is up. */
+  /** Called when the time of the toast is up. */
   onDone: () => void
   ms?: number
 }

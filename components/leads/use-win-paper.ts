@@ -52,7 +52,7 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
     await look()
   }
   return {
-    /** Null until it is known what is on file. */
+    /** The answer about what is on file. Null until it is known. */
     found,
     isAllowed: !isAsked || found?.evidence.allowed === true,
     isMissing: found?.evidence.allowed === false,

@@ -53,7 +53,7 @@ export const confirmChaseAll = (count: number): Promise<boolean> =>
     action: 'Chase all',
   })
 
-/** One after the other. Whoever can't be reached is passed over, and only counted. */
+/** Chases one tenderer after the other. Whoever can't be reached is passed over, and only counted. */
 export async function chaseAll(list: readonly Chased[]): Promise<void> {
   let reached = 0
   for (const { projectId, sendId } of list) {

@@ -42,7 +42,7 @@ export function defectPills(defects: readonly Defect[]) {
 export const defectPlace = ({ location, trade, companies }: Pick<Defect, 'location' | 'trade' | 'companies'>): string =>
   [location, trade, companies?.name].filter(Boolean).join(' · ') || 'No location'
 
-/** Null once the defect is verified, and where no day is set. */
+/** The day by which a defect must be mended, in words. Null once it is verified, and where no day is set. */
 export function dueLine(defect: Pick<Defect, 'status' | 'rectification_due_date'>) {
   const due = defect.rectification_due_date
   const days = isOpenDefect(defect) ? daysUntil(due) : null

@@ -11,7 +11,7 @@ import type { DiaryForm } from './diary-model'
 export interface QuickButtonProps {
   icon: IconName
   label: string
-  /** Its form is open. */
+  /** The button's form is open. */
   active?: boolean
   busy?: boolean
   onPress: () => void

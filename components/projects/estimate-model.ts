@@ -139,7 +139,7 @@ export const barScale = ({ sections }: EstimateLedger): number =>
     1,
   )
 
-/** In percent. A line that costs next to nothing still has a bar. */
+/** The length of a line's bar, in percent. A line that costs next to nothing still has a bar. */
 export const barShare = (item: EstimateItem, scale: number): number =>
   Math.min(100, Math.max(4, (Math.abs(lineCost(item)) / scale) * 100))
 

@@ -6,9 +6,12 @@ import { type } from '@/components/ui/theme'
  */
 
 const LARGEST = type.numeralLg.fontSize
-/** Where even this leaves too little room for one row, the figures stand in several, as large as ever. */
+/**
+ * The smallest size for one row. Where even this leaves too little room, the figures stand in several, as large as
+ * ever.
+ */
 const SMALLEST = 16
-/** Of a digit, as a share of the font's size. */
+/** The width of a digit, as a share of the font's size. */
 const DIGIT_WIDTH = 0.6
 const LABEL_LETTER_WIDTH = type.eyebrow.fontSize * DIGIT_WIDTH + type.eyebrow.letterSpacing
 const GAP = 12

@@ -9,9 +9,9 @@ import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { type GlanceText, lateText, onNow, upNext } from './job-home-model'
 
 export interface ProgrammeCardProps {
-  /** Undefined while it is read. */
+  /** The programme in short. Undefined while it is read. */
   glance: ProgrammeGlance | undefined
-  /** How high it will be, as far as that is known before it is read: what stands below it stays where it is. */
+  /** The card's height, as far as that is known before it is read: what stands below it stays where it is. */
   height: number
   onPress: () => void
 }

@@ -6,7 +6,7 @@ import type { ProgrammeGlance } from '@/domain/programme/glance'
  * how high it was the last time, with text of the usual size.
  */
 
-/** Its padding, the share that is done, and the bar. */
+/** The height of the card's padding, the share that is done, and the bar. */
 const TOP = 68
 /** What is on now, or comes next; and the tasks that are late. */
 const LINE = 48

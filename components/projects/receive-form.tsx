@@ -18,7 +18,7 @@ import {
 } from './receive-model'
 
 export interface ReceiveFormProps {
-  /** As it is shown: with a quantity for each line. */
+  /** The form as it is shown: with a quantity for each line. */
   form: ReceiptForm
   lines: readonly OrderLine[]
   today: string

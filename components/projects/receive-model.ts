@@ -13,7 +13,7 @@ import { counted } from '@/domain/shared/texts'
  * may have to be sent again, perhaps on another day.
  */
 
-/** By the id of the line. */
+/** The quantities that came, as they were typed, by the id of the line. */
 export type Quantities = Readonly<Partial<Record<string, string>>>
 
 export type DayChoice = 'today' | 'yesterday' | 'other'
@@ -25,16 +25,16 @@ export interface ReceiptForm {
   otherDay: string
   docket: string
   notes: string
-  /** Only the lines that the person typed into. */
+  /** The quantities of the lines that the person typed into. */
   quantities: Quantities
-  /** Null until the person touches the switch. */
+  /** The person's own word on whether all has come. Null until they touch the switch. */
   completes: boolean | null
   photo: PhotoFile | null
-  /** The same however often the photo is uploaded; another photo has another. */
+  /** The photo's id. It stays the same however often the photo is uploaded. */
   photoId: string
   /** The docket, once it is uploaded. */
   documentId: string | null
-  /** Empty until the first attempt. */
+  /** The id under which the receipt is saved. Empty until the first attempt. */
   key: string
 }
 

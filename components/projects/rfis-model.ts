@@ -17,7 +17,7 @@ const FILTERS = {
 } as const
 export type RfiFilter = keyof typeof FILTERS
 
-/** In the order in which they came. */
+/** The RFIs that a filter shows, in the order in which they came. */
 export const filterRfis = <Shown extends Pick<Rfi, 'status'>>(rfis: readonly Shown[], filter: RfiFilter): Shown[] =>
   rfis.filter(({ status }) => FILTERS[filter].has(normaliseRfiStatus(status)))
 

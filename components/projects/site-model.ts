@@ -32,7 +32,7 @@ export const needsYou = (view: SiteView): number =>
   view.did_not_sign_out.length +
   blockedAtGate(view).length
 
-/** Null when everybody on site is in order. */
+/** A line about the people on site who aren't in order. Null when everybody is. */
 export function warnedLine({ roll_call: companies }: SiteView): string | null {
   const warned = companies
     .flatMap((company) => company.people)

@@ -44,7 +44,7 @@ export function PersonRow({ person, busy, onPress }: PersonRowProps) {
 export interface TidyRowProps {
   title: string
   subtitle: string
-  /** Without one there is only something to know. */
+  /** The words on the button. Without them there is only something to know. */
   action?: string
   busy?: boolean
   onPress?: () => void

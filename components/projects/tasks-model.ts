@@ -35,7 +35,7 @@ export function taskSections(tasks: readonly PhoneTask[], chip: TaskChip): TaskS
   )
 }
 
-/** On a job's own board nobody needs to be told where the task lives. */
+/** The line below a task's title. On a job's own board nobody needs to be told where the task lives. */
 export function taskLine(task: PhoneTask, isOfJob: boolean): string {
   const status = task.status === 'todo' ? null : task.status.replace('_', ' ')
   return [isOfJob ? null : taskWhere(task), status].filter(Boolean).join(' · ')
@@ -48,7 +48,7 @@ export function dueText(due: string | null): { text: string; isLate: boolean } |
   return days !== null && days < 0 ? { text: `${-days}d late`, isLate: true } : { text: shortDate(due), isLate: false }
 }
 
-/** Where a tap on the title leads, if anywhere. */
+/** The address that a tap on the title opens, if any. */
 export function taskHref({ project_id, lead_id }: Pick<PhoneTask, 'project_id' | 'lead_id'>, isOfJob: boolean) {
   if (project_id && !isOfJob) return `/project/${encodeURIComponent(project_id)}`
   return lead_id ? `/leads/${encodeURIComponent(lead_id)}` : null

@@ -24,7 +24,7 @@ export interface PackageCardProps {
   onOpenWeb: () => void
 }
 
-/** One package that is out to tender, with everybody who was asked. */
+/** A package that is out to tender, with everybody who was asked. */
 export function PackageCard({ entry, isChasing, onChase, onOpenWeb }: PackageCardProps) {
   const { pkg, rows, estimateCost } = entry
   const due = dueBadge(pkg)

@@ -44,7 +44,7 @@ export function dueBadge({ dueDays, dueUrgent }: BoardPackage): { label: string;
   return { label: dueDays === 0 ? 'due today' : `due in ${dueDays}d`, tone }
 }
 
-/** How far a price lies from the estimate; null without either. */
+/** Compares a price with the estimate. Null without either. */
 export function againstEstimate(
   price: number | null,
   estimateCost: number | null,

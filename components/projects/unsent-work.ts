@@ -23,7 +23,7 @@ interface Works {
   /** It belongs to the day on which it was taken, whenever it gets through. */
   diary: { day: string; photos: readonly PhotoFile[]; note: string }
   documents: { files: readonly FilePart[]; type: string }
-  /** Of the question, unless they belong to an answer. */
+  /** The photos belong to the question, unless `answerId` names an answer. */
   'rfi photos': { rfiId: string; answerId: string | null; photos: readonly PhotoFile[] }
 }
 
@@ -37,7 +37,7 @@ export interface Unsent {
   /** "2 photos", or the words. */
   what: string
   work: Work
-  /** How many photos and files it began with: a phone without room keeps only the words. */
+  /** The number of photos and files that it began with: a phone without room keeps only the words. */
   files?: number
 }
 
@@ -91,7 +91,7 @@ function distinctName({ name, uri }: PhotoFile, saveId: string): string {
   return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
 }
 
-/** Null, or why something of it waits by itself. */
+/** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
 /** `today` gives the entry that it goes into, for a screen that may have opened it before. */

@@ -9,7 +9,7 @@ export interface Busy {
   run: (key: string, failure: string, action: () => Promise<unknown>) => Promise<void>
 }
 
-/** One mark for the whole screen, on the row whose action runs. An action on another row moves it there. */
+/** Marks the row whose action runs. There is one mark for the whole screen: an action on another row moves it there. */
 export function useBusy(sentenceOf: (failure: unknown) => string = errorMessage): Busy {
   const [marked, setMarked] = useState<string | null>(null)
   return {

@@ -11,7 +11,7 @@ export function useKept<Value>(name: string, initial: Value) {
 
 interface Filled<Values> {
   saveId: string
-  /** Null while nothing was filled in. */
+  /** The values that were filled in. Null while there are none. */
   values: Values | null
 }
 
@@ -59,7 +59,7 @@ export function useForm<Values extends object>(name: string, empty: Values, show
     /** Adds to a list of the form, whatever has been added to it since this was drawn. */
     add: <Key extends keyof Values>(key: Key, items: Values[Key] & readonly unknown[]) =>
       change((now) => ({ [key]: [...(now[key] as readonly unknown[]), ...items] }) as Partial<Values>),
-    /** Given a `saveId`, it leaves alone what has been begun since. */
+    /** Empties the form. Given a `saveId`, it leaves alone what has been begun since. */
     clear: (only = read().saveId) => {
       const next = newSaveId()
       update((now) => (now.saveId === only ? { saveId: next, values: null } : now))

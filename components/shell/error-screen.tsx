@@ -24,7 +24,7 @@ async function startAfresh(): Promise<void> {
   if (answer) location.reload()
 }
 
-/** Shown in place of a screen that failed while it was drawn. */
+/** The page that stands in place of a screen that failed while it was drawn. */
 export function ErrorScreen({ error, retry }: ErrorScreenProps) {
   const reason = (error instanceof Error && error.message) || String(error)
   const message = isCodeMissing(error) ? `${NO_CONNECTION}\n\n${reason}` : reason

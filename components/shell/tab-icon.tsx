@@ -7,7 +7,7 @@ import { colors, fonts, glass } from '@/components/ui/theme'
 export interface TabIconProps {
   name: IconName
   focused: boolean
-  /** How much waits there. */
+  /** The number of things that wait there. */
   badge?: number
 }
 

@@ -49,7 +49,7 @@ const PROVIDERS = [
 ] as const
 
 export interface ProviderButtonsProps {
-  /** Which action of the sign-in screen runs now. */
+  /** The action of the sign-in screen that runs now. */
   busy: Provider | 'email' | null
   appleOffered: boolean
   onChoose: (provider: Provider) => void

@@ -12,7 +12,7 @@ export interface TwoStepSigninGateProps {
   kind: 'code' | 'setup'
   /** Asks for a new check of whether the app may open, and ends with it. */
   onCheck: () => Promise<void>
-  /** One of the platform's own staff accounts. */
+  /** The person has one of the platform's own staff accounts. */
   staff?: boolean
 }
 

@@ -51,7 +51,10 @@ export function TwoStepPromptHost() {
   )
 }
 
-/** Never passes: the authenticator app is set up on the web, and the request has to be made again after that. */
+/**
+ * Tells the person to set up an authenticator app. It never passes: that is done on the web, and the request has to be
+ * made again after that.
+ */
 async function tellToSetUp({ message, signin }: StepUpRequest): Promise<boolean> {
   const goes = await confirm({
     title: 'Set up an authenticator app',

@@ -86,12 +86,12 @@ export const STAGE_COLORS: Readonly<Record<OpenStage, string>> = {
 type PipelineLead = Pick<LeadView, 'title' | 'stage' | 'contract_value_estimate' | 'follow_up_date'>
 
 export interface Pipeline {
-  /** How many leads are open. */
+  /** The number of open leads. */
   open: number
   value: number
   /** The titles of those to be followed up by today. */
   due: (string | null)[]
-  /** Only stages that have leads. */
+  /** The open stages that have leads. */
   stages: { stage: OpenStage; label: string; count: number }[]
 }
 

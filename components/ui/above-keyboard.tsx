@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Keyboard, KeyboardAvoidingView, Platform, View, type ViewProps } from 'react-native'
 
-/** Where the keyboard begins, counted from the top of the window. Null while there is none. */
+/** The place at which the keyboard begins, counted from the top of the window. Null while there is none. */
 function useKeyboardTop(): number | null {
   // Not every platform has these figures.
   const [top, setTop] = useState(() => Keyboard.metrics?.()?.screenY ?? null)
@@ -20,8 +20,8 @@ function useKeyboardTop(): number | null {
 export const useKeyboardShown = (): boolean => useKeyboardTop() !== null
 
 /**
- * For lists that are searched: pushing them puts the keyboard away. In a browser any scrolling would take the focus from
- * the field, also that of a list which gets shorter with the first letter.
+ * The way in which a list that is searched treats the keyboard: pushing the list puts it away. In a browser any
+ * scrolling would take the focus from the field, also that of a list which gets shorter with the first letter.
  */
 export const KEYBOARD_LEAVES = Platform.OS === 'web' ? 'none' : 'on-drag'
 

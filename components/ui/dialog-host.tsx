@@ -44,7 +44,7 @@ export function DialogHost() {
   )
 }
 
-/** As many letters fit beside the way out. */
+/** The most letters that fit beside the way out. */
 const SHORT_LABEL = 24
 
 function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: DialogAnswer) => void }) {

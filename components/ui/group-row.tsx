@@ -4,13 +4,13 @@ import { Rule } from './surfaces'
 import { glass, radius } from './theme'
 
 export interface GroupRowProps {
-  /** Its place among the rows of its group. */
+  /** The row's place among the `of` rows of its group. */
   index: number
   of: number
   children: ReactNode
 }
 
-/** One row of a group in a virtual list, which can't draw a surface around rows that come and go. */
+/** A row of a group in a virtual list, which can't draw a surface around rows that come and go. */
 export const GroupRow = ({ index, of, children }: GroupRowProps) => (
   <View style={[styles.row, index === 0 && styles.first, index === of - 1 && styles.last]}>
     {index > 0 && <Rule />}

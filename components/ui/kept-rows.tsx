@@ -21,8 +21,8 @@ const KeptRow = memo(
 )
 
 /**
- * For the `renderItem` of a list: `renderItem={keptRows(({ item }) => …)}`. While it is scrolled a list asks for all its
- * rows again and again, hundreds of them. So a row is drawn again only when it or the screen around the list changes.
+ * Draws a row again only when it or the screen around the list changes: `renderItem={keptRows(({ item }) => …)}`. While
+ * it is scrolled a list asks for all its rows again and again, hundreds of them.
  */
 export const keptRows =
   <RowInfo extends Info>(draw: (info: RowInfo) => ReactElement) =>

@@ -17,11 +17,11 @@ export function Loaded<T>({ from, children }: LoadedProps<T>) {
 }
 
 export interface LoadedScrollProps<T> extends LoadedProps<T> {
-  /** Of the column inside. */
+  /** The style of the column inside. */
   style?: StyleProp<ViewStyle>
 }
 
-/** The same, with the data in a scrolling column that can be pulled to load again. */
+/** Shows loaded data in a scrolling column that can be pulled to load it again. */
 export const LoadedScroll = <T,>({ from, children, style }: LoadedScrollProps<T>) => (
   <Loaded from={from}>
     {(data) => (

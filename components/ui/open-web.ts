@@ -104,7 +104,9 @@ export async function openUrl(url: string): Promise<void> {
   await (path ? openWeb(path) : open(url))
 }
 
-/** The same for an address that must still be asked for: a browser opens its tab at the tap. Fails when there is none. */
+/**
+ * Opens an address that must still be asked for. A browser opens its tab at the tap. Fails when there is no address.
+ */
 export async function openWhenKnown(url: Promise<string>): Promise<void> {
   const link = url.then(async (address) => {
     const path = webPathOf(address)

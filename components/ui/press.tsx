@@ -17,7 +17,7 @@ interface Reach {
 }
 
 export interface PressProps extends Omit<PressableProps, 'hitSlop'> {
-  /** How far the target goes beyond what is drawn, so that a small control still has 44 units to hit. */
+  /** The distance that the target goes beyond what is drawn, so that a small control still has 44 units to hit. */
   reach?: Reach
   /** It changes something at once, so a row that has just slid under the finger takes no tap: see `useMoves`. */
   steady?: boolean
@@ -57,7 +57,7 @@ function isStrayTap(
   return false
 }
 
-/** For how long a control has had its meaning, which its name says. */
+/** Tells for how long a control has had its meaning, which its name says. */
 function useAge(name: string): () => number {
   const born = useRef({ name, at: performance.now() })
   if (born.current.name !== name) born.current = { name, at: performance.now() }

@@ -9,7 +9,7 @@ export interface PullToRefreshProps extends Pick<RefreshControlProps, 'style' | 
   of: Pullable | readonly Pullable[]
 }
 
-/** For `refreshControl` of a list or a scrolling view: a pull loads again what `useLoad` gave, one or several. */
+/** The `refreshControl` of a list or a scrolling view: a pull loads again what `useLoad` gave, one or several. */
 export function PullToRefresh({ of, ...fromList }: PullToRefreshProps) {
   const loads = [of].flat()
   return (

@@ -18,7 +18,7 @@ export interface PullToRefreshProps {
   children?: ReactNode
 }
 
-/** How far the spinner comes down, and from where letting go loads again. */
+/** The spinner comes down to the first, and from the second on letting go loads again. */
 const FURTHEST = 72
 const ENOUGH = 52
 

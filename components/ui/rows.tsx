@@ -21,12 +21,12 @@ export const LINE_TO_COME = '\u00a0'
 
 export interface HeaderProps {
   title: string
-  /** Where the title is a sentence that stands nowhere else. */
+  /** The most lines of the title. For a title that is a sentence and stands nowhere else. */
   titleLines?: number
   eyebrow?: string | null
   subtitle?: string | null
   back?: boolean
-  /** Instead of one screen back, or Today where there is none. */
+  /** Called by the back button. Without it that goes one screen back, or to Today where there is none. */
   onBack?: () => void
   right?: ReactNode
   /** Shows the product's name above the title. */
@@ -89,7 +89,7 @@ export const SectionLabel = ({ children, right }: SectionLabelProps) => (
 
 export interface RowProps {
   title: string
-  /** One, where the title is only the beginning of something that opens. */
+  /** The most lines of the title. One is enough where it is only the beginning of something that opens. */
   titleLines?: number
   icon?: IconName
   iconColor?: string
@@ -98,7 +98,7 @@ export interface RowProps {
   right?: ReactNode
   onPress?: () => void
   danger?: boolean
-  /** Shown by default exactly when the row can be tapped. */
+  /** Shows an arrow. By default a row has one exactly when it can be tapped. */
   chevron?: boolean
   steady?: PressProps['steady']
 }

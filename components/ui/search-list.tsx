@@ -103,7 +103,7 @@ export interface SearchListProps<Item extends { id: string }, Filter extends str
   onFilter: (filter: Filter) => void
 }
 
-/** The same under a search field and filter pills. */
+/** A list under a search field and filter pills. */
 export function SearchList<Item extends { id: string }, Filter extends string>(props: SearchListProps<Item, Filter>) {
   const { placeholder, onSearch, filters, filter, onFilter, ...list } = props
   return (

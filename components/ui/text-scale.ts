@@ -1,4 +1,4 @@
 import { useWindowDimensions } from 'react-native'
 
-/** How much larger than usual the person has made all text: 2 for twice as large. */
+/** The size of all text on this phone: 2 when the person has made it twice as large as usual. */
 export const useTextScale = (): number => useWindowDimensions().fontScale || 1

@@ -27,7 +27,7 @@ export interface NumProps {
   style?: StyleProp<TextStyle>
 }
 
-/** How wide a digit is, with a hair to spare, as a share of the font's size, and how small a figure may get. */
+/** The width of a digit with a hair to spare, and the smallest size of a figure, both as a share of the font's size. */
 const DIGIT_WIDTH = 0.62
 const SMALLEST = 0.6
 
@@ -62,7 +62,7 @@ export function Num({ children, size = 'md', color, numberOfLines, style }: NumP
 }
 
 export interface CappedTextProps extends TextProps {
-  /** How many times as large as usual it gets at most. */
+  /** The text gets at most this many times as large as usual. */
   most: number
 }
 

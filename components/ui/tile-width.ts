@@ -4,8 +4,8 @@ import { Platform, useWindowDimensions, type ViewStyle } from 'react-native'
 const AS_WIDE_AS_WORDS = (Platform.OS === 'web' ? { minWidth: 'min-content' } : {}) as ViewStyle
 
 /**
- * For things side by side in a row that wraps: with larger text fewer of them fit, so that no word and no amount is cut.
- * `across` is how many there are with text of the usual size.
+ * The width of things side by side in a row that wraps. With larger text fewer of them fit, so that no word and no
+ * amount is cut. `across` is how many there are with text of the usual size.
  */
 export function useTileWidth(across: number): ViewStyle {
   const { fontScale } = useWindowDimensions()

@@ -2,9 +2,9 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { View } from 'react-native'
 
 /**
- * For a sheet that is drawn over its screen without a `Modal`: the keyboard starts in it and stays in it, Escape closes
- * it, and afterwards the keyboard is back where it was. Another `step` may be without the control that was pressed: the
- * keyboard then starts in it anew.
+ * Keeps the keyboard in a sheet that is drawn over its screen without a `Modal`: it starts and stays there, Escape
+ * closes the sheet, and afterwards the keyboard is back where it was. Another `step` may be without the control that
+ * was pressed: the keyboard then starts in it anew.
  */
 export function useKeyboardInside(sheet: RefObject<View | null>, onClose: () => void, step = ''): void {
   const close = useRef(onClose)

@@ -15,7 +15,7 @@ import { localDay } from '@/domain/shared/days'
  * asked for later is on screen.
  */
 export interface Load<T> {
-  /** Undefined until the first load succeeds. */
+  /** The loaded data. Undefined until the first load succeeds. */
   data: T | undefined
   /** Why the latest load failed, as a sentence; null once another begins. */
   error: string | null

@@ -12,8 +12,8 @@ export interface WaitsForAboveProps {
 }
 
 /**
- * For what stands below something that is still being read: it comes after it, so that it never slides away from under a
- * finger. But a request may take a minute, and then the rest of the screen is worth more than its standing still.
+ * Holds back what stands below something that is still being read, so that it never slides away from under a finger.
+ * But a request may take a minute, and then the rest of the screen is worth more than its standing still.
  */
 export function WaitsForAbove({ isRead, meanwhile = <Loading />, children }: WaitsForAboveProps) {
   // It stays when something above is read again.

@@ -47,7 +47,7 @@ export function useInstallLog(token: string, install: LabelInstall) {
     addPhotos: (photos: readonly PhotoFile[]) => {
       if (photos.length > 0) form.change({ photos: firstPhotos([...form.values.photos, ...photos]), copy, outcome })
     },
-    /** After this one was logged. */
+    /** Goes on to the next copy after this one was logged. */
     goOn: () => setPicked({ outcome, copy: nextCopy(install, copy, outcome) }),
   }
 }

@@ -79,7 +79,7 @@ const STAGE_STATES: Readonly<Partial<Record<string, readonly [word: string, tone
 export const stageState = (state: string): readonly [word: string, tone: Tone] =>
   (Object.hasOwn(STAGE_STATES, state) && STAGE_STATES[state]) || [state, 'neutral']
 
-/** In making order, with the one that is next to be worked on; null when all are done. */
+/** The stages in making order, with the one that is next to be worked on; null when all are done. */
 export function stagesInOrder(tag: TaggedItem): { stages: readonly LabelStage[]; current: LabelStage | null } {
   const stages = [...(tag.stages?.stages ?? [])].sort((one, other) => one.seq - other.seq)
   return { stages, current: stages.find(({ state }) => state !== 'done' && state !== 'skipped') ?? null }

@@ -16,14 +16,14 @@ export interface LabelScannerProps {
   onOther?: (raw: string) => void
   paused?: boolean
   torch?: boolean
-  /** For how long a code must have been out of view to count again. */
+  /** A code counts again once it has been out of view for this many milliseconds. */
   repeatMs?: number
   /** The side of the square that is marked in the middle. */
   frame?: number
   style?: StyleProp<ViewStyle>
   /** Drawn over the camera, or over the question for it. */
   children?: ReactNode
-  /** How far that reaches down from the top, and up from the bottom. */
+  /** The height that `children` covers at the top and at the bottom. */
   covered?: { top: number; bottom: number }
 }
 

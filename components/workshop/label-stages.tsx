@@ -44,7 +44,7 @@ export function Stages({ tag, footOf, ...records }: StagesProps) {
   )
 }
 
-/** Below the heading of their section. */
+/** The role of a heading below that of its section. */
 const stageHeading: Pick<TextProps, 'role'> = { role: 'heading', ...({ 'aria-level': 3 } as object) }
 
 function StageCard({ stage, children }: { stage: LabelStage; children: React.ReactNode }) {

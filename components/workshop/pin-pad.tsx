@@ -19,7 +19,7 @@ export interface PinPadProps {
 const TITLE = 'Sign on with your PIN'
 const LENGTH = 4
 
-/** Where crew sign on at a workshop station. */
+/** The sheet on which crew sign on at a workshop station. */
 export const PinPad = ({ visible, onClose, onSignOn }: PinPadProps) => (
   <Sheet visible={visible} title={TITLE} onClose={onClose}>
     <Pad onSignOn={onSignOn} />

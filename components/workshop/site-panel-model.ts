@@ -35,7 +35,7 @@ const isLogged = ({ progress }: LabelInstall, copy: number): boolean => progress
 export const firstCopy = (install: LabelInstall): number | null =>
   install.copy && !isLogged(install, install.copy) ? install.copy : (install.progress.open[0] ?? null)
 
-/** After one was logged: a copy that needs rework is still open. */
+/** The copy to log after `logged`. One that needs rework is still open. */
 export function nextCopy({ progress }: LabelInstall, logged: number | null, outcome: InstallOutcome): number | null {
   const open = outcome === 'requires_rework' ? progress.open : progress.open.filter((copy) => copy !== logged)
   return open[0] ?? null
@@ -79,11 +79,11 @@ export const installText = (outcome: InstallOutcome, copy: number | null): strin
 
 const copyOfNote = ({ spot }: SiteNote) => (spot ? `copy ${spot}` : null)
 
-/** Above a note that the office or the workshop left for site. */
+/** The line above a note that the office or the workshop left for site. */
 export const siteNoteCaption = (note: SiteNote): string =>
   joined([wordOf(SOURCES, note.source), note.author_name, ago(note.created_at), copyOfNote(note)])
 
-/** Above a note in the thread. */
+/** The line above a note in the thread. */
 export const threadCaption = (note: SiteNote): string =>
   joined([
     note.kind !== 'note' && wordOf(NOTE_KIND_WORDS, note.kind),

@@ -27,7 +27,7 @@ import { SignedOn, SiteSignOn } from './site-sign-on'
 export interface SitePanelProps {
   token: string
   install: LabelInstall
-  /** Of the unit. */
+  /** The unit's status. */
   status: string | null
   /** The signed-in person acts as themself. */
   isMember: boolean
@@ -225,7 +225,7 @@ interface Standing {
   drop: () => Promise<void>
 }
 
-/** As whom the person acts here: themself, a crew member by their PIN, or a visitor. */
+/** Holds as whom the person acts here: themself, a crew member by their PIN, or a visitor. */
 function useStanding(token: string, isMember: boolean) {
   const [pass, setPass] = useState<SitePass | null>(null)
   const [guest, setGuest] = useState<SiteGuest | null>(null)

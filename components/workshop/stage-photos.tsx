@@ -10,7 +10,7 @@ export interface StagePhotoToSend {
   id: string
   stageId: string
   checkId: string | null
-  /** Such as "Assembly". */
+  /** The name of what it shows, such as "Assembly". */
   of: string
   photo: PhotoFile
 }

@@ -102,7 +102,7 @@ const Pill = ({ label, running, disabled, onPress }: PillProps) => (
   </Press>
 )
 
-/** In the place of its button, until the label is opened again. */
+/** A mark that stands in the place of its button until the label is opened again. */
 const Recorded = ({ label }: { label: string }) => (
   <View style={[styles.pill, styles.recorded]}>
     <Text style={[styles.label, { color: colors.textDim }]}>{label}</Text>

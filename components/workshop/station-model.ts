@@ -13,7 +13,7 @@ export interface StationScan extends ScanResult {
     project?: { id: string; name?: string | null } | null
     unit?: { tag?: string | null } | null
     label?: string | null
-    /** How many parts the unit has, and on how many of them each action was recorded. */
+    /** The number of parts that the unit has, and on how many of them each action was recorded. */
     floor?: { parts?: number | null; done?: Readonly<Record<string, number>> | null } | null
   } | null
 }
@@ -31,17 +31,17 @@ export function scanToast(answer: StationScan, action: ScanAction): string {
 interface JobScan {
   id: string
   name: string | null
-  /** In milliseconds, as `Date.now()` has it. */
+  /** The time of the scan in milliseconds, as `Date.now()` has it. */
   at: number
 }
 
-/** By worker, until they leave the station. */
+/** The scans of each worker, until they leave the station. */
 export type Tallies = ReadonlyMap<string, readonly JobScan[]>
 
 export const withScan = (tallies: Tallies, workerId: string, scan: JobScan): Tallies =>
   new Map(tallies).set(workerId, [...(tallies.get(workerId) ?? []), scan])
 
-/** In the order of the first scans, each by its latest name. */
+/** The jobs that a worker scanned parts of, in the order of the first scans, each by its latest name. */
 export function jobsSince(tallies: Tallies, workerId: string, moment: number): readonly ScannedJob[] {
   const jobs = new Map<string, ScannedJob>()
   for (const { id, name, at } of tallies.get(workerId) ?? []) {
@@ -54,11 +54,11 @@ export function jobsSince(tallies: Tallies, workerId: string, moment: number): r
 
 const IDLE_MS = 900_000
 
-/** With several at one device, a name that nobody has used for long is no longer chosen: the next scan may be another's. */
+/** Tells whether the chosen name is to be let go. With several people at one device, the next scan may be another's. */
 export const isLeftIdle = (workers: readonly StationWorker[], lastActivity: number, now: number): boolean =>
   workers.length > 1 && now - lastActivity > IDLE_MS
 
-/** The same list while nobody's pass has run out. */
+/** The workers whose pass is still good. It is the same list while nobody's pass has run out. */
 export function withGoodPasses(workers: readonly StationWorker[], now: number): readonly StationWorker[] {
   const good = workers.filter((worker) => isPassGood(worker, now))
   return good.length === workers.length ? workers : good

@@ -5,14 +5,14 @@ import type { Result } from './result-notice'
 import { type SendOnce, useSendOnce } from './use-send-once'
 
 export interface Recording {
-  /** Of the record that runs, such as "scan:cut". */
+  /** The key of the record that runs, such as "scan:cut". */
   busy: string | null
   result: Result | null
-  /** For what another part of the screen has recorded; null once it no longer counts. */
+  /** Shows the result of what another part of the screen has recorded. Null takes it away. */
   tell: (result: Result | null) => void
   /** Runs a record that gives the sentence for what it did. Fails as that does, once the person has been told. */
   record: (key: string, act: () => Promise<string>) => Promise<void>
-  /** The same, for what a tap does: the person knows, so nobody else has to. */
+  /** Runs a record for a tap. It never fails: the person has been told, and nobody else has to be. */
   run: (key: string, act: () => Promise<string>) => Promise<void>
   once: SendOnce
 }

@@ -25,7 +25,7 @@ const TOAST_MS = 4_000
 const without = <Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyMap<string, Value> =>
   new Map([...map].filter(([other]) => other !== key))
 
-/** Which station a device is at, who has signed on there, whose scans come next, and on which jobs they were. */
+/** Holds which station a device is at, who has signed on there, whose scans come next, and on which jobs they were. */
 export function useStation() {
   const state = useNewest<StationState | null>(null)
   const selected = useNewest<string | null>(null)
@@ -95,7 +95,7 @@ export function useStation() {
     worker: workers.find(({ id }) => id === selectedId) ?? null,
     toast,
     tell,
-    /** For the time clock. */
+    /** The station as the time clock needs it. */
     clocked,
     chooseStation: (stationId: string) => change(() => ({ stationId })),
     /** The device may be carried to another workshop. */
@@ -110,7 +110,7 @@ export function useStation() {
       touch()
     },
     signOff,
-    /** Their pass is no longer good: what they have scanned stays counted until they sign on again. */
+    /** Drops a worker whose pass is no longer good. What they have scanned stays counted until they sign on again. */
     dropPass: remove,
     touch,
     countScan: (workerId: string, { id, name = null }: { id: string; name?: string | null }) =>

@@ -9,7 +9,7 @@ import { firstName, type StationWorker } from '@/domain/workshop/station-rules'
 
 export interface WorkerChipsProps {
   workers: readonly StationWorker[]
-  /** Whose scans come next. */
+  /** The worker whose scans come next. */
   selected: StationWorker | null
   onSelect: (worker: StationWorker) => void
   /** A long press: what else can be done for them. */

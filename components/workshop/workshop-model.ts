@@ -61,7 +61,7 @@ export interface StageSection {
   units: readonly WorkshopUnit[]
 }
 
-/** By making stage, in the order of making; last those that are at none. */
+/** The units by making stage, in the order of making. Those that are at none come last. */
 export function unitsByStage(units: readonly WorkshopUnit[]): StageSection[] {
   const byPlace = groupBy(units, placeOf)
   const places = [
