@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { Loading, Screen } from '@/components/ui'
 import { useParams } from '@/components/ui/use-params'
 
-/** For links from outside the app: a question for the assistant, or nothing but the wish to talk to it. */
+/** Opens links from outside the app: a question for the assistant, or nothing but the wish to talk to it. */
 export default function Ask() {
   const { q, voice } = useParams<{ q?: string; voice?: string }>()
   useEffect(() => {

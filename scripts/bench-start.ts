@@ -22,12 +22,12 @@ import { launchChromium, newPage } from '@/tests/browser/browser'
 
 const ROUNDS = 5
 
-/** For so many milliseconds after a new window has opened, the browser is busy with pages of its own. */
+/** A new browser window is busy with pages of its own for this many milliseconds. */
 const SETTLING = 2_500
 
 interface Speed {
   name: string
-  /** How many times slower the processor is. */
+  /** The processor is slowed down this many times. */
   processor: number
   network: { latency: number; downloadThroughput: number; uploadThroughput: number }
 }

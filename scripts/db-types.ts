@@ -74,7 +74,7 @@ const scalars: Record<string, string> = {
   void: 'undefined',
 }
 
-/** How a value of a column reaches the client as JSON. */
+/** The type that a value of a column has when it reaches the client as JSON. */
 function jsonType(type: string): string {
   const scalar = scalars[type.replace('[]', '')]
   if (!scalar) throw new Error(`No TypeScript type for the column type ${type}. Add it to scripts/db-types.ts.`)

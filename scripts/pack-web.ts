@@ -37,7 +37,7 @@ const LETTERS = lettersIn([
   [0x2000, 0x2bff],
 ])
 
-/** How letters join and accents sit, and figures of one width; without the fonts' alternative letters. */
+/** The fonts keep how letters join and accents sit, and figures of one width, but not their alternative letters. */
 const FEATURES = ['calt', 'ccmp', 'clig', 'kern', 'liga', 'locl', 'mark', 'mkmk', 'rlig', 'tnum']
 
 /** The icon set's list of all its icons, as it stands in a script: each name with the number of its letter. */
@@ -81,8 +81,9 @@ async function cutFonts(folder: string, texts: Texts): Promise<string[]> {
 }
 
 /**
- * Whatever throws, the browser notes the lines on which each function under way stands, for which it reads these anew.
- * Packages throw and catch a few times as they start, so the script itself, half a megabyte, has to be through by then.
+ * Lets a script run after the one that brings it has ended. Whatever throws, the browser notes the lines on which each
+ * function under way stands, for which it reads these anew. Packages throw and catch a few times as they start, so the
+ * script itself, half a megabyte, has to be through by then.
  */
 const onItsOwn = (run: string) => `queueMicrotask(()=>${run.replace(/;?\s*$/, '')});`
 
@@ -155,7 +156,9 @@ async function joinScripts(folder: string, texts: Texts, page: string): Promise<
   return { start, screens: addresses[0] ?? '' }
 }
 
-/** Without one of its first scripts the app can't start: the page turns on, and loads itself anew until it has them all. */
+/**
+ * The app can't start without one of its first scripts: the page turns on, and loads itself anew until it has them all.
+ */
 const TRY_AGAIN = 'setTimeout(()=>location.reload(),3000)'
 
 /** The app would only lead on from here, and draw itself a second time for it. */

@@ -21,7 +21,7 @@ const HELP = `npm run picture -- /projects [/tasks …]     saves each page at p
 
 interface Server {
   address: string
-  /** Where people sign in: the same address, but for a development server. */
+  /** The address at which people sign in. Only a development server has another one for it. */
   backend: string
   close: () => Promise<void>
 }

@@ -55,7 +55,7 @@ export interface BadLine {
   cut: number | 'every_other'
   /** It is done all the same. */
   arrives: boolean
-  /** How many there were so far. */
+  /** The number of writes so far. */
   writes: number
   /** What somebody else does before the loss is noticed. */
   meanwhile?: () => PromiseLike<unknown>

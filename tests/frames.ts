@@ -34,7 +34,7 @@ const PITCH = 22.5
 
 interface Material {
   wallType: WallType
-  /** Of a stud, along the wall. */
+  /** The thickness of a stud, along the wall. */
   thickness: number
   chord: { key: string; depth: number }
   web: string

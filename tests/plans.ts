@@ -27,7 +27,7 @@ export const boxPlan = (more: Partial<FloorPlan> = {}): FloorPlan =>
     { rooms: [{ id: 'r1', name: 'Bedroom', number: '', seed: [1000, 1000] }], ...more },
   )
 
-/** The same from the two ends of each wall: [x, y, x, y]. Walls that end in one point meet there. */
+/** A floor plan from the two ends of each wall: [x, y, x, y]. Walls that end in one point meet there. */
 export function linePlan(
   lines: Record<string, [x0: number, y0: number, x1: number, y1: number]>,
   more: Partial<FloorPlan> = {},

@@ -91,11 +91,11 @@ export function suggestNextRevision(current: string | null | undefined): string 
 
 export interface DrawingPatch {
   ok: true
-  /** To write on the drawing's row. */
+  /** The columns to write on the drawing's row. */
   patch: Partial<Drawing>
 }
 
-/** As it came in a request: any text may be of another type. */
+/** A new revision as it came in a request: any text may be of another type. */
 export interface NewDrawingRevision {
   revision?: unknown
   status?: unknown
@@ -152,7 +152,7 @@ export function planDrawingRevision(
   }
 }
 
-/** Also takes a superseded drawing back into use. */
+/** Sets a drawing's status. A superseded drawing can also come back into use. */
 export function planDrawingStatus(
   drawing: Pick<Drawing, 'id'>,
   input: { status?: unknown; superseded_by_id?: unknown },

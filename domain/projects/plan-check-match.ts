@@ -18,12 +18,12 @@ export type PlanCheckItem = Record<string, unknown>
 /** The result of a check, as it is stored. */
 export interface PlanCheckResult {
   rfi_items?: readonly unknown[] | null
-  /** Beside `rfi_items`: the RFI that stands for the question at the same place. */
+  /** The RFIs that stand for the questions, each at the same place as its question in `rfi_items`. */
   rfi_ids?: readonly unknown[] | null
   findings?: readonly unknown[] | null
 }
 
-/** As much of an RFI as an older database has, and then the rest. */
+/** An RFI as the match reads it. Only the first columns are there in an older database. */
 export type PlanCheckRfi = Pick<Row<'rfis'>, 'id' | 'rfi_number' | 'status' | 'subject' | 'description'> &
   Partial<
     Pick<
@@ -64,7 +64,7 @@ const LONGEST_DESCRIPTION = 20_000
 const LONGEST_CLAUSE = 110
 const LOOKED_AT = 600
 
-/** From this share of common words on, two texts ask the same. */
+/** Two texts ask the same from this share of common words on. */
 export const SAME_QUESTION_OVERLAP = 0.6
 
 /** Letters and digits alone, of any script. */
@@ -93,7 +93,7 @@ function overlapOf(one: ReadonlySet<string>, other: ReadonlySet<string>): number
 /** The share of their words that both have. */
 export const questionOverlap = (one: unknown, other: unknown): number => overlapOf(wordsIn(one), wordsIn(other))
 
-/** Up to a stop or a dash; "1.5 m" has neither. */
+/** The text up to a stop or a dash; "1.5 m" has neither. */
 export function firstClause(text: string): string {
   const whole = cutText(oneLine(text), LOOKED_AT)
   const end = whole.search(/[.;:](?=\s|$)|\s[-–—]\s/)
@@ -124,7 +124,7 @@ export const exactForm = ({ subject, description }: { subject?: unknown; descrip
 export interface PlanCheckLink {
   id: string
   kind: 'rfi_item' | 'finding'
-  /** By a person, who raised it from the question or finding; or by the mirror. */
+  /** The link was made by a person, who raised the RFI from the question or finding, or by the mirror. */
   via: 'raised' | 'mirror'
   /** The stored question or finding. */
   item: PlanCheckItem | null
@@ -138,7 +138,7 @@ function withoutRfi(item: unknown): PlanCheckItem {
   return rest
 }
 
-/** One link for each RFI. That a person raised it counts for more than that the mirror did. */
+/** Gives one link for each RFI. That a person raised it counts for more than that the mirror did. */
 function storedLinks(stored: PlanCheckResult | null | undefined): PlanCheckLink[] {
   const { rfi_items, rfi_ids, findings } = stored ?? {}
   const questions = rfi_items ?? []
@@ -272,9 +272,9 @@ export interface KeptRfi {
 
 export interface PlanCheckMirrorPlan {
   rfi_items: PlanCheckItem[]
-  /** Null where an RFI is still to be raised. */
+  /** The RFIs of the questions. Null where one is still to be raised. */
   rfi_ids: (string | null)[]
-  /** Null when the new check gave none. */
+  /** The new check's findings. Null when it gave none. */
   findings: PlanCheckItem[] | null
   create: ({ index: number } & QuestionWords)[]
   refresh: ({ id: string } & QuestionWords)[]
@@ -354,7 +354,7 @@ function matchQuestions(asked: readonly Asked[], candidates: readonly Candidate[
 
 const PLACES = ['sheet_ref', 'source_document_path', 'source_document_page', 'source_region']
 
-/** How an RFI stands among the questions though the new check doesn't ask it. */
+/** Makes a question of an RFI that stays listed though the new check doesn't ask it. */
 function listedQuestion({ rfi, link }: Candidate): PlanCheckItem {
   const own = link.via === 'raised' ? { rfi_id: link.id } : {}
   if (link.kind === 'rfi_item' && link.item) return { ...withoutRfi(link.item), ...own }

@@ -234,7 +234,7 @@ async function raiseRfis(job: Job, { plan, linked, userId, stamp }: Raising): Pr
 /** Each clash means that somebody else has raised an RFI with this number meanwhile. */
 const MOST_TRIES = 20
 
-/** With the number after all `numbers`, which then has it too. */
+/** Gives the RFI the number after all `numbers`, which then has it too. */
 async function insertRfi(
   { db, orgId, projectId }: Job,
   numbers: (string | null)[],

@@ -186,7 +186,7 @@ export interface ChangedRfi {
   ok: true
   /** The answer that was recorded. */
   response_id: string | null
-  /** Where on the web the outcome of a close is followed up. */
+  /** The page of the web app where the outcome of a close is followed up. */
   next_href?: string
 }
 

@@ -78,7 +78,7 @@ export function allowedRfiActions(status: unknown): RfiAction[] {
 const LONGEST_TEXT = 20_000
 const LONGEST_NAME = 200
 
-/** As it came in a request: any of it may be of any type. */
+/** A step of an RFI as it came in a request: any of it may be of any type. */
 export interface RfiTransitionInput {
   action?: unknown
   note?: unknown
@@ -101,7 +101,7 @@ export interface RfiTransitionPlan {
   action: RfiAction
   from: RfiStatus
   to: RfiStatus
-  /** To write on the RFI's row. */
+  /** The columns to write on the RFI's row. */
   patch: Partial<Rfi>
   /** The answer to add to the thread. */
   response: RfiAnswer | null
@@ -165,7 +165,7 @@ const CHANGES: Record<RfiAction, (input: RfiTransitionInput, context: RfiTransit
 // Answers ------------------------------------------------------------------------------------------------------------
 
 export interface RfiThreadEntry extends RfiAnswer {
-  /** Null for an answer that stands only on the RFI's own row. */
+  /** The answer's id. Null for one that stands only on the RFI's own row. */
   id: string | null
   created_at: string | null
   legacy: boolean
@@ -193,7 +193,7 @@ export function rfiResponseThread(
 
 // Days and numbers ---------------------------------------------------------------------------------------------------
 
-/** After the day on which it was raised, when nobody set a day for the answer. */
+/** An RFI is due this many days after it was raised, when nobody set a day for the answer. */
 export const RFI_FALLBACK_DUE_DAYS = 10
 const SOON_DAYS = 3
 
@@ -207,7 +207,7 @@ export interface RfiDueState {
   daysLeft: number | null
 }
 
-/** Only an open RFI can be overdue or due soon. */
+/** Tells how an RFI stands to its due day. Only an open one can be overdue or due soon. */
 export function rfiDueState(
   rfi: Loose<Pick<Rfi, 'status' | 'response_required_by' | 'raised_date'>>,
   today: string,
@@ -230,7 +230,7 @@ export function rfiDueState(
   }
 }
 
-/** One more than the highest number that any of them ends in, whatever stands before it. */
+/** The next free number: one more than the highest that any of them ends in, whatever stands before it. */
 export function nextRfiNumber(numbers: readonly (string | null | undefined)[] | null | undefined): string {
   const highest = (numbers ?? []).reduce(
     (most, text) => Math.max(most, Number(/(\d+)\s*$/.exec(text ?? '')?.[1] ?? 0)),

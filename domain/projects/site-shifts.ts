@@ -16,7 +16,7 @@ export const warningText = ({ code, detail }: SiteWarning): string => detail || 
 
 export interface OpenShift {
   shift_id: string
-  /** When they signed in. */
+  /** The time at which they signed in. */
   since: string
 }
 
@@ -33,8 +33,8 @@ export interface MergeStep {
 }
 
 /**
- * One shift stays open from the first sign-in: the latest, which is moved back to it as the last step. The others close
- * with no hours.
+ * Plans how one shift is made of several. The latest stays open, and is moved back to the first sign-in as the last
+ * step. The others close with no hours.
  */
 export function planMerge(shifts: readonly OpenShift[]): MergeStep[] {
   const inOrder = shifts

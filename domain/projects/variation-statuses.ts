@@ -31,10 +31,10 @@ export const VARIATION_STATUS_TONE: ByStatus<'neutral' | 'blue' | 'success' | 'r
   absorbed: 'orange',
 }
 
-/** Not decided yet. */
+/** The statuses of a variation that isn't decided yet. */
 export const OPEN_VARIATION_STATUSES: readonly string[] = ['draft', 'submitted_to_client', 'on_hold']
 
-/** Where a variation can go from its status. What the client approved stays. */
+/** The statuses that a variation can go to from its own. What the client approved stays. */
 export const VARIATION_MOVES: ByStatus<readonly VariationStatus[]> = {
   draft: ['submitted_to_client', 'approved', 'absorbed'],
   submitted_to_client: ['approved', 'rejected', 'on_hold'],

@@ -5,7 +5,7 @@ import { asText } from '@/domain/shared/texts'
 export const WON_PROJECT_STATUSES = ['pre-construction', 'awarded', 'in_progress', 'completed'] as const
 export const WON_PHASE_ORDER = WON_PROJECT_STATUSES
 
-/** Where a project lands when it is won. */
+/** The status that a project gets when it is won. */
 export const WON_LANDING_STATUS = 'pre-construction'
 
 /** The jobs that people work on now. Older rows say "in-progress" or "active". */

@@ -282,7 +282,7 @@ export interface DeferredCommitments {
     work_order_id: string
     issue_ask: IssueOrderAsk | null
   })[]
-  /** With a sentence that says why. */
+  /** The tenders that got no order, each with a sentence that says why. */
   skipped: { send_id: string; reason: string }[]
 }
 

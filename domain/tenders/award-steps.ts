@@ -20,7 +20,7 @@ export interface AwardContext extends WorkOrderContext {
   /** The deciding person. */
   actorUserId?: string | null
   priceOverride?: PriceOverridePermission | null
-  /** Without it, a company that is put on the site list isn't asked for its documents. */
+  /** The settings for asking a company that is put on the site list for its documents. Without them it isn't asked. */
   compliance?: ComplianceSettings | null
 }
 
@@ -126,7 +126,7 @@ type Company = Pick<AwardableSend, 'id' | 'project_id'> & { assignee_id: string 
 export const isSubcontractorTender = (send: AwardableSend): send is AwardableSend & Company =>
   send.assignee_type === 'subcontractor' && !!send.assignee_id
 
-/** Without an id when the database has written an engagement, but shows none. */
+/** An engagement as it was written. It has no id when the database shows none. */
 export type Engaged = Pick<Engagement, 'status' | 'awarded_at'> & { id: string | null }
 
 /** Puts the company on the job's team at what it holds on the job. Null, with a note, when that didn't work. */

@@ -28,7 +28,9 @@ export interface AwardTerms {
   pricing_basis?: PricingBasis
 }
 
-/** Of the terms as they were entered, those that are valid. A deposit tells how the order is paid when nothing else does. */
+/**
+ * Keeps the valid ones of the terms that were entered. A deposit tells how the order is paid when nothing else does.
+ */
 export function termFields(terms: { readonly [Term in keyof AwardTerms]?: unknown } | null | undefined): AwardTerms {
   const retention = numberOrNull(terms?.retention_pct)
   const deposit = numberOrNull(terms?.deposit_amount)

@@ -49,13 +49,13 @@ export interface BoardRow {
   name: string
   submission: Submission | null
   review: Review | null
-  /** How many times they were sent the package, cancelled rounds aside. */
+  /** The number of times they were sent the package, cancelled rounds aside. */
   invitations: number
 }
 
 export interface BoardEntry {
   pkg: BoardPackage
-  /** By the id of the send that speaks for the tenderer. */
+  /** The rows by the id of the send that speaks for the tenderer. */
   rows: ReadonlyMap<string, BoardRow>
   estimateCost: number | null
   recommendation: TenderRecommendation | null

@@ -33,7 +33,7 @@ export interface CancelledTenders {
   cancelled_send_ids: string[]
   notified: number
   notice_failed: number
-  /** One for each invitation that was open. */
+  /** The outcome of each invitation that was open. */
   results: CancelledSend[]
 }
 

@@ -29,7 +29,7 @@ export function chaseDueDate(day: MaybeText): string | null {
 
 const NO_FIRST_NAMES = ['the', 'mr', 'mrs', 'ms', 'dr']
 
-/** For a greeting: "there" where the name begins with a title, an initial or "The". */
+/** The first name for a greeting: "there" where the name begins with a title, an initial or "The". */
 export function firstName(name: MaybeText): string {
   const [first = ''] = textOf(name).split(/[\s,]/)
   const letters = first.replace(/[^\p{L}'-]/gu, '')
@@ -51,13 +51,13 @@ export interface ChaseDetails {
   orgName?: MaybeText
   section?: MaybeText
   projectName?: MaybeText
-  /** When quotes close. */
+  /** The day on which quotes close. */
   dueDate?: MaybeText
   /** The sender's own words, in place of ours. */
   note?: MaybeText
   /** The tenderer's own page. */
   portalUrl?: MaybeText
-  /** Of the invitation that is being answered. */
+  /** The subject of the invitation that is being answered. */
   originalSubject?: MaybeText
 }
 
@@ -145,12 +145,12 @@ const SIGNS = new Map([
   ['>', '&gt;'],
 ])
 
-/** For words between tags, where quotes stay as they are. */
+/** Escapes words between tags, where quotes stay as they are. */
 const escapeWords = (words: string): string => words.replace(/[&<>]/g, (sign) => SIGNS.get(sign) ?? sign)
 
 export function reissueDrawingsEmail(drawings: ReissuedDrawings): Email {
   const { projectName, site, section, recipientName, totalPages, previousSetLabel } = drawings
-  /** The same words for both forms: `put` makes a value fit for the form, `mark` sets it off. */
+  /** Writes the same words for both forms: `put` makes a value fit for the form, `mark` sets it off. */
   const write = (put: (words: string) => string, mark: (tag: string, words: string) => string) => ({
     greeting: recipientName ? `Hello ${put(recipientName)},` : 'Hello,',
     news: `The drawings for ${mark('strong', put(projectName))}${site ? ` at ${put(site)}` : ''} have been updated. The current set is attached${totalPages ? ` (${totalPages} pages)` : ''}.`,

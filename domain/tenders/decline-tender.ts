@@ -75,7 +75,9 @@ export async function declineTender(context: AwardContext, input: DeclineInput):
   }
 }
 
-/** For whoever has carried out an award. When somebody declined it at the same time, it is taken back and refused. */
+/**
+ * Called after an award has been carried out. When somebody declined it at the same time, it is taken back and refused.
+ */
 export async function assertStillAwarded(
   context: AwardContext,
   { project_id, id }: Pick<AwardableSend, 'project_id' | 'id'>,

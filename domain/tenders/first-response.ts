@@ -10,7 +10,7 @@ const failed = (error: string): FirstResponse => ({ stamped: false, reason: 'fai
 
 export interface FirstResponseInput {
   sendId: string
-  /** When the answer came, as a date-time. */
+  /** The time of the answer, as a date-time. */
   at: string
   orgId?: string | null
 }

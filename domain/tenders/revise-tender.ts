@@ -42,15 +42,15 @@ import {
 export interface ReviseTenderInput extends AttachmentInput {
   project_id: string
   send_id: string
-  /** As it was, when blank. */
+  /** The new scope. A blank one leaves it as it was. */
   scope?: MaybeText
-  /** As it was, when left out; none, when null or empty. */
+  /** The new due date. Left out, it stays as it was; null or empty takes it away. */
   due_date?: MaybeText
   /** What the tenderer is told. */
   note?: MaybeText
-  /** As it was, when left out and the scope is the same. */
+  /** The new version of the scope. Left out, it stays as it was if the scope is the same. */
   scope_version_id?: MaybeText
-  /** Only tells what would go. */
+  /** Only tells what would go, and sends nothing. */
   dry_run?: boolean | null
 }
 

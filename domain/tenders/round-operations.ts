@@ -99,7 +99,7 @@ export function currentAttachments(
   })
 }
 
-/** Of those in a round, the one that was sent the package as it now stands. */
+/** Picks the invitation of a round that was sent the package as it now stands. */
 function packageTemplate(sends: readonly [Send, ...Send[]]): Send {
   const sentAt = ({ revised_at, created_at }: Send) => Date.parse(revised_at ?? created_at)
   return sends.reduce((newest, send) => {
@@ -112,7 +112,7 @@ export interface AddTendererInput {
   project_id: string
   tender_group_id: string
   recipient: IssueRecipient
-  /** Also when they hold a live invitation for the section. */
+  /** Invites them also when they hold a live invitation for the section. */
   allow_duplicate?: boolean | null
 }
 

@@ -34,9 +34,9 @@ export const SEND_STATUS: Readonly<Record<SendStatus, StatusLook>> = {
   cancelled: { label: 'cancelled', tone: 'neutral' },
 }
 
-/** One tenderer on one package, as loaded. */
+/** A tenderer on a package, as loaded. */
 export interface BoardSub {
-  /** Of the send that speaks for them. */
+  /** The id of the send that speaks for them. */
   id: string
   status: string
   sentAt: string
@@ -67,11 +67,11 @@ export interface BoardPackage {
   /** The key of its section. */
   key: string
   section: string
-  /** In board order, as are `prices` and `quiet`. */
+  /** The tenderers, in board order, as are `prices` and `quiet`. */
   subs: DerivedSub[]
   total: number
   priced: number
-  /** The same number twice: live and without a price. */
+  /** The tenderers who are live and without a price. `outstanding` is the same number. */
   waiting: number
   outstanding: number
   declined: number
@@ -148,7 +148,7 @@ function boardOrder(one: DerivedSub, other: DerivedSub): number {
 
 export const sortSubs = (subs: readonly DerivedSub[]): DerivedSub[] => [...subs].sort(boardOrder)
 
-/** Under a tenderer's name: how long they have had it. */
+/** The line under a tenderer's name that says how long they have had the package. */
 export function waitingLine({ outOfPlay, hasPrice, openedAt, daysWaiting }: DerivedSub): string {
   if (outOfPlay) return '—'
   if (hasPrice) return ''

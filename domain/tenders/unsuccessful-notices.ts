@@ -138,7 +138,7 @@ export interface UnsuccessfulNotices {
   not_notified: SkippedSend[]
 }
 
-/** For one award, or for all of the project. */
+/** Tells the tenderers who missed out: those of one award, or of all awards of the project. */
 export async function notifyUnsuccessfulTenderers(
   context: MailContext,
   { project_id, awarded_send_id }: { project_id: string; awarded_send_id?: string | null },
@@ -187,7 +187,7 @@ async function loadSubmissions({ db }: MailContext, sends: readonly Send[]): Pro
   return new Map(data?.map((submission) => [submission.work_order_send_id, submission]))
 }
 
-/** Null when the database can't keep who was told. */
+/** Tells one tenderer. Gives null when the database can't keep who was told. */
 async function notify(
   context: MailContext,
   project: SendProject,

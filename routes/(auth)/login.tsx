@@ -73,7 +73,7 @@ export default function LoginScreen() {
     setOutcome({})
   }
 
-  /** One action at a time, and every one ends with its outcome. */
+  /** Runs one action at a time. Every one ends with its outcome. */
   const run = async (which: Provider | 'email', work: () => Promise<Outcome>) => {
     setOutcome({})
     setBusy(which)

@@ -102,7 +102,9 @@ export default function InboxScreen() {
       listed: markedRead(shown.listed, ids, new Date()),
       moreUnread: moreUnread ?? shown.moreUnread,
     }))
-  /** At once, and again when the database has heard of it: the list may have been read in between. */
+  /**
+   * Shows them as read at once, and again when the database has heard of it: the list may have been read in between.
+   */
   const read = async (ids: readonly string[], marking: Promise<void>, moreUnread?: number) => {
     showRead(ids, moreUnread)
     try {
@@ -209,7 +211,7 @@ function follow(notice: Notification): void {
   else router.push(`/project/${target.project}${target.screen === 'tenders' ? '/tenders' : ''}` as Href)
 }
 
-/** Above the proposals, or in their place. */
+/** The head of the proposals, which stands above them or in their place. */
 function DecideHead({ from }: { from: Load<Decisions> }) {
   if (!from.data) {
     return (

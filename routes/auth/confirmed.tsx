@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { signInAfterConfirmation } from '@/client/identity'
 import { Loading, Screen } from '@/components/ui'
 
-/** Where the link in the confirmation e-mail lands on the phone. */
+/** The screen that the link in the confirmation e-mail opens on the phone. */
 export default function AuthConfirmed() {
   useEffect(() => {
     let isOpen = true

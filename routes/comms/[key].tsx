@@ -150,7 +150,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
 
 interface ThreadProps {
   messages: readonly Message[]
-  /** Of everything in it: when it changes, the end comes into view. */
+  /** The number of things in the thread. When it changes, the end comes into view. */
   count: number
   row: (message: Message) => ReactNode
   end: ReactNode

@@ -58,7 +58,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
 
   const isMember = !!label.data?.member
   const proof: LabelProof | undefined = isMember ? undefined : { pin }
-  /** Asked before anything that would be in vain without it: a signature, a photo, a reason. */
+  /** Asks for the PIN before anything that would be in vain without it: a signature, a photo, a reason. */
   const mayRecord = () => {
     if (isMember || isPin(pin)) return true
     showAlert('Your PIN', 'Enter your 4-digit crew PIN first.')
@@ -225,7 +225,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   )
 }
 
-/** Empty when the person leaves it or writes nothing. What didn't get through the last time is still there. */
+/** Gives "" when the person leaves it or writes nothing. What didn't get through the last time is still there. */
 const askWhatIsWrong = async (initial: string): Promise<string> =>
   (await askForText({ title: 'QA fail', message: 'What is wrong with it?', initial }))?.trim() ?? ''
 

@@ -112,7 +112,7 @@ export default function LeadsScreen() {
 interface LeadsListProps {
   setup: PipelineSetup
   leads: readonly LeadView[]
-  /** Not while only the first ones are there: they give no figures. */
+  /** All leads are there. The first ones alone give no figures. */
   isWhole: boolean
   chosenPipeline: string | null
   onPipeline: (id: string) => void

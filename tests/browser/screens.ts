@@ -70,7 +70,7 @@ export async function newVisitor(path: string, as?: string): Promise<Visitor> {
 /** Looks, one after the other: on a busy machine the next one may come so late that a time would say nothing. */
 const QUIET_LOOKS = 5
 
-/** Until this screen is drawn, and all that it asked for is there. */
+/** Waits until this screen is drawn, and all that it asked for is there. */
 async function rest({ page, requests }: Visitor): Promise<void> {
   for (let quiet = 0; quiet < QUIET_LOOKS; await wait(30)) {
     const isDrawn = await page.evaluate(

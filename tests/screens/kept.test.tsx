@@ -43,7 +43,7 @@ const keptText = async () => {
 
 const addJob = () => currentFirm().add('projects', { name: 'Pier', status: 'in_progress' })
 
-/** As after a restart: nothing is left but what the phone's store holds. */
+/** Opens the app as after a restart: nothing is left but what the phone's store holds. */
 async function comeBack(to: string, as: PersonName = 'owner') {
   const inStore = async () => (await keyValueStore.keys()).some((key) => key.startsWith('tarnel.kept.'))
   await waitFor(async () => expect(await inStore()).toBe(true))

@@ -58,7 +58,7 @@ async function addWorkshop() {
   return { job, unit }
 }
 
-/** With a finger, as fast as it goes: unlike `press` it comes down at a place. */
+/** Taps with a finger, as fast as it goes: unlike `press` it comes down at a place. */
 function tapKey(digit: string) {
   const key = screen.getByRole('button', { name: digit })
   fireEvent(key, Object.assign(createEvent.click(key), { pageX: 90, pageY: 60 * Number(digit) + 60 }))

@@ -35,11 +35,11 @@ function firstByKey<Item>(items: readonly Item[], keyOf: (item: Item) => string 
 }
 
 export interface LiveSection<Line> {
-  /** By which it finds the budget line of its trade. */
+  /** The section's key, by which it finds the budget line of its trade. */
   key: string
-  /** As its first line carries it. */
+  /** The title that the section's first line carries. */
   title: string
-  /** Null when the section has no row of its own. */
+  /** The id of the section's own row. Null when it has none. */
   sectionId: string | null
   lines: Line[]
 }

@@ -54,11 +54,13 @@ export interface BudgetSeed {
   orgId: string
   projectId: string
   now: Date
-  /** Which lines of the estimate count; the approved ones unless given. */
+  /** Picks the lines of the estimate that count. Without it the approved ones do. */
   narrowApproved?: ((lines: readonly SeedLine[]) => readonly SeedLine[]) | null
 }
 
-/** How many lines the budget got: none when it has some already. Throws when it can't be made. */
+/**
+ * Gives a job its budget, and says how many lines it got: none when it has some already. Throws when it can't be made.
+ */
 export async function seedBudget(db: Database, { orgId, projectId, now, narrowApproved }: BudgetSeed): Promise<number> {
   if (await hasBudget(db, projectId)) return 0
   const [lines, sections] = await Promise.all([

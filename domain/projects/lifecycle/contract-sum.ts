@@ -6,7 +6,7 @@ import { cents } from '@/domain/shared/rounding'
 export interface ContractSumChange {
   organisation_id: string
   project_id: string
-  /** Null when no sum was set, which is not a sum of 0. */
+  /** The sum before the change. Null when none was set, which is not a sum of 0. */
   from_amount: Amount
   to_amount: Amount
   /** What changed it, such as "quote_accepted". */

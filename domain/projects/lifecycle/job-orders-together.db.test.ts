@@ -161,7 +161,7 @@ async function figures(): Promise<{ kept: Record<string, unknown>; due: Record<s
 
 // Several people ------------------------------------------------------------------------------------------------------
 
-/** The same numbers each time. */
+/** Gives random numbers that are the same each time. */
 function numbersFrom(seed: number) {
   let state = seed
   return (below: number) => {

@@ -2,7 +2,7 @@ import { estimateTotalsForProject } from '@/domain/estimates/estimate-totals'
 import type { Database } from '@/domain/shared/context'
 
 /**
- * While a lead is open, it is worth what the estimate of its job sells for, ex GST. An estimate without approved lines
+ * Keeps the value of the open leads of a job at what its estimate sells for, ex GST. An estimate without approved lines
  * isn't priced yet and changes nothing. Gives the leads that were written.
  */
 export async function syncLinkedLeadValue(

@@ -51,7 +51,7 @@ const move = async (prior: string, next: string, db = context.db) => {
 const rows = async <T extends keyof Tables>(table: T) =>
   ((await firm.admin.from(table as 'projects').select('*')).data ?? []) as unknown as Row<T>[]
 
-/** How much there is of everything that a win brings. */
+/** Counts the rows of everything that a win brings. */
 async function brought() {
   const count = async (table: keyof Tables) => (await rows(table)).length
   const activities = await rows('lead_activities')

@@ -30,7 +30,10 @@ import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
 export interface TransitionContext extends Pick<DomainContext, 'db' | 'userId' | 'timeZone' | 'now' | 'emit'> {
   narrowApproved?: BudgetSeed['narrowApproved']
-  /** Without it, the companies that may enter the site now aren't asked for their documents. */
+  /**
+   * The settings for asking the companies that may enter the site now for their documents. Without them nobody is
+   * asked.
+   */
   complianceMail?: ComplianceSettings | null
   /** Files the money proposal by which a person is asked to issue an order that the win has raised. */
   askToIssue?: (ask: IssueOrderAsk) => Promise<void>
@@ -40,7 +43,7 @@ export interface StatusTransition {
   projectId: string
   organisationId: string
   prior: string | null | undefined
-  /** As it is written already. */
+  /** The new status, which is written already. */
   next: string
 }
 

@@ -137,7 +137,7 @@ function ProjectHome({ id }: { id: string | undefined }) {
   )
 }
 
-/** How the job stands: where it is in its life, for whom, and its money. */
+/** Shows how the job stands: where it is in its life, for whom, and its money. */
 function Standing({ project, cost }: { project: ProjectDetail; cost: number | null }) {
   const status = project.status ?? ''
   const client = clientName(project)

@@ -90,7 +90,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     setResult(text)
     column.current?.scrollTo({ y: 0, animated: false })
   }
-  /** Until the order is read again, its lines would invite the same goods once more. */
+  /** Offers nothing to receive until the order is read again: its lines would invite the same goods once more. */
   const offerNothing = () => {
     if (view) loaded.show({ ...view, isCurrent: false })
   }
