@@ -61,6 +61,8 @@ test('two tabs keep what is filled in in either of them', async () => {
 
   for (const page of [one, two]) await page.goto(new URL('/chat', page.url()).href)
   const ask = (page: typeof one) => page.getByPlaceholder('Ask Tarnel anything…')
+  // A chat that opens later takes over what stands in the others.
+  for (const page of [one, two]) await ask(page).waitFor()
   await ask(one).fill('Is the crane booked?')
   await ask(two).fill('Who is on site?')
   await two.waitForFunction(() => Object.values(localStorage).some((kept) => /crane.*on site/.test(kept)))
