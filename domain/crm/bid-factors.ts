@@ -27,16 +27,16 @@ export interface BidFactor {
 type Known = number | null | undefined
 
 export interface BidFactorInput {
-  /** On average, over the claims that the firm has made on this client. */
+  /** The days that this client pays late on average, over the claims that the firm has made on them. */
   clientPaidLateDays?: Known
   clientClaims?: Known
   tenderers?: Known
-  /** Of the month in which the job would start, in dollars. */
+  /** The capacity that is still free in the month in which the job would start, in dollars. */
   startMonthGap?: Known
   startMonthCapacity?: Known
   segmentRate?: Known
   segmentBids?: Known
-  /** In the week in which the price is due; 1 is fully booked. */
+  /** The estimator's load in the week in which the price is due; 1 is fully booked. */
   estimatorLoad?: Known
 }
 

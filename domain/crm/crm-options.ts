@@ -53,7 +53,7 @@ export const JOB_TYPE_GROUP_LABELS: Readonly<Record<JobTypeGroup, string>> = {
 }
 
 export interface JobType extends Choice {
-  /** Null for what every pipeline offers. */
+  /** The group whose pipelines offer the type. Null for one that every pipeline offers. */
   group: JobTypeGroup | null
 }
 
@@ -193,7 +193,7 @@ export interface Enquiry {
 const MAX_PLACE = 80
 const MAX_TITLE = 200
 
-/** Of a full address the street and the suburb. */
+/** The street and the suburb of a full address. */
 const placeOf = (address: MaybeText): string => {
   const pieces = textOf(address).split(',').map(textOf).filter(Boolean)
   return cutText(pieces.slice(0, 2).join(', '), MAX_PLACE)

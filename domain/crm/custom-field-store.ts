@@ -31,7 +31,7 @@ const NOT_SET_UP = 'Fields are not set up on this database yet (migration 202613
 const NOT_THEIRS = "That field is not one of this business's."
 
 export interface FieldInput extends ProposedField {
-  /** Of a field that stands already. */
+  /** The id of a field that stands already. */
   id?: string | null
   /** Says what would be saved, and writes nothing. */
   dry_run?: boolean | null

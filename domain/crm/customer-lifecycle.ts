@@ -49,7 +49,7 @@ export interface LifecycleChange {
 export interface ChurnSummary {
   customers: number
   churned: number
-  /** Of all who were customers in the window; null when there were none. */
+  /** The share that left of all who were customers in the window. Null when there were none. */
   rate: number | null
   reasons: { reason: string; label: string; count: number }[]
   won: number

@@ -35,8 +35,8 @@ const readClosedLeads = (db: Database, orgId: string, columns: string): Promise<
 }
 
 /**
- * Without what says nothing about how well the firm bids. What can't be read gives no bids, and so the industry's rate.
- * For wins and losses it is no source: the losses that it leaves out belong in there.
+ * Loads the decided bids that tell how well the firm bids. What can't be read gives no bids, and so the industry's
+ * rate. For wins and losses it is no source: the losses that it leaves out belong in there.
  */
 export async function loadDecidedBids(
   db: Database,

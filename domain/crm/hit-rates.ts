@@ -9,14 +9,14 @@ import { sum } from '@/domain/shared/numbers'
  */
 
 export const INDUSTRY_PRIOR = 0.15
-/** How many bids the prior weighs. */
+/** The number of bids that the prior weighs. */
 export const PRIOR_STRENGTH = 10
-/** With fewer decided bids a kind of bid has no rate of its own. */
+/** A kind of bid with fewer decided bids than this has no rate of its own. */
 export const MIN_SEGMENT_BIDS = 5
 
 const INTERVAL_Z = 1.2816
 
-/** From `min` up to, but without, `max`, in dollars. */
+/** The bands of a bid's value in dollars: from `min` up to, but without, `max`. */
 export const VALUE_BANDS = [
   { band: 'under_100k', label: 'Under $100k', min: 0, max: 100_000 },
   { band: '100k_500k', label: '$100k–$500k', min: 100_000, max: 500_000 },
@@ -34,7 +34,7 @@ export interface DecidedBid {
   lostReason: string | null
   /** The client has won another job with the firm, before or after this one. */
   repeatClient?: boolean
-  /** Only where the firm's pipelines were known. */
+  /** The bid's pipeline. Only there where the firm's pipelines were known. */
   pipelineId?: string | null
 }
 
@@ -54,7 +54,7 @@ export interface Interval {
 
 export interface RateEstimate extends Interval {
   rate: number
-  /** How many decided bids it rests on. */
+  /** The number of decided bids that it rests on. */
   bids: number
   wins: number
   /** "wider" is a segment that had to be asked for less exactly. */
@@ -64,7 +64,7 @@ export interface RateEstimate extends Interval {
 
 export interface RateOptions {
   prior?: number
-  /** How many bids the prior weighs. */
+  /** The number of bids that the prior weighs. */
   k?: number
 }
 
@@ -173,7 +173,7 @@ export function withInterval(mean: number, variance: number, most = Number.POSIT
   return { mean, lo: Math.max(0, mean - reach), hi: Math.min(most, mean + reach) }
 }
 
-/** Of open bids with these chances. */
+/** The wins to expect of open bids with these chances. */
 export const expectedWins = (rates: readonly number[]): Expected =>
   expectedValue(rates.map((rate) => ({ value: 1, rate })))
 

@@ -30,7 +30,7 @@ export interface JobPaperworkSkip {
   projectId: string
   evidence: WinEvidence
   reason?: string | null
-  /** False to write nothing on the timelines. */
+  /** False when nothing is to be written on the timelines. */
   note?: boolean
   /** Leads whose timeline says it already. */
   quietLeadIds?: readonly string[]

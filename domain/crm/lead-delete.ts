@@ -39,7 +39,7 @@ export function leadDeleteRefusal({ title, stage, project_status, project_name }
 interface DeleteContext extends Pick<DomainContext, 'emit'> {
   /** The person's own client. */
   db: Database
-  /** One that sees all of the firm's rows and files. */
+  /** A client that sees all of the firm's rows and files. */
   admin: Database
 }
 
@@ -165,8 +165,8 @@ async function refuseWonNow(db: Database, admin: Database, orgId: string, leadId
 }
 
 /**
- * When the answer is lost, the lead that is gone was deleted by this: whoever tried again would not find it. With `asOf`
- * it stays when somebody has changed it since.
+ * Deletes a lead. When the answer is lost, the lead that is gone was deleted by this: whoever tried again would not
+ * find it. With `asOf` it stays when somebody has changed it since.
  */
 export function removeLead(db: Database, orgId: string, leadId: string, asOf?: string) {
   const ofLead = () => db.from('leads')
@@ -216,7 +216,10 @@ async function removeFiles(admin: Database, orgId: string, documents: readonly L
 
 type LeadTask = Pick<Row<'project_tasks'>, 'id' | 'project_id'>
 
-/** Without their lead they would stand in everybody's list as tasks of the firm. Those of a job stay with it. */
+/**
+ * Dismisses the tasks of a deleted lead, which would stand in everybody's list as tasks of the firm. Those of a job
+ * stay with it.
+ */
 async function dismissTasks(admin: Database, orgId: string, tasks: readonly LeadTask[]): Promise<void> {
   for (const { id } of tasks.filter((task) => !task.project_id)) {
     const result = await upsertTaskFor(

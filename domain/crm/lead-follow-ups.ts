@@ -34,7 +34,7 @@ export interface NewFollowUp {
   title?: string | null
   details?: string | null
   source?: FollowUpSource | null
-  /** Kept only in the older record. */
+  /** The kind of follow-up. Only the older record keeps it. */
   type?: string | null
   actor_user_id?: string | null
 }

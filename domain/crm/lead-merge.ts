@@ -48,7 +48,7 @@ type Lead = Row<'leads'>
 interface MergeContext {
   /** The person's own client. */
   db: Database
-  /** One that sees all of the firm's rows. */
+  /** A client that sees all of the firm's rows. */
   admin: Database
   /** Dismisses a task, and says whether it did. */
   closeTask: (taskId: string) => Promise<boolean>
@@ -59,7 +59,7 @@ export interface LeadsMerged {
   /** The titles. */
   kept: string
   removed: string
-  /** How many rows moved, by their table. */
+  /** The number of rows that moved, by their table. */
   repointed: Record<string, number>
   fields_backfilled: string[]
 }

@@ -77,7 +77,7 @@ export interface PipelineEditView {
   quoteDueLabel: string
 }
 
-/** How the forms of a pipeline's leads look. */
+/** The way in which the forms of a pipeline's leads look. */
 export function pipelineEditView(pipeline: Pipeline | null): PipelineEditView {
   const options = pipelineOptionsOf(pipeline ?? {})
   return {
@@ -163,7 +163,7 @@ export function sheetStages(pipeline: Pipeline | null, lead: Standing): SheetSta
 export interface MoveExtras {
   lost_reason?: string | null
   lost_reason_notes?: string | null
-  /** Without GST. Left out, the latest quote counts. */
+  /** The value without GST. Left out, the latest quote counts. */
   won_value?: number | null
 }
 
@@ -177,7 +177,7 @@ export type MoveBody = {
   latest_quote_value?: number | null
 }
 
-/** Null when the lead is there already. */
+/** The body of the request that moves a lead to a stage. Null when it is there already. */
 export function movePayload(
   lead: Standing,
   target: Pick<PipelineStage, 'id' | 'behaves_like'>,
@@ -211,7 +211,7 @@ export interface DetailsForm {
   follow_up?: string
   quote_due?: string
   expected_start?: string
-  /** In weeks. */
+  /** The duration in weeks. */
   duration?: string
   /** "" for nobody. */
   estimator_id?: string
@@ -232,7 +232,10 @@ const readWeeks = (text: string): number | null => {
   return weeks > 0 && weeks < 10_000 ? weeks : Number.NaN
 }
 
-/** Only what differs from the lead is sent; without any difference there is nothing to send. */
+/**
+ * The body of the request that saves a lead's details. It holds only what differs from the lead; without any difference
+ * there is nothing to send.
+ */
 export function detailsPayload(
   lead: LeadView,
   definitions: readonly CustomField[],

@@ -52,7 +52,7 @@ export interface LeadStageChanged {
   closed_follow_ups: number
   follow_up_task_ids: string[]
   unchanged?: true
-  /** Only of a lead that becomes won. */
+  /** The contract value of a lead that becomes won. No other has it. */
   contract_value_actual?: number | null
   pipeline_stage_id?: string
   stage_name?: string
@@ -63,7 +63,10 @@ export interface LeadStageChanged {
 export type LeadStageRefusal = Refusal & { evidence?: WinEvidence }
 
 interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>> {
-  /** For a move that follows from something else: a lead that has come into another stage than these stays there. */
+  /**
+   * The stages that the lead may be in, for a move that follows from something else. One that has come into another
+   * stage stays there.
+   */
   onlyAmong?: readonly string[]
 }
 
@@ -214,7 +217,7 @@ function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages:
   })
 }
 
-/** Where somebody has put it on one since it was read. */
+/** Takes a lead off a named stage, where somebody has put it on one since it was read. */
 async function leaveNamedStage(
   db: Database,
   { id, organisation_id: orgId, pipeline_stage_id: stageId }: Lead,

@@ -22,7 +22,7 @@ export interface LeadStageChangeInput {
   /** A built-in stage. The behaviour of a named stage goes before it. */
   new_stage?: string | null
   pipeline_stage_id?: string | null
-  /** Where the caller believes the lead to be. */
+  /** The stage that the caller believes the lead to be in. */
   old_stage?: string | null
   lost_reason?: string | null
   lost_reason_notes?: string | null
@@ -136,7 +136,10 @@ export function planLeadStageChange(input: LeadStagePlanInput, quotes: readonly 
   }
 }
 
-/** Without a named stage the lead leaves the one it stood on, or the board would still show it there. */
+/**
+ * The columns that put a lead on its named stage. Without one it leaves the stage it stood on, or the board would still
+ * show it there.
+ */
 export function placeOf({
   target,
   probability_pct: probability,
@@ -166,7 +169,7 @@ function lossOf(input: LeadStagePlanInput, stage: string, isLoss: boolean): Lead
 
 interface Churn {
   reason: ChurnReason | null
-  /** Undefined when none were given. */
+  /** The notes on why a customer left. Undefined when none were given. */
   notes: string | undefined
 }
 

@@ -28,7 +28,7 @@ async function readStages(read: (shape: string) => PromiseLike<{ data: unknown; 
   return { stages: error ? [] : ((data ?? []) as StageRow[]), error }
 }
 
-/** Null where the lead just takes the built-in stage. */
+/** Finds the named stage that a lead moves to. Null where it just takes the built-in stage. */
 export async function findTarget(
   db: Database,
   lead: Pick<Row<'leads'>, 'organisation_id' | 'pipeline_id'>,

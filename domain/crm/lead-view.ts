@@ -103,7 +103,7 @@ export interface LeadPlace {
   tone: StageTone
 }
 
-/** Where a lead stands, as a screen shows it. */
+/** The place of a lead, as a screen shows it. */
 export function viewOf(lead: LeadPosition, setup: Pick<PipelineSetup, 'pipelines'> | null | undefined): LeadPlace {
   const pipelines = setup?.pipelines ?? [builtInPipeline()]
   const pipeline = pipelineOfLead(lead, pipelines)

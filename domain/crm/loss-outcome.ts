@@ -16,7 +16,7 @@ export interface LossOutcomeInput {
 export interface LossOutcomeRow {
   outcome: 'lost'
   competitor: string | null
-  /** Both in whole dollars. */
+  /** The competitor's price in whole dollars, as is `our_price`. */
   their_price: number | null
   our_price: number | null
   price_known: 'known' | 'estimated' | 'unknown'
@@ -70,7 +70,7 @@ export function lossOutcome(input: LossOutcomeInput, ourPrice?: number | null): 
 
 type Price = number | null | undefined
 
-/** By how much of the winning price the firm was dearer; negative when it was cheaper. */
+/** The share of the winning price by which the firm was dearer. Negative when it was cheaper. */
 export function priceGap(ours: Price, theirs: Price): number | null {
   if (ours === null || ours === undefined || !theirs || !(theirs > 0)) return null
   return (ours - theirs) / theirs

@@ -56,7 +56,7 @@ export interface NextUpLead {
   sequence?: SequencePlace | null
   /** The day on which the client expects to decide. */
   decisionDate?: string | null
-  /** How many days a lead may stay in its stage; null is forever. */
+  /** The days that a lead may stay in its stage. Null is forever. */
   stageLimit?: number | null
   stageDays?: number
   weighted?: number | null
@@ -154,7 +154,7 @@ function rowOf<Lead extends NextUpLead>(lead: Lead, today: string): NextUpRow<Le
 
 const worthOf = ({ weighted, value }: NextUpLead): number => weighted ?? value ?? 0
 
-/** By day, those without one last; then by what they are worth. */
+/** Sorts by day, those without one last, and then by what they are worth. */
 function inOrder(one: NextUpRow, other: NextUpRow): number {
   const byDay =
     one.sortDate && other.sortDate

@@ -249,7 +249,7 @@ const AGENT_RULES: readonly Rule[] = [
   ['research_day', isResearchDay, 'The research day is a day of the week, Monday to Sunday.'],
 ]
 
-/** Only what is there is looked at. Null is there. */
+/** Checks only what is there. Null is there. */
 const broken = (rules: readonly Rule[], values: Record<string, unknown>): string[] =>
   rules.filter(([key, isSound]) => values[key] !== undefined && !isSound(values[key])).map(([, , sentence]) => sentence)
 

@@ -45,16 +45,18 @@ const sameName = (one: string, other: string): boolean => one.trim().toLowerCase
 // Saving a pipeline
 
 export interface PipelineInput {
-  /** Of a pipeline that stands already. */
+  /** The id of a pipeline that stands already. */
   id?: string | null
   name: string
   description?: string | null
   template_key?: string | null
   make_default?: boolean | null
   stages?: readonly ProposedStage[] | null
-  /** Only the options that change. */
+  /** The options that change. The others stay as they are. */
   settings?: unknown
-  /** Where the leads of a removed stage go: from its id to the id or the name of another. */
+  /**
+   * The stages that take the leads of removed ones: from the id of a removed stage to the id or the name of another.
+   */
   stage_moves?: Readonly<Record<string, string>> | null
   /** Says what would happen, and writes nothing. */
   dry_run?: boolean | null
@@ -130,7 +132,7 @@ function refuseTwin(live: readonly Pipeline[], existing: Pipeline | null, input:
   return isTaken ? refuseChange(`There is already a pipeline called "${name}".`) : null
 }
 
-/** Which pipeline is saved, and whether that makes it the default one. */
+/** Finds which pipeline is saved, and whether that makes it the default one. */
 function findPlace({ pipelines }: PipelineSetup, input: PipelineInput) {
   const live = livePipelines(pipelines)
   const existing = input.id ? live.find(({ id }) => id === input.id) : null
@@ -305,7 +307,7 @@ export interface PipelineArchived {
   dry_run: boolean
 }
 
-/** Its leads go to another pipeline, where each stands on the stage that behaves like its own. */
+/** Archives a pipeline. Its leads go to another one, where each stands on the stage that behaves like its own. */
 export async function archivePipeline(
   db: Database,
   context: SetupContext,
@@ -367,7 +369,7 @@ export interface TemplateInstalled extends PipelineSaved {
 }
 
 export interface TemplateChoice {
-  /** Or the template's name. */
+  /** The template's key or its name. */
   key: string
   name?: string | null
   make_default?: boolean | null

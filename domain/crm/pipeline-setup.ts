@@ -13,9 +13,9 @@ import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/dom
  */
 
 export interface PipelineSetup {
-  /** By position, the archived ones too, each with its archived stages. */
+  /** The pipelines by position, the archived ones too, each with its archived stages. */
   pipelines: Pipeline[]
-  /** By position, the archived ones too. */
+  /** The firm's own fields by position, the archived ones too. */
   fields: CustomField[]
   /** The organisation has no pipelines, and these are never stored. */
   builtIn: boolean
@@ -101,7 +101,10 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
 export const loadPipelineSetup = async (db: Database, orgId: string): Promise<PipelineSetup> =>
   (await readSetup(db, orgId)).setup
 
-/** For a change, with the part that it rests on. `lacking` is the sentence for an organisation that has no pipelines. */
+/**
+ * Loads the setup for a change, which fails when `part`, the part that it rests on, can't be read. `lacking` is the
+ * sentence for an organisation that has no pipelines.
+ */
 export async function loadSetupToChange(
   db: Database,
   orgId: string,

@@ -21,7 +21,7 @@ import { stageSwitches } from '@/domain/crm/stage-vocabulary'
 
 const ARCHIVED = { archived_at: '2026-01-05T00:00:00Z' }
 
-/** Its id is its name in lower case. */
+/** Makes a stage whose id is its name in lower case. */
 const stage = (name: string, behaves_like: string, more: Partial<PipelineStage> = {}): PipelineStage => ({
   id: name.toLowerCase(),
   pipeline_id: 'sales',

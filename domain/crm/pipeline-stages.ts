@@ -45,7 +45,7 @@ export type PipelineStage = Pick<
 
 type PipelineRow = Row<'crm_pipelines'>
 
-/** With all its stages, also the archived ones. */
+/** A pipeline with all its stages, also the archived ones. */
 export type Pipeline = Pick<
   PipelineRow,
   'id' | 'name' | 'description' | 'template_key' | 'position' | 'is_default' | 'archived_at'
@@ -137,7 +137,7 @@ export function stageRottingLimit(
 }
 
 /**
- * Where a lead of a built-in stage belongs on a pipeline that may have no such stage: the nearest later working stage,
+ * The stage for a lead of a built-in stage on a pipeline that may have no such stage: the nearest later working stage,
  * and only without one the nearest earlier. A closed lead has no near stage.
  */
 export function nearestStageFor(pipeline: Pipeline, behaviour: string): PipelineStage | null {

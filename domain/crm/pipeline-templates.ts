@@ -1,7 +1,7 @@
 import { PIPELINE_TEMPLATES, type PipelineTemplate } from '@/domain/crm/pipeline-template-data'
 import { textOf } from '@/domain/shared/texts'
 
-/** By key or by its whole name. */
+/** Finds a template by its key or its whole name. */
 export function pipelineTemplate(text: string | null | undefined): PipelineTemplate | null {
   const wanted = textOf(text).toLowerCase()
   return (

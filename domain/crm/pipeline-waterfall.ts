@@ -28,7 +28,7 @@ export interface WaterfallInput {
 }
 
 export interface WaterfallStep {
-  /** Null for a lead that is gone. */
+  /** The lead's id. Null for one that is gone. */
   id: string | null
   title: string
   amount: number

@@ -44,7 +44,7 @@ export type BriefPart = (typeof BRIEF_PARTS)[number]['key']
 
 /** A line that begins with one of these, and a colon. */
 const heading = (words: string) => new RegExp(`^[^\\S\\n]*(?:${words})[^\\S\\n]*:`, 'im')
-/** One of these anywhere. A plain word boundary would end "café" before its last letter. */
+/** Matches any of these words anywhere. A plain word boundary would end "café" before its last letter. */
 const phrase = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}_])(?:${words})(?![\\p{L}\\p{N}_])`, 'iu')
 
 const SIGNS_OF: Readonly<Record<BriefPart, readonly RegExp[]>> = {
@@ -80,7 +80,7 @@ const SIGNS_OF: Readonly<Record<BriefPart, readonly RegExp[]>> = {
   ],
 }
 
-/** Which parts the brief says something about. */
+/** Tells which parts the brief says something about. */
 export const briefCoverage = (text: MaybeText): Record<BriefPart, boolean> =>
   Object.fromEntries(
     BRIEF_PARTS.map(({ key }) => [key, SIGNS_OF[key].some((sign) => sign.test(text ?? ''))]),

@@ -18,7 +18,7 @@ export interface ResearchCandidate {
   phone: string | null
   address: string | null
   rating: number | null
-  /** How many there are. */
+  /** The number of reviews. */
   reviews: number | null
   snippet: string | null
   /** "OPERATIONAL", "CLOSED_PERMANENTLY" or another word. */
@@ -77,7 +77,7 @@ export function researchDomainKey(url: MaybeText): string | null {
 }
 
 export interface KnownTargets {
-  /** By `researchNameKey` and `researchDomainKey`. */
+  /** The names as `researchNameKey` writes them, and the domains as `researchDomainKey` does. */
   names: ReadonlySet<string>
   domains: ReadonlySet<string>
 }

@@ -22,7 +22,7 @@ const MOST_SUGGESTED = 100
 const MAX_TITLE = 200
 const MAX_DONE_TEXT = 80
 
-/** Where new research leads go on a pipeline. */
+/** The stage of a pipeline that takes new research leads. */
 export function researchStageOf(pipeline: Pipeline | null | undefined): PipelineStage | null {
   const stages = pipeline ? liveStages(pipeline) : []
   return (
@@ -52,7 +52,7 @@ interface SuggestedCompany {
   name: string
   lifecycle: string | null
   research: ResearchRecord
-  /** As it is stored, to put it back. */
+  /** The research as it is stored, to put it back. */
   stored: unknown
 }
 
@@ -73,7 +73,7 @@ interface Decided extends Pick<ResearchRecord, 'status'> {
   decided_by?: string
 }
 
-/** Only while it is still suggested: false when somebody else was first. */
+/** Writes a decision on a company that is still suggested. Gives false when somebody else was first. */
 async function decideOn(
   db: Database,
   orgId: string,
@@ -111,7 +111,7 @@ async function decideOn(
   return true
 }
 
-/** How many of each batch are still to be decided. */
+/** Counts what is still to be decided in each batch. */
 async function remainingInBatches(
   db: Database,
   orgId: string,
@@ -141,22 +141,22 @@ export interface ResearchDecision {
 
 export interface ResearchDecided<Done> {
   done: Done[]
-  /** How many of the companies were no longer suggested, or not the organisation's. */
+  /** The number of companies that were no longer suggested, or not the organisation's. */
   skipped: number
-  /** By batch. */
+  /** The number of companies that are still to be decided, by batch. */
   remainingInBatch: Record<string, number>
 }
 
 export interface KeptTarget {
   company_id: string
   name: string
-  /** Null when the pipeline has no stage for research leads. */
+  /** The new lead's id. Null when the pipeline has no stage for research leads. */
   lead_id: string | null
 }
 
 export type DroppedTarget = Omit<KeptTarget, 'lead_id'>
 
-/** One after the other: the first failure is thrown, and those before it stay decided. */
+/** Decides one company after the other: the first failure is thrown, and those before it stay decided. */
 async function decideEach<Done>(
   db: Database,
   { orgId, companyIds }: ResearchDecision,

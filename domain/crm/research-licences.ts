@@ -29,13 +29,13 @@ export const QBCC_REVENUE_BANDS: readonly RevenueBand[] = [
 
 const withoutCategory = (text: string): string => text.replace(/^category\s*/i, '').trim()
 
-/** Of "3" as well as "Category 3". */
+/** The revenue that a licence category allows. It takes "3" as well as "Category 3". */
 export function qbccRevenueBand(code: unknown): RevenueBand | null {
   const category = withoutCategory(textOf(code)).toUpperCase()
   return QBCC_REVENUE_BANDS.find((band) => band.category === category) ?? null
 }
 
-/** By the register's own column names. A licensee has a row for each class of licence. */
+/** A row of the register, by its own column names. A licensee has one for each class of licence. */
 export type LicenceRow = Readonly<Record<string, unknown>>
 
 export interface QbccLicence {

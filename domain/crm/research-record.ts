@@ -101,14 +101,14 @@ export const readScores = (value: unknown): ResearchScores =>
 
 export const readNotes = (value: unknown): ResearchNotes => byDimension(value, (note) => shortLine(note, MAX_NOTE))
 
-/** Only web addresses: they are shown as links. */
+/** Takes only web addresses: they are shown as links. */
 function readSource(value: unknown): { url: string; label: string }[] {
   const { url, label } = asRecord(value)
   if (typeof url !== 'string' || !/^https?:\/\//i.test(url)) return []
   return [{ url, label: textOrNull(label) || url }]
 }
 
-/** Null for what holds no research. */
+/** Reads the research on a company. Gives null for what holds none. */
 export function readResearch(value: unknown): ResearchRecord | null {
   if (!isRecord(value) || !isOneOf(RESEARCH_STATUSES, value.status)) return null
   return {

@@ -11,10 +11,10 @@ export const RESEARCH_EVERY_OPTIONS = [
 ] as const
 export type ResearchEvery = (typeof RESEARCH_EVERY_OPTIONS)[number]['value']
 
-/** Of the day, on the firm's clock. */
+/** The hour at which research runs, on the firm's clock. */
 export const RESEARCH_RUN_HOUR = 8
 
-/** By `research_day`: 1 is Monday. */
+/** The weekdays by `research_day`: 1 is Monday. */
 export const WEEKDAY_NAMES = ['', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const
 
 export interface ResearchSchedule {

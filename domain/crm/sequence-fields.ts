@@ -15,16 +15,16 @@ export type SequenceSendMode = (typeof SEQUENCE_SEND_MODES)[number]
 
 export const MAX_SEQUENCE_STEPS = 10
 export const MAX_SEQUENCE_DAY = 365
-/** Of the day on the firm's clock, for all steps after the first day. */
+/** The hour at which all steps after the first day are sent, on the firm's clock. */
 export const SEQUENCE_SEND_HOUR = 8
 
 export interface SequenceStep {
   /** Calendar days after the start. */
   day: number
   kind: SequenceStepKind
-  /** Always "send" for a task. */
+  /** The way in which the step goes out: always "send" for a task. */
   mode: SequenceSendMode
-  /** Or the title of the task. */
+  /** The subject of the message, or the title of the task. */
   subject: string
   body: string
 }
@@ -134,7 +134,7 @@ export const mergeValuesFor = ({
   booking_link: textOf(bookingLink),
 })
 
-/** In lower case, as the form writes it; `mergeFieldsUsed` finds the token in any case. */
+/** The token in lower case, as the form writes it. `mergeFieldsUsed` finds it in any case. */
 const BOOKING_TOKEN = /\{\{\s*booking_link\s*(?:\|[^}]*)?\}\}/
 
 export const usesBookingLink = (steps: readonly Partial<Pick<SequenceStep, 'subject' | 'body'>>[]): boolean =>

@@ -166,7 +166,7 @@ export const SEQUENCE_STARTERS: readonly SequenceStarter[] = [
   },
 ]
 
-/** By its key or its name. */
+/** Finds a starter by its key or its name. */
 export function sequenceStarter(keyOrName: MaybeText): SequenceStarter | null {
   const words = textOf(keyOrName).toLowerCase()
   if (!words) return null

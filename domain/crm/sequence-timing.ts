@@ -98,7 +98,7 @@ export interface SequenceRunState {
   toEmail?: string | null
 }
 
-/** Null while the run may go on. */
+/** Tells why a run has to stop. Null while it may go on. */
 export function sequenceStopReason(run: SequenceRunState): SequenceStopReason | null {
   if (run.leadStage === 'won') return 'won'
   if (run.leadStage === 'lost' && !run.runsOnLost) return 'lost'

@@ -36,7 +36,7 @@ interface JobQuotePart {
   revision?: string | null
 }
 
-/** How far the quote that stands on the job itself has come. */
+/** The quote that stands on the job itself, and how far it has come. */
 export interface JobQuote {
   signed?:
     | (JobQuotePart & {
@@ -47,7 +47,7 @@ export interface JobQuote {
         countersign_pending?: boolean | null
       })
     | null
-  /** Out for signature. */
+  /** The quote is out for signature. */
   out?: (JobQuotePart & { sent_at?: string | null; waiting_on?: readonly MaybeText[] | null }) | null
   /** `via` "esign_lapsed" means that the link to sign it has lapsed. */
   sent?: (JobQuotePart & { sent_at?: string | null; via?: string | null }) | null
@@ -60,7 +60,7 @@ export interface SignedQuoteInput {
   today: string
   versions?: readonly QuoteVersion[] | null
   jobQuote?: JobQuote | null
-  /** When the job's head contract was signed. */
+  /** The day on which the job's head contract was signed. */
   contractSignedDate?: string | null
   signedQuoteDocument?: SignedQuoteDocument | null
 }

@@ -48,7 +48,10 @@ export interface RottingState {
   over: number
 }
 
-/** By the usual days of the built-in stage. The days that a firm gave a stage of its own are `stageRottingLimit`'s. */
+/**
+ * Tells how long a lead has been in its stage, by the usual days of the built-in stage. The days that a firm gave a
+ * stage of its own are `stageRottingLimit`'s.
+ */
 export function rottingState(lead: AgingLead, now: Moment = Date.now()): RottingState {
   const days = stageAgeDays(lead, now)
   const limit = isLeadStage(lead.stage) ? ROTTING_DAYS[lead.stage] : null

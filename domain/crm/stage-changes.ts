@@ -16,7 +16,7 @@ export interface StagePlan {
   /** Why it can't be, as sentences. */
   errors: string[]
   changes: StageChanges
-  /** With the stage that takes the leads, where there are any. */
+  /** The stages that go, each with the one that takes its leads, where there are any. */
   removed: { stage: PipelineStage; target: StageToStore | null }[]
 }
 

@@ -28,13 +28,13 @@ const MAX_NAME = 40
 const MAX_GUIDANCE = 200
 
 export interface ProposedStage extends SwitchedStage {
-  /** Of a stage that stands already. */
+  /** The id of a stage that stands already. */
   id?: string | null
   name: string
   behaves_like: LeadStage
   colour?: string | null
   probability_pct?: number | null
-  /** Null is never; left out, it takes what suits the behaviour. */
+  /** The days after which a lead goes stale here. Null is never; left out, it takes what suits the behaviour. */
   rotting_days?: number | null
   guidance?: string | null
 }
@@ -71,7 +71,7 @@ export function validateStages(proposed: unknown): string[] {
   ]
 }
 
-/** Also notes a sound name, for the search for names that are there twice. */
+/** Lists what is wrong with a name, and notes a sound one for the search for names that are there twice. */
 function nameFaults(name: string, title: string, names: Map<string, number>): string[] {
   if (!name) return [`${title} needs a name.`]
   if (name.length > MAX_NAME) return [`${title} is longer than ${MAX_NAME} characters.`]
@@ -258,7 +258,7 @@ export const STAGE_PRESETS: readonly StagePreset[] = [
   },
 ]
 
-/** By key or label: "Active customer" and "active-customer" are the same. */
+/** Finds a preset by its key or label: "Active customer" and "active-customer" are the same. */
 export function stagePreset(text: string | null | undefined): StagePreset | null {
   const key = textOf(text)
     .toLowerCase()

@@ -17,7 +17,7 @@ export type SetupContext = Pick<DomainContext, 'orgId' | 'userId' | 'now'>
 
 export const nowOf = ({ now }: SetupContext): string => (now?.() ?? new Date()).toISOString()
 
-/** How often a write starts again when others change the same thing meanwhile. */
+/** A write is tried this many times when others change the same thing meanwhile. */
 export const MOST_TRIES = 3
 
 /** Finds a new row whose id nobody heard: by its name and the moment of its save. */
@@ -43,7 +43,7 @@ interface PlanWithLeads {
   ok: true
   changes: StageChanges
   removed: StagePlan['removed']
-  /** On the stages that are removed or change their behaviour. */
+  /** The leads on the stages that are removed or change their behaviour. */
   leads: ReadonlyMap<string, StageLeads>
 }
 
@@ -88,7 +88,9 @@ export async function writeStages(
 /** The database's code for a stage that can't go, because leads stand on it. */
 const STAGE_HAS_LEADS = '55006'
 
-/** Its leads move first. Where somebody puts another one on it meanwhile, that is planned anew. */
+/**
+ * Removes a stage after its leads have moved. Where somebody puts another one on it meanwhile, that is planned anew.
+ */
 async function removeStage(
   db: Database,
   context: SetupContext,

@@ -101,7 +101,7 @@ export type OpenBehaviour = (typeof OPEN_BEHAVIOURS)[number]
 
 export const NOT_CLOSED_BEHAVIOURS = [...OPEN_BEHAVIOURS, 'on_hold'] as const
 
-/** How far along the sale it is, from 0 for an enquiry; −1 for what is no working stage. */
+/** The place of a stage in the sale, from 0 for an enquiry; −1 for what is no working stage. */
 export const funnelStep = (behaviour: string): number => (OPEN_BEHAVIOURS as readonly string[]).indexOf(behaviour)
 
 export const isOpenBehaviour = (value: unknown): value is OpenBehaviour => isOneOf(OPEN_BEHAVIOURS, value)
@@ -121,7 +121,7 @@ const BUILT_IN_NAMES: Readonly<Record<LeadStage, string>> = {
 export const builtInStageName = (behaviour: string): string =>
   isLeadStage(behaviour) ? BUILT_IN_NAMES[behaviour] : behaviour
 
-/** How many days a lead may stay before it goes stale, unless a stage says otherwise; null is never. */
+/** The days that a lead may stay before it goes stale, unless a stage says otherwise. Null is never. */
 export const ROTTING_DAYS: Readonly<Record<LeadStage, number | null>> = {
   enquiry: 2,
   site_visit: 7,
@@ -133,7 +133,7 @@ export const ROTTING_DAYS: Readonly<Record<LeadStage, number | null>> = {
   on_hold: null,
 }
 
-/** Before the first contact, during the sale, or with a customer who is already won. */
+/** The phases of a stage: before the first contact, during the sale, or with a customer who is already won. */
 export const STAGE_PHASES = ['before', 'during', 'after_win'] as const
 export type StagePhase = (typeof STAGE_PHASES)[number]
 
@@ -141,7 +141,7 @@ export type StagePhase = (typeof STAGE_PHASES)[number]
 export const STAGE_ROLES = ['research', 'intake', 'onboarding'] as const
 export type StageRole = (typeof STAGE_ROLES)[number]
 
-/** As stored or proposed. A switch that is null or absent is left to its default. */
+/** A stage as stored or proposed. A switch that is null or absent is left to its default. */
 export interface SwitchedStage {
   behaves_like: string
   phase?: string | null

@@ -20,7 +20,7 @@ export interface TenderLanesInput {
   today: string
   weeks?: number
   allocs: readonly EstimatingAllocation[]
-  /** Their weekly hours and their names, by estimator. */
+  /** The estimators' weekly hours and their names, by estimator. */
   weekly?: ByKey<number>
   names: ByKey<string>
 }
@@ -78,7 +78,7 @@ const inDueOrder = (one: TenderBar, other: TenderBar): number =>
   collator.compare(one.start, other.start) ||
   collator.compare(one.leadId, other.leadId)
 
-/** Null where it can't be placed, or lies outside the columns. */
+/** Places the bar of an estimate. Gives null where it can't be placed, or lies outside the columns. */
 function barOf(
   { leadId, estimatorId, title, hours, start, due: dueDay, proposed }: EstimatingAllocation,
   firstMonday: string,

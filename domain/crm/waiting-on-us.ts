@@ -34,7 +34,7 @@ export interface WaitingEmail {
 
 // Addresses
 
-/** In lower case; null for what is no single address. */
+/** The address in a text, in lower case. Null for what is no single address. */
 export function addressOf(text: MaybeText): string | null {
   const written = text ?? ''
   const address = (/^[^<]*<([^>]*)>/.exec(written)?.[1] ?? written).trim().toLowerCase()
@@ -69,7 +69,7 @@ function ownAddressTest(ownAddresses: readonly string[], contacts: ReadonlySet<s
 
 export interface WaitingInput {
   leadId: string
-  /** Of the lead's contacts. */
+  /** The addresses of the lead's contacts. */
   addresses: readonly string[]
   /** The firm's mailboxes. */
   ownAddresses?: readonly string[]
@@ -77,7 +77,7 @@ export interface WaitingInput {
   emails: readonly LeadEmail[]
   /** What `emailLeads` gives for this lead. */
   notThisLead?: ReadonlySet<string>
-  /** When the client was spoken to otherwise. */
+  /** The times at which the client was spoken to otherwise. */
   touches?: readonly string[]
   now?: Date
 }
@@ -141,7 +141,7 @@ const tellingWords = (text: MaybeText): Set<string> =>
       .filter((word) => word.length >= 4 && !COMMON_TITLE_WORDS.has(word)),
   )
 
-/** For each lead the e-mails that are rather about another one of the same client. */
+/** Finds, for each lead, the e-mails that are rather about another one of the same client. */
 export function emailLeads(emails: readonly LeadEmail[], leads: readonly AddressedLead[]): Map<string, Set<string>> {
   const addressed = leads.flatMap((lead) => {
     const words = tellingWords(lead.title)

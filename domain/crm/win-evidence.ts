@@ -88,7 +88,7 @@ type Gap = Pick<WinEvidence, 'headline' | 'detail'> & { missing: string }
 
 /** The input, as the rungs look at it. */
 interface OnFile extends WinEvidenceInput {
-  /** Where the paperwork belongs. */
+  /** The place where the paperwork belongs. */
   place: 'the job' | 'the lead'
   versions: readonly WinQuoteVersion[]
   accepted: WinQuoteVersion[]
@@ -361,7 +361,9 @@ async function loadPaper(db: Database, orgId: string, documentId: string): Promi
   return found(read).map((document) => ({ ...document, on: document.project_id ? 'job' : 'lead' }))
 }
 
-/** Of several signed documents the one of a contract quote counts: a preliminary one must not hide it. */
+/**
+ * Loads the signed document of a lead. Of several, that of a contract quote counts: a preliminary one must not hide it.
+ */
 async function loadSignedDocument(
   db: Database,
   orgId: string,

@@ -18,7 +18,7 @@ export { isCountedBid } from '@/domain/crm/hit-rates'
 export const CONVERSION_STAGES = [...OPEN_BEHAVIOURS, 'won'] as const
 export type ConversionStage = (typeof CONVERSION_STAGES)[number]
 
-/** With fewer predictions nothing can be said about them. */
+/** Nothing can be said about fewer predictions than this. */
 export const CALIBRATION_MIN = 30
 
 /** All closed leads belong here, also those that a hit rate leaves out. */
@@ -90,7 +90,7 @@ export const winLossSummary = (bids: readonly DecidedBid[]): WinLossSummary => (
   ).length,
 })
 
-/** The same for each value of a text field, such as the source or the estimator. */
+/** The wins and losses for each value of a text field, such as the source or the estimator. */
 export const rateBy = <Bid extends DecidedBid>(bids: readonly Bid[], field: keyof Bid): WinLossRow[] =>
   [...groupBy(bids.filter(inWinLoss), (bid) => textOf(bid[field]) || 'Not recorded')]
     .map(([key, group]) => rowOf(key, group))
@@ -133,7 +133,7 @@ export interface LossReasonRow {
   reason: string
   count: number
   share: number
-  /** By how much of the winning price the firm was dearer, where that price is known. */
+  /** The median share of the winning price by which the firm was dearer, where that price is known. */
   priceGapMedian: number | null
   pricesKnown: number
 }
@@ -175,7 +175,7 @@ export interface CostToWin {
   hoursPerWin: number
 }
 
-/** In hours of estimating; null before there are hours and wins to tell it from. */
+/** The hours of estimating that a win costs. Null before there are hours and wins to tell it from. */
 export function costToWin(bids: readonly ClosedBid[]): CostToWin | null {
   const counted = bids.filter(isCountedBid)
   const hours = counted.flatMap(({ estimatingHours }) =>

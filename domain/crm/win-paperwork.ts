@@ -87,7 +87,7 @@ export const winPaperworkRefusal = (
     .filter(Boolean)
     .join(' ')
 
-/** Only a clear yes skips the paperwork: the text "false" is no yes. */
+/** Reads whether to skip the paperwork. Only a clear yes does: the text "false" is no yes. */
 export const parseSkipPaperwork = (value: unknown): boolean =>
   value === true || value === 1 || (typeof value === 'string' && value.trim().toLowerCase() === 'true')
 

@@ -4,7 +4,7 @@ import type { DomainContext } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'
 
-/** For the timeline of each lead. */
+/** The reason that stands on the timeline of each lead. */
 export const JOB_WON_LEAD_BECAUSE = 'the job was marked won'
 
 const MOST_LEADS = 20

@@ -9,7 +9,7 @@ import { roundTo } from '@/domain/shared/rounding'
  * bring. Both are spread evenly over the months that are left of each. Months are texts, YYYY-MM; money is in dollars.
  */
 
-/** For what is left of a job without dates, or of one that should be over. */
+/** The months over which the rest of a job without dates is spread, or of one that should be over. */
 export const DEFAULT_JOB_MONTHS = 3
 export const DEFAULT_LEAD_WEEKS = 12
 const DEFAULT_HORIZON = 12
@@ -33,9 +33,9 @@ export interface LeadInHand {
 
 export interface WorkInHandInput {
   today: string
-  /** How many months are shown. */
+  /** The number of months that are shown. */
   horizon?: number
-  /** Only the leads of this pipeline. */
+  /** The pipeline whose leads count. Without it those of all do. */
   pipeline?: string | null
   jobs: readonly JobInHand[]
   leads: readonly LeadInHand[]
@@ -58,13 +58,13 @@ export interface WorkInHand {
   months: WorkInHandMonth[]
   securedTotal: number
   securedNext6: number
-  /** How many months of average capacity the secured work fills. */
+  /** The months of average capacity that the secured work fills. */
   monthsSecured: number | null
   biggestGap: { month: string; label: string; gap: number } | null
   pipelineTotal: Expected
   /** Leads without a start: they are in the total, but in no month. */
   unscheduled: { count: number; weighted: number }
-  /** How many jobs lack a date. */
+  /** The number of jobs that lack a date. */
   undated: number
 }
 
@@ -81,7 +81,7 @@ export function addMonthKeys(month: string, months: number): string {
 const monthsFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, index) => addMonthKeys(first, index))
 
-/** From the month of the first day to that of the second, at most ten years. */
+/** Lists the months from that of the first day to that of the second, at most ten years. */
 export function monthsBetween(start: string, end: string): string[] {
   const last = monthKey(end < start ? start : end)
   return monthsFrom(monthKey(start), MAX_MONTHS).filter((month) => month <= last)
@@ -114,7 +114,7 @@ export function workInHand(input: WorkInHandInput): WorkInHand {
     monthsFrom(thisMonth, horizon).map((month) => [month, { secured: 0, pipeline: 0, variance: 0 }]),
   )
   const monthsLeft = (start: string, end: string) => monthsBetween(start, end).filter((month) => month >= thisMonth)
-  /** Of each month that is shown; the others only take their share. */
+  /** The sums of the months that are shown. The others only take their share. */
   const sumsOf = (months: readonly string[]) => months.flatMap((month) => sums.get(month) ?? [])
 
   let undated = 0

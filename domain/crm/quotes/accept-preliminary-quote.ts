@@ -22,7 +22,7 @@ import type { Row } from '@/domain/shared/tables'
  * stage, and that is all: it supersedes no other version and wins nothing.
  */
 
-/** Null when another attempt has done it all. */
+/** Does what follows from an accepted preliminary quote. Gives null when another attempt has done it all. */
 export async function finishPreliminary(
   context: AcceptContext,
   acceptance: Acceptance,
@@ -112,7 +112,10 @@ interface Place {
   next: PipelineStage | null
 }
 
-/** Only leads that are worked on move, and only to such stages: a firm may show Lost as a column too. */
+/**
+ * Finds the lead's next stage. Only leads that are worked on move, and only to such stages: a firm may show Lost as a
+ * column too.
+ */
 async function placeOfLead(db: Database, { orgId, version }: Acceptance): Promise<Place | null> {
   const { data: lead, error } = await db
     .from('leads')

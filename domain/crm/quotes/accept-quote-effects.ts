@@ -48,7 +48,7 @@ export interface QuoteAccepted {
   stage_moved_to?: string | null
 }
 
-/** Null when another attempt has done it all. */
+/** Does what follows from an accepted contract quote. Gives null when another attempt has done it all. */
 export async function finishContract(
   context: AcceptContext,
   acceptance: Acceptance,
@@ -195,7 +195,9 @@ async function closeFollowUps(
   failed.add('follow_ups')
 }
 
-/** After the follow-ups are closed, or this one would be closed with them. */
+/**
+ * Adds a follow-up for the missing paperwork. It comes after the others are closed, or it would be closed with them.
+ */
 async function chasePaperwork(
   db: Database,
   acceptance: Acceptance,

@@ -47,15 +47,15 @@ import { asText } from '@/domain/shared/texts'
  */
 
 export interface AcceptQuoteInput extends VersionQuery {
-  /** One of `QUOTE_DECISION_METHODS`. */
+  /** A word of `QUOTE_DECISION_METHODS`. */
   method: string
   acceptedByName: string | null | undefined
   acceptedByUserId?: string | null
   signatureRequestId?: string | null
-  /** Of a contract quote that the office accepts: a signed document, the signatures on the job's quote, … */
+  /** A signed document, for a contract quote that the office accepts. The signatures on the job's quote do too. */
   paperworkDocumentId?: string | null
   jobQuote?: JobQuote | null
-  /** … or that it goes ahead without them, and why. */
+  /** The quote is accepted without any paperwork, for the reason below. */
   skipPaperwork?: unknown
   paperworkSkipReason?: string | null
 }
@@ -168,7 +168,7 @@ async function loadEvidence(
 const ANOTHER_IS_ACCEPTED = '55000'
 
 interface Written {
-  /** Without an error and not accepted, somebody else was first. */
+  /** False without an error when somebody else was first. */
   is_accepted: boolean
   error: ReadError | null
   stamps_stored: boolean

@@ -28,16 +28,16 @@ export interface Acceptance {
   price: number | null
   method: QuoteDecisionMethod
   name: string
-  /** As somebody typed it. */
+  /** The name as somebody typed it. */
   typedName: string
   userId: string | null
   signatureRequestId: string | null
   today: string
-  /** Set when the job was won without its paperwork. */
+  /** The evidence that was on file when the job was won without its paperwork. */
   skipped: WinEvidence | null
   skipReason?: string | null
   stampsStored: boolean
-  /** Null the first time. */
+  /** The work that an earlier attempt has left. Null the first time. */
   unfinished: Unfinished | null
   /** Whether the version names the steps that are left: an older database has no place for them. */
   isResumable: boolean
@@ -79,7 +79,7 @@ export const hasMovedSince = (
 /** The acceptance has one entry on the lead's timeline, and of two attempts at once only one can take its id. */
 export const entryIdOf = ({ id }: LeadQuoteVersion): string => idOfPlace(id, 0)
 
-/** Null when an accepted version has nothing left to do. */
+/** Loads what an earlier attempt has left to do. Gives null when an accepted version has nothing left. */
 export async function loadUnfinished(db: Database, version: LeadQuoteVersion): Promise<Unfinished | null> {
   const steps = ACCEPTANCE_STEPS.filter((step) => version.acceptance_left?.includes(step))
   if (steps.length === 0) return null

@@ -25,7 +25,7 @@ import type { Row } from '@/domain/shared/tables'
 /** The job of the lead. */
 export interface AcceptedProject {
   id: string
-  /** Before the acceptance. */
+  /** The job's status before the acceptance. */
   prior_status: string | null
   status: string | null
   moved_to_won: boolean
@@ -37,7 +37,7 @@ type Job = Pick<Row<'projects'>, 'id' | 'organisation_id' | 'status' | 'contract
 export interface Award {
   project: AcceptedProject | null
   label: string
-  /** By this acceptance. */
+  /** The job was won by this acceptance. */
   isWon: boolean
 }
 
@@ -203,7 +203,7 @@ interface AwardWrite {
   award: { status?: string; contract_sum?: number }
   /** The job stays as it is when somebody has changed this since it was read. */
   unless: 'status' | 'contract_sum'
-  /** More on why the contract sum changed. */
+  /** A further word on why the contract sum changed. */
   circumstance?: string
 }
 

@@ -27,7 +27,7 @@ import type { Tables } from '@/domain/shared/tables'
 export const REASON_MAX = 2000
 
 export interface DeclineQuoteInput extends VersionQuery {
-  /** One of `QUOTE_DECISION_METHODS`. */
+  /** A word of `QUOTE_DECISION_METHODS`. */
   method: string
   reason: string | null | undefined
   declinedByName: string | null | undefined

@@ -74,7 +74,7 @@ export const money = (amount: number | null): string =>
 export interface VersionQuery {
   orgId: string
   versionId: string
-  /** With these the version must be of that lead, and the lead of that job. */
+  /** The version must be of this lead, and the lead of the job below, where they are given. */
   leadId?: string | null
   projectId?: string | null
 }
