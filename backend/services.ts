@@ -12,7 +12,7 @@ export interface Backend {
   asCaller<T>(claims: Claims | null, work: (sql: Sql) => Promise<T>): Promise<T>
   /** All transactions that `work` begins, in whatever service, are one. */
   together<T>(work: () => Promise<T>): Promise<T>
-  /** Signs the tokens (HS256). */
+  /** The secret that signs the tokens (HS256). */
   secret: string
   now(): Date
   /** The folder for stored files; null keeps them in memory. */

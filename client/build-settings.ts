@@ -18,7 +18,7 @@ export const SUPABASE_ANON_KEY = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || 'l
 /** The web app. Empty when the build has none; messages then name the setting. */
 export const WEB_URL = origin(process.env.EXPO_PUBLIC_WEB_URL)
 
-/** The API service. */
+/** The address of the API service. */
 export const API_URL = origin(process.env.EXPO_PUBLIC_API_URL)
 
 /** The web address at which a map opens. It takes a search as "q". */

@@ -12,7 +12,7 @@ export type MessageKind = 'sms' | 'whatsapp' | 'email'
 
 export interface Conversation {
   key: string
-  /** The other party's name. */
+  /** The name of the other party. */
   title: string
   subtitle: string | null
   /** The phone numbers, in international form. */
@@ -53,7 +53,7 @@ export interface DraftReply {
   to: string
   subject: string | null
   body: string
-  /** "proposed" while it waits. */
+  /** The state of the draft: "proposed" while it waits. */
   status: string
   attachmentDocumentIds: string[]
 }

@@ -10,7 +10,7 @@ export interface ContactPerson {
   id: string
   name: string
   company_id: string | null
-  /** The company's main contact. */
+  /** The person is the company's main contact. */
   is_primary: boolean
   job_title?: string | null
   phone?: string | null
@@ -23,7 +23,7 @@ export interface ContactCompany {
   roles: string[]
   people: ContactPerson[]
   trade?: string | null
-  /** "active" for a live company. */
+  /** The company's status: "active" for a live one. */
   status?: string | null
   phone?: string | null
   email?: string | null

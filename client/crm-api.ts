@@ -30,7 +30,7 @@ export interface TeamMember {
 
 export interface WinEvidenceAnswer {
   evidence: Pick<WinEvidence, 'allowed' | 'headline' | 'detail' | 'missing' | 'task'>
-  /** The lead's job. */
+  /** The job of the lead. */
   project: { name: string; won: boolean } | null
 }
 

@@ -6,14 +6,14 @@ import type { Row } from '@/domain/shared/tables'
 
 /** A day of a job's diary. A "final" one is frozen. */
 export type DiaryEntry = Row<'site_diary_entries'> & {
-  /** Who signed in on site. */
+  /** The people who signed in on site. */
   crew?: { name?: string | null }[] | null
   photos?: { document_id: string; url?: string | null }[] | null
 }
 
 export interface DiaryPage {
   entries: DiaryEntry[]
-  /** The firm's own day. */
+  /** The day where the firm is. */
   today: string
   me: { can_write: boolean }
   /** The firm's workspace has no diary yet. */

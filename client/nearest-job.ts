@@ -24,7 +24,7 @@ const EARTH_DIAMETER_M = 12_742_000
 
 export interface NearestJob {
   project: Pick<Row<'projects'>, 'id' | 'name' | 'status'>
-  /** Whole metres. */
+  /** The distance in whole metres. */
   distanceM: number
 }
 

@@ -8,7 +8,7 @@ export interface NeedsYouItem {
   count: number
   /** The words after the count. */
   label: string
-  /** "danger", "warning" or another. */
+  /** The urgency: "danger", "warning" or another. */
   tone: string
   /** The page of the web app that the line opens; "/comms" is a screen here. */
   href: string

@@ -9,7 +9,7 @@ export type Notification = NotificationRow
 
 /** The signed-in person's notices. The row access rules keep everybody else's out. */
 export const notificationsApi = {
-  /** Newest first. */
+  /** Lists the notices, newest first. */
   async list({ limit = NOTICES_LISTED, unreadOnly = false } = {}): Promise<Notification[]> {
     const read = supabase
       .from('user_notifications')

@@ -50,7 +50,7 @@ const needNudge = ({ key, count, label }: NeedsYouItem, tone: Nudge['tone']): Nu
   tone,
 })
 
-/** What presses most, or null. */
+/** The thing that presses most, or null. */
 export async function urgentNudge(): Promise<Nudge | null> {
   const [items, { overdue, dueToday }] = await Promise.all([
     needsYouApi.list().catch(() => []),

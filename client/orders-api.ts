@@ -19,7 +19,7 @@ export type Order = Pick<
   | 'due_date'
 >
 
-/** Quantities may come as texts. */
+/** A line of an order. Its quantities may come as texts. */
 export type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'description' | 'unit' | 'line_kind'> &
   Record<'qty' | 'received_qty', number | string | null>
 

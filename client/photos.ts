@@ -39,7 +39,7 @@ export const takePhoto = (): Promise<PhotoFile[]> => pick('camera')
 
 export const pickFromLibrary = (): Promise<PhotoFile[]> => pick('library')
 
-/** Asks which of the two. */
+/** Asks whether to take a photo or to choose some. */
 export async function choosePhotos(): Promise<PhotoFile[]> {
   const way = await choose({ title: 'Add photo', choices: [{ label: 'Take photo' }, { label: 'Choose from library' }] })
   if (way === null) return []

@@ -79,7 +79,7 @@ export interface SiteBooking {
 export interface SiteView {
   project: { name?: string | null; project_number?: string | null }
   headcount: number
-  /** The site's day. */
+  /** The day where the site is. */
   today: string
   generated_at: string
   roll_call: SiteCompany[]

@@ -42,7 +42,7 @@ const AFTER_ABSENCE_MS = 60_000
 
 export interface GateState {
   gate: SigninGate | 'checking'
-  /** Ends once the check has. */
+  /** Looks again whether a code is needed. Ends once the check has. */
   checkAgain: () => Promise<void>
 }
 

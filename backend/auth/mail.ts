@@ -37,7 +37,7 @@ export async function sendRecovery(backend: Backend, request: Request, email: st
   printOut(`Mail to ${email}: Reset your password`, link.href)
 }
 
-/** Uses up a link's token. */
+/** Takes a link's token, which works only once. */
 export async function spendMailToken(backend: Backend, sql: Sql, token: string, type: string): Promise<SessionRecord> {
   if (type !== 'recovery') fail(400, 'validation_failed', 'The local backend only sends links that reset a password.')
   const { rows } = await sql.query<{ user_id: string }>(

@@ -70,6 +70,6 @@ export const job = (number: number): string => demoId('projects', number)
 
 const WON: readonly string[] = ['pre-construction', 'awarded', 'in_progress', 'completed']
 export const isWonJob = (one: Job): boolean => WON.includes(one.status)
-/** Somebody is or was on site. */
+/** Tells whether somebody is or was on site. */
 export const isBuilt = (one: Job): boolean => one.done > 0
 export const isLive = (one: Job): boolean => one.status === 'in_progress'

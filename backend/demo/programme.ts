@@ -136,7 +136,7 @@ export interface PlannedTask {
   /** Places of the tasks before it. */
   after: number[]
   float: number
-  /** 0 to 100, today. */
+  /** The share that is done today, 0 to 100. */
   done: number
 }
 

@@ -6,7 +6,7 @@ import type { Backend, Sql } from '@/backend/services'
 export interface Column {
   name: string
   type: string
-  /** The expression of its default. */
+  /** The SQL expression of the column's default. */
   fallback: string | null
 }
 export interface Table {

@@ -25,7 +25,7 @@ export type Condition =
       field: Field
       operator: string
       quantifier: 'any' | 'all' | null
-      /** Several for `in`. */
+      /** The value to compare with. `in` takes several. */
       value: string | string[]
     }
 export type Item =

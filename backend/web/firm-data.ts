@@ -18,7 +18,7 @@ export function checked<Of extends Result>({ data, error }: Of): Extract<Of, { e
   return data
 }
 
-/** The firm's own day. */
+/** The calendar day where the firm is. */
 export const todayOf = ({ context }: FirmCall): string => taskLocalNow(context.now(), context.timeZone).today
 
 /** Ends the request unless the caller's firm has this job. */

@@ -23,7 +23,7 @@ export interface Dialog {
   choices: readonly DialogChoice[]
   /** The label of the way out; without one there is nothing to decide. */
   cancel?: string
-  /** Asks for a text too. */
+  /** The dialog asks for a text too. */
   text?: { placeholder?: string; initial?: string }
 }
 

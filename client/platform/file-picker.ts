@@ -3,7 +3,7 @@ import { getDocumentAsync } from 'expo-document-picker'
 import type { FilePart } from '@/client/platform/file-parts'
 
 export interface PickFilesOptions {
-  /** Media types, such as "image/*". */
+  /** The media types that can be picked, such as "image/*". */
   types?: readonly string[]
   several?: boolean
 }

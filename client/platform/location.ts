@@ -10,7 +10,7 @@ import {
 } from 'expo-location'
 
 export interface Point {
-  /** Decimal degrees. */
+  /** The latitude in decimal degrees, as `lng` is. */
   lat: number
   lng: number
 }

@@ -52,7 +52,7 @@ export const recogniser = {
   /** What was said so far still comes, then the end. */
   stop: (): void => speech().stop(),
 
-  /** The end comes at once. */
+  /** Stops listening. The end comes at once. */
   cancel: (): void => speech().abort(),
 
   subscribe: ({ onResult, onError, onEnd }: RecogniserEvents): (() => void) => {

@@ -6,7 +6,7 @@
 export interface FormToSend {
   headers: Record<string, string>
   body: FormData
-  /** Ends the request. */
+  /** The signal that ends the request. */
   signal: AbortSignal
 }
 

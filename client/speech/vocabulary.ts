@@ -16,7 +16,7 @@ let generation = 0
 
 const isFresh = () => cache !== null && Date.now() - cache.at < FRESH_MS
 
-/** The words to use now. */
+/** The words that people are likely to say now. */
 export function vocabulary(): string[] {
   if (!isFresh() && !building) build()
   return cache?.words ?? buildVocabulary({})

@@ -23,7 +23,7 @@ type OnChoice = (id: string, answer: ChoiceAnswer) => void
 export interface AssistantMessageProps {
   /** The reply, or as much of it as has come. */
   content: string
-  /** It is still being received. */
+  /** The message is still being received. */
   streaming?: boolean
   /** The answers that wait to be sent, by the id of their question. Only the latest message has them. */
   choices?: ReadonlyMap<string, ChoiceAnswer>

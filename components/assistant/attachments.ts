@@ -40,7 +40,7 @@ const WAYS = [
 ]
 
 export interface Attachments extends LiveState<{ files: readonly FilePart[] }> {
-  /** Asks for one more. */
+  /** Asks for a further file. */
   attach: () => Promise<void>
   /** The photo that was being taken when the phone closed the app. */
   recover: () => Promise<void>

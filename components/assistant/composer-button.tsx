@@ -7,7 +7,7 @@ export interface ComposerButtonProps {
   label: string
   onPress: () => void
   disabled?: boolean
-  /** The one that sends. */
+  /** The button is the one that sends. */
   strong?: boolean
 }
 

@@ -50,7 +50,7 @@ export function timeLabel(thread: Times): string {
   })
 }
 
-/** "59s", "1m 05s". */
+/** The time that has passed: "59s", "1m 05s". */
 export function elapsed(startedAt: number, now: number): string {
   const seconds = Math.max(0, Math.floor((now - startedAt) / 1000))
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, '0')}s`

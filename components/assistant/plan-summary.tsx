@@ -9,7 +9,7 @@ import { colors, fonts, radius, type } from '@/components/ui/theme'
 
 export interface PlanSummaryProps {
   text: string
-  /** It is being written now. */
+  /** The plan is being written now. */
   live: boolean
 }
 

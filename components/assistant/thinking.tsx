@@ -17,7 +17,7 @@ function secondsOf(timing: string, live: boolean): number | null {
 
 export interface ThinkingProps {
   text: string
-  /** It is being written now. */
+  /** The thinking is being written now. */
   live: boolean
   /** Tells this stretch of thinking from all others. */
   timing: string

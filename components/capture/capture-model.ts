@@ -58,6 +58,6 @@ export function paperCaption(kind: CaptureEntryKind, hasPhotos: boolean, canFile
   return `Tarnel reads the ${noun} off the photo, and you check what it read before anything is saved.`
 }
 
-/** "Riverside fit-out · 3 photos" */
+/** The line that tells where something was logged: "Riverside fit-out · 3 photos". */
 export const loggedWhere = (projectName: string, photos: number): string =>
   photos > 0 ? `${projectName} · ${counted(photos, 'photo')}` : projectName

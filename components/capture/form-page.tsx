@@ -6,7 +6,7 @@ import { colors, glass, spacing } from '@/components/ui/theme'
 
 export interface FormPageProps {
   header: ReactNode
-  /** The scrolling part. */
+  /** The part of the page that scrolls. */
   children: ReactNode
   /** The main button, always within reach of the thumb, above the keyboard too; and why it failed. */
   foot: ReactNode

@@ -41,7 +41,7 @@ const NO_JOBS: ProjectListRecord[] = []
 const NO_SIGNAL: ReadonlySet<string> = new Set([NO_CONNECTION, TOO_SLOW])
 const CHOSEN_JOB = 'job that is captured for'
 
-/** Texts of the address. */
+/** What the address of the screen says, as texts. */
 export interface CaptureParams {
   kind?: string
   shoot?: string

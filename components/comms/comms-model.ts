@@ -66,7 +66,7 @@ export function conversationTitle({ title, numbers, addresses }: Conversation, o
 
 // One conversation ---------------------------------------------------------------------------------------------------
 
-/** Oldest first. */
+/** The messages of a conversation, oldest first. */
 export function threadOf({ messageIds }: Conversation, messages: readonly Message[]): Message[] {
   const ids = new Set(messageIds)
   return messages.filter(({ id }) => ids.has(id)).sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0))

@@ -13,7 +13,7 @@ export interface AddPersonFormProps {
   /** Closed, it shows nothing and keeps what was typed. */
   open: boolean
   onAdded: () => void
-  /** Shows who is there now. */
+  /** Reads the contacts again, to show who is there now. */
   reload: () => Promise<unknown>
 }
 

@@ -8,7 +8,7 @@ import { colors, type } from '@/components/ui/theme'
 export interface FirstUseHintProps {
   id: string
   title: string
-  /** What `isHintDue` said. */
+  /** The answer of `isHintDue`. */
   isDue: boolean
   children: ReactNode
 }

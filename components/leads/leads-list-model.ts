@@ -34,7 +34,7 @@ export interface ListedLead {
   isOpen: boolean
   /** Days until the follow-up, below 0 when it is late; null for none. Only of an open lead. */
   followUp: number | null
-  /** What the search looks at. */
+  /** The words that a search looks at. */
   words: string
 }
 

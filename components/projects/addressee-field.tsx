@@ -39,7 +39,7 @@ export interface AddresseeFieldProps {
   onType: (text: string) => void
 }
 
-/** Somebody of the contacts, or a name that isn't there. */
+/** A field for somebody of the contacts, or for a name that isn't there. */
 export function AddresseeField({ addressee, typed, disabled, onPick, onType }: AddresseeFieldProps) {
   const companies = useCompanies(addressee ? '' : typed.trim())
   if (addressee) {

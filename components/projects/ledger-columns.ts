@@ -18,7 +18,7 @@ const GAP = 12
 
 export interface LedgerColumns {
   fontSize: number
-  /** All columns are equally wide. */
+  /** The columns are all equally wide. */
   isEven: boolean
 }
 

@@ -7,7 +7,7 @@ import { columnsFor } from './ledger-columns'
 
 export interface LedgerFigure extends Figure {
   label: string
-  /** A small line below. */
+  /** A small line below the figure. */
   note?: string
 }
 

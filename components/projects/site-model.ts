@@ -16,7 +16,7 @@ import { SHIFT_ERRORS, warningText } from '@/domain/projects/site-shifts'
 const line = (...parts: readonly (string | number | null | undefined | false)[]): string =>
   parts.filter(Boolean).join(' · ')
 
-/** 7:05 am */
+/** The time of day, as in "7:05 am". */
 export const timeOfDay = (time: string): string =>
   new Date(time).toLocaleTimeString('en-AU', { hour: 'numeric', minute: '2-digit' }).toLowerCase()
 

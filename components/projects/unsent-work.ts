@@ -34,7 +34,7 @@ type WorkOf<Of extends Kind> = Extract<Work, { kind: Of }>
 export interface Unsent {
   /** Stays the same however often it is sent. */
   id: string
-  /** "2 photos", or the words. */
+  /** The name of the work: "2 photos", or the words. */
   what: string
   work: Work
   /** The number of photos and files that it began with: a phone without room keeps only the words. */

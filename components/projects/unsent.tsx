@@ -10,7 +10,7 @@ import { sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from '
 
 export interface UnsentListProps {
   place: UnsentPlace
-  /** Shows it where it belongs. */
+  /** Called when something got through, to show it where it belongs. */
   onSent: () => void
 }
 

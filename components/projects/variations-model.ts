@@ -23,7 +23,7 @@ export const variationPills = (variations: readonly Pick<Variation, 'status'>[])
     count: variations.filter(({ status }) => FILTERS[id].has(status)).length,
   }))
 
-/** The highest number first. */
+/** The variations that a filter shows, the highest number first. */
 export const filterVariations = <Shown extends Pick<Variation, 'status' | 'variation_number'>>(
   variations: readonly Shown[],
   filter: VariationFilter,

@@ -6,7 +6,7 @@ import { colors, radius, type } from '@/components/ui/theme'
 
 export interface PromptCardProps {
   title: string
-  /** The back button. */
+  /** Called by the phone's back button. */
   onLeave: () => void
   children?: ReactNode
 }

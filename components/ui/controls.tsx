@@ -18,7 +18,7 @@ import { colors, fieldFontSize, fonts, glass, radius, type as textStyles } from 
 export interface IconButtonProps {
   icon: IconName
   onPress?: () => void
-  /** What a screen reader says. */
+  /** The name that a screen reader says. */
   label?: string
   active?: boolean
   color?: string

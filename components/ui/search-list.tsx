@@ -62,7 +62,7 @@ export interface LongListProps<Item extends { id: string }> {
   row: (item: Item) => ReactElement
   /** Stands above the rows and scrolls away with them. */
   head: ReactNode
-  /** Stands where the rows would. */
+  /** Stands where the rows would when there are none. */
   empty: ReactElement
   from: PullToRefreshProps['of']
 }

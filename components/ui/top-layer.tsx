@@ -4,12 +4,12 @@ import { Modal } from 'react-native'
 export interface TopLayerProps {
   /** What a screen reader says of the frame, which is a dialog of its own in a browser. */
   name: string
-  /** The phone's back button. */
+  /** Called by the phone's back button. */
   onLeave: () => void
   children: ReactNode
 }
 
-/** Lies over whatever is open. */
+/** A layer that lies over whatever is open. */
 export const TopLayer = ({ name, onLeave, children }: TopLayerProps) => (
   <Modal aria-label={name} transparent animationType="fade" onRequestClose={onLeave} statusBarTranslucent>
     {children}

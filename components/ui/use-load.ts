@@ -23,7 +23,7 @@ export interface Load<T> {
   refreshing: boolean
   /** Loads again without the pull's spinner. Ends with the answer, and never throws. */
   reload: () => Promise<void>
-  /** Loads again with it. */
+  /** Loads again and shows the spinner of a pull. */
   refresh: () => Promise<void>
   /** Shows what a change gave back. Answers still on their way were asked for before it, so they are asked for anew. */
   show: (change: T | ((shown: T | undefined) => T)) => void

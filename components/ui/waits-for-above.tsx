@@ -6,7 +6,7 @@ const LONGEST_WAIT_MS = 5_000
 export interface WaitsForAboveProps {
   /** What stands above has been read, or could not be. */
   isRead: boolean
-  /** Stands there until then. */
+  /** Stands in the place of `children` until then. */
   meanwhile?: ReactNode
   children: ReactNode
 }

@@ -12,7 +12,7 @@ export interface LabelScannerProps {
    * label that is still in view then has not been away.
    */
   onToken: (token: LabelToken, raw: string) => unknown
-  /** Somebody else's code was read. */
+  /** Called when somebody else's code was read. */
   onOther?: (raw: string) => void
   paused?: boolean
   torch?: boolean

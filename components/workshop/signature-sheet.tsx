@@ -10,7 +10,7 @@ import { colors, radius, spacing, type } from '@/components/ui/theme'
 
 export interface SignatureSheetProps {
   visible: boolean
-  /** Who signs for what. */
+  /** The sentence on who signs for what. */
   title: string
   onCancel: () => void
   onDone: (signature: FilePart) => void

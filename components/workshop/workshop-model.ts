@@ -21,7 +21,7 @@ export interface Reason {
   tone: Extract<Tone, 'red' | 'amber'>
 }
 
-/** Why a unit needs somebody. */
+/** The reasons why a unit needs somebody. */
 export function reasons(unit: WorkshopUnit, today: string): Reason[] {
   const { due_date, open_issues, stage_warnings } = unit
   const found: Reason[] = []

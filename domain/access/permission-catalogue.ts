@@ -302,7 +302,7 @@ export function permissionDef(key: string): PermissionAction {
 
 export const permissionAreaDef = (area: string): PermissionArea | undefined => areasByKey.get(area)
 
-/** `crm` of `crm.send`. */
+/** The area of a permission: `crm` of `crm.send`. */
 export const grantArea = (grant: string): string => grant.split('.', 1)[0] ?? ''
 
 /** The module that a permission belongs to; core permissions belong to none. */

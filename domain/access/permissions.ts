@@ -50,9 +50,9 @@ export const deniedPermissions = (grants?: readonly unknown[] | null): Set<Permi
 
 export interface Member {
   role?: string | null
-  /** An admin of the organisation. */
+  /** The person is an admin of the organisation. */
   isAdmin: boolean
-  /** Platform staff. */
+  /** The person works for the platform itself. */
   siteAdmin: boolean
   grants?: readonly string[] | null
   launchMode: boolean

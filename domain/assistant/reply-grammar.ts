@@ -329,7 +329,7 @@ export function answeredQuestions(messages: readonly { role: string; content: st
   return new Set(answered.map(([, question = '']) => question.trim()))
 }
 
-/** "mcp__jobs__list_open_tasks" reads "List open tasks". */
+/** A tool's name for people: "mcp__jobs__list_open_tasks" reads "List open tasks". */
 export function toolLabel(name: string): string {
   const words = name
     .replace(/^mcp__[^_]+__/, '')

@@ -56,7 +56,7 @@ interface MergeContext {
 
 export interface LeadsMerged {
   ok: true
-  /** The titles. */
+  /** The title of the lead that stays. `removed` is that of the other one. */
   kept: string
   removed: string
   /** The number of rows that moved, by their table. */

@@ -213,7 +213,7 @@ export interface DetailsForm {
   expected_start?: string
   /** The duration in weeks. */
   duration?: string
-  /** "" for nobody. */
+  /** The estimator's id; "" for nobody. */
   estimator_id?: string
   job_type?: string
   fields?: FieldValues

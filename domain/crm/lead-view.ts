@@ -61,7 +61,7 @@ export const STAGE_LABEL: Readonly<Record<LeadStage, string> & Partial<Record<st
   on_hold: 'On hold',
 }
 
-/** Named tones of the kit. */
+/** The tones of the kit, by name. */
 export type StageTone = 'blue' | 'amber' | 'orange' | 'success' | 'red' | 'neutral'
 
 export const STAGE_TONE: Readonly<Record<LeadStage, StageTone>> = {

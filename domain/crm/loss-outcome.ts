@@ -8,7 +8,7 @@ export interface LossOutcomeInput {
   their_price?: unknown
   /** "known" when the winning price is no guess. */
   price_known?: unknown
-  /** Whether the client said why. */
+  /** The client said why the firm lost. */
   debrief?: unknown
   notes?: unknown
 }

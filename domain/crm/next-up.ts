@@ -34,7 +34,7 @@ export const QUOTE_DUE_WINDOW_DAYS = 7
 
 export interface SequencePlace {
   name: string
-  /** What its next step does. */
+  /** The words for what its next step does. */
   step: string
   due?: string | null
 }

@@ -47,7 +47,7 @@ export interface PipelineAgents extends ResearchSchedule {
 export interface PipelineOptions {
   show_fitout_fields: boolean
   money_entry: MoneyEntry
-  /** None for all of them. */
+  /** The groups of job types that the pipeline offers. An empty list offers all of them. */
   job_type_groups: JobTypeGroup[]
   /** Who hears of a new enquiry; null for the business owner. */
   notify_user_id: string | null

@@ -65,7 +65,7 @@ export interface ResearchRecord {
   found_at: string
   found_by: 'research_agent'
   why: string | null
-  /** 0 to 100. */
+  /** The fit, from 0 to 100. */
   fit: number
   sources: { url: string; label: string }[]
   kind: string | null

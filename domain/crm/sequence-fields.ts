@@ -19,7 +19,7 @@ export const MAX_SEQUENCE_DAY = 365
 export const SEQUENCE_SEND_HOUR = 8
 
 export interface SequenceStep {
-  /** Calendar days after the start. */
+  /** The calendar days after the start. */
   day: number
   kind: SequenceStepKind
   /** The way in which the step goes out: always "send" for a task. */
@@ -68,7 +68,7 @@ export const mergeFieldsUsed = (text: string | null | undefined): string[] => [
 
 export interface MergedText {
   text: string
-  /** What was left empty. */
+  /** The merge fields that were left empty. */
   missing: string[]
 }
 
@@ -106,7 +106,7 @@ export interface MergeSources {
   contact?: { name?: Value; first_name?: Value } | null
   company?: { name?: Value } | null
   lead?: { title?: Value; tenancy_address?: Value } | null
-  /** Who started the sequence. */
+  /** The person who started the sequence. */
   sender?: { full_name?: Value; phone?: Value } | null
   orgName?: Value
   bookingLink?: Value
@@ -143,7 +143,7 @@ export const usesBookingLink = (steps: readonly Partial<Pick<SequenceStep, 'subj
 export const exampleMergeValues = (): MergeValues =>
   Object.fromEntries(MERGE_FIELDS.map(({ key, example }) => [key, example])) as MergeValues
 
-/** Blank lines part them. */
+/** The paragraphs of a text. Blank lines part them. */
 export const sequenceParagraphs = (text: string | null | undefined): string[] =>
   (text ?? '')
     .split(/(?:\r?\n){2,}/)

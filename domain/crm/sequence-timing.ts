@@ -69,7 +69,7 @@ export function zonedTimeToUtc(day: string, hour: number, timeZone?: string | nu
 
 export interface StepTime {
   startedAt: Date | string
-  /** Calendar days after the start. */
+  /** The calendar days after the start. */
   day?: number | null
   timeZone?: string | null
   sendHour?: number | null

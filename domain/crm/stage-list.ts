@@ -22,7 +22,7 @@ import { asText, textOf, typedText } from '@/domain/shared/texts'
 
 /** Pipelines that are in use at once. */
 export const MAX_PIPELINES = 10
-/** Prospect stages count among them. */
+/** The most open stages of a pipeline. Prospect stages count among them. */
 export const MAX_OPEN_STAGES = 12
 const MAX_NAME = 40
 const MAX_GUIDANCE = 200

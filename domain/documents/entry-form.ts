@@ -71,5 +71,5 @@ export interface EntryRow {
   [column: string]: EntryValue
 }
 
-/** Field key to value. */
+/** The values of an entry, by the keys of its fields. */
 export type EntryValues = Record<string, EntryValue>

@@ -210,7 +210,7 @@ export interface EntrySaveBody {
 export interface EntryToSave {
   kind: string
   projectId?: string | null
-  /** The filed photo. */
+  /** The id of the filed photo. */
   documentId?: string | null
   state: EntryState
 }

@@ -78,7 +78,7 @@ export function submissionStatus(proposal: {
 
 export interface PendingSummary {
   waiting: number
-  /** Dollars in all. */
+  /** The total in dollars. */
   amount: number
   oldest_days: number | null
   urgent: number

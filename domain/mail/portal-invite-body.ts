@@ -9,7 +9,7 @@ export interface PortalInviteContent {
   paragraphs?: readonly EmailHtml[]
   ctaLabel?: MaybeText
   ctaUrl?: MaybeText
-  /** The heading, unless given. */
+  /** The line that an inbox shows after the subject. Left out, it is the heading. */
   preheader?: MaybeText
   footerNote?: EmailHtml
   greetingName?: string | null

@@ -23,7 +23,7 @@ export function minutesUntilQuietEnds(
   return ((until - hour + 24) % 24) * 60 - Math.min(Math.max(Math.trunc(minute), 0), 59)
 }
 
-/** "9pm", "12am". */
+/** An hour as people say it: "9pm", "12am". */
 export function hourLabel(hour: number): string {
   const ofDay = ((Math.trunc(hour) % 24) + 24) % 24
   return `${ofDay % 12 || 12}${ofDay < 12 ? 'am' : 'pm'}`

@@ -35,14 +35,14 @@ export interface ClientSignInRequest {
   /** The contact on the job: a row of `client_project_access`. */
   access_id?: unknown
   target?: unknown
-  /** Personal words for the invitation. */
+  /** The inviting person's own words. */
   message?: unknown
 }
 
 export interface ClientSignInScope {
   projectId: string
   orgId: string
-  /** The web app's. */
+  /** The origin of the web app. */
   origin: string
 }
 

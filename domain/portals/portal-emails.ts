@@ -58,17 +58,17 @@ interface PortalDetail {
 }
 
 export interface PortalInvitation {
-  /** Anybody but a client is a subcontractor. */
+  /** The person's role. Anybody but a client is a subcontractor. */
   hat: string
-  /** The organisation that invites. */
+  /** The name of the organisation that invites. */
   builderName: string
-  /** The subcontractor's business. */
+  /** The name of the subcontractor's business. */
   companyName?: MaybeText
   jobs?: readonly MaybeText[]
   details?: readonly PortalDetail[]
   /** What to do next, in order. */
   next?: readonly MaybeText[]
-  /** A personal message. */
+  /** The inviting person's own words. */
   why?: MaybeText
   greetingName?: string | null
   signInUrl: string
@@ -123,7 +123,7 @@ const escaped = (details: readonly PortalDetail[]): EmailDetail[] =>
 export interface PortalNotice {
   builderName: string
   heading: string
-  /** Paragraphs. */
+  /** The paragraphs of the notice. */
   lines?: readonly MaybeText[]
   details?: readonly PortalDetail[]
   list?: {

@@ -47,7 +47,7 @@ export interface PlanCheckRfiSignals {
   sent: ReadonlySet<string>
   answered: ReadonlySet<string>
   variation: ReadonlySet<string>
-  /** They could not be read. */
+  /** The signals could not be read. */
   unverified?: boolean
 }
 
@@ -266,7 +266,7 @@ export interface KeptRfi {
   id: string
   rfi_number: string | null
   engaged: PlanCheckEngagement[]
-  /** It stays among the questions. */
+  /** The RFI stays among the questions. */
   listed: boolean
 }
 

@@ -18,7 +18,7 @@ import { newId } from '@/domain/shared/tokens'
 /** A job's RFIs in the database: what stands there, a new question, and what becomes of it. */
 
 export interface RfiContext extends DomainContext {
-  /** The firm's own day. */
+  /** The day where the firm is. */
   today: string
 }
 
@@ -31,7 +31,7 @@ const momentOf = ({ now }: DomainContext): Date => now?.() ?? new Date()
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
-/** The newest first. */
+/** Loads the RFIs of a job, the newest first. */
 export const loadRfis = async ({ db, orgId }: DomainContext, projectId: string): Promise<Row<'rfis'>[]> =>
   found(
     await pagedById(() =>

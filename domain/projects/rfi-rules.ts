@@ -201,7 +201,7 @@ export interface RfiDueState {
   overdue: boolean
   dueSoon: boolean
   dueIso: string | null
-  /** Nobody set the day. */
+  /** The day follows from the day of raising: nobody set one. */
   fromFallback: boolean
   daysOverdue: number
   daysLeft: number | null

@@ -19,11 +19,11 @@ export interface MoneyOptions {
   cents?: boolean
   /** 10,000 and more as "$10k", a million and more as "$1.0m". */
   compact?: boolean
-  /** What a missing amount shows. */
+  /** The text for a missing amount. */
   dash?: string
 }
 
-/** Australian dollars. */
+/** An amount in Australian dollars. */
 export function money(value: Amount, options: MoneyOptions = {}): string {
   const amount = numberOrNull(value)
   if (amount === null) return options.dash ?? MISSING

@@ -28,7 +28,7 @@ export interface MailResult {
   note?: string | null
 }
 
-/** May throw. */
+/** Sends an e-mail. It may throw. */
 export type SendMail = (message: MailMessage) => Promise<MailResult>
 
 export type MailTemplateKey = 'work_order_issued' | 'tender_invitation'

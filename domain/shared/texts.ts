@@ -31,5 +31,5 @@ export const cutText = (text: string, most: number): string =>
 export const cutWithEllipsis = (text: string, most: number): string =>
   text.length > most ? `${cutText(text, most - 1)}…` : text
 
-/** "1 day", "2 days". */
+/** A number with its noun: "1 day", "2 days". */
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`

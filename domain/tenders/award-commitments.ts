@@ -119,7 +119,7 @@ interface Raising {
   quotes: { ids: string[]; tracked: boolean }
 }
 
-/** Throws an `AwardError`. */
+/** Raises the order of an awarded tender. Throws an `AwardError` when that fails. */
 export async function raiseTenderCommitment(
   context: AwardContext,
   send: AwardableSend,

@@ -17,7 +17,7 @@ import { AwardError, type AwardTerms, withTermsFallback } from '@/domain/tenders
 /** What awarding and declining a tender have in common, and the longer steps of an award. */
 
 export interface AwardContext extends WorkOrderContext {
-  /** The deciding person. */
+  /** The id of the deciding person. */
   actorUserId?: string | null
   priceOverride?: PriceOverridePermission | null
   /** The settings for asking a company that is put on the site list for its documents. Without them it isn't asked. */

@@ -64,12 +64,12 @@ export interface AwardResult {
   engagement_id: string | null
   work_order: Omit<Commitment, 'budget_line_id'> | null
   issue_ask: IssueOrderAsk | null
-  /** The job isn't won yet. */
+  /** The order waits until the job is won. */
   commitment_deferred: boolean
   site_gate: ActivatedEngagement | null
   identity_warnings: string[]
   programme_tasks_owned: number
-  /** Finished sentences for the person. */
+  /** The notes for the person, as finished sentences. */
   notes: string[]
 }
 

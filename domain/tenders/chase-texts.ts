@@ -20,7 +20,7 @@ export function tooSoonToChase(lastChasedAt: MaybeText, now: number, force = fal
 
 const SHORT_DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
-/** "Fri 14 Mar". */
+/** The day on which quotes close, as in "Fri 14 Mar". */
 export function chaseDueDate(day: MaybeText): string | null {
   const date = day ? new Date(day) : null
   if (!date || Number.isNaN(date.getTime())) return null

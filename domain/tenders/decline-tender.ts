@@ -42,7 +42,7 @@ export interface DeclineResult {
   work_order_reverted: boolean
   removed_from_gate: boolean
   programme_tasks_released: number
-  /** Finished sentences for the person. */
+  /** The notes for the person, as finished sentences. */
   notes: string[]
 }
 

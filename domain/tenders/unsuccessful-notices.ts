@@ -44,7 +44,7 @@ type Submission = Pick<Row<'tender_submissions'>, 'status' | 'price'>
 export interface UnsuccessfulNotice<Of extends NoticeSend = NoticeSend> {
   /** All invitations of the tenderer in the package. */
   send_ids: string[]
-  /** The newest of them. */
+  /** The newest of the invitations, which the notice goes by. */
   via: Of
   priced: boolean
 }

@@ -17,9 +17,9 @@ export type LoadedUnitStages =
       ready: true
       /** The unit's stages, in the order of making. */
       stages: StageRow[]
-      /** The lines that still count. */
+      /** The checklist's lines that still count. */
       checks: StageCheck[]
-      /** The newest first. */
+      /** The photos, with the newest first. */
       photos: StagePhoto[]
     }
 

@@ -4,7 +4,7 @@ export interface ShiftPart {
   /** "project" for time on a job. */
   activity: string
   project_id?: string | null
-  /** All parts together are 100. */
+  /** The part's share. All parts together are 100. */
   percent: number
 }
 

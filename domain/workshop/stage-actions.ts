@@ -82,7 +82,7 @@ export interface StageActionDone {
   stage: StageRow
   /** The unit's production status afterwards. */
   unit_status: string
-  /** Whether that has changed. */
+  /** The unit's production status has changed. */
   moved: boolean
   photo_owed?: true
 }

@@ -17,7 +17,7 @@ import {
 
 export interface StageBlocker {
   code: 'state' | 'lines' | 'measure' | 'photo' | 'files'
-  /** A finished sentence. */
+  /** The reason as a finished sentence. */
   message: string
 }
 

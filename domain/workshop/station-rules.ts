@@ -26,7 +26,7 @@ export const stationAction = (operation: string | null | undefined): ScanAction 
 export interface Station {
   id: string
   name: string
-  /** "machine", or a bench. */
+  /** The kind of station: "machine", or a bench. */
   kind: string
   operation: string
   is_active: boolean
@@ -36,7 +36,7 @@ export interface Station {
 export interface StationWorker {
   id: string
   name: string
-  /** Proves it with every scan. */
+  /** The pass that proves with every scan who they are. */
   pass: string
   expiresAt: string
 }
@@ -44,7 +44,7 @@ export interface StationWorker {
 export const isPassGood = ({ expiresAt }: StationWorker, now: number = Date.now()): boolean =>
   Date.parse(expiresAt) > now
 
-/** "Hannah" of "Hannah Weiss". */
+/** The first name: "Hannah" of "Hannah Weiss". */
 export const firstName = (name: string): string => name.split(' ', 1)[0] ?? name
 
 export interface UnitStageState {

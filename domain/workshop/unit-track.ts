@@ -34,13 +34,13 @@ export const RELEASE_GATES = [
 ] as const
 
 export interface UnitSummary {
-  /** A subcontractor makes it. */
+  /** A subcontractor makes the unit. */
   outsourced?: boolean | null
   production_status?: string | null
   has_model?: boolean | null
   /** not_issued, revisions_required, for_check, ready_to_send, with_client or approved. */
   drawing_stage?: string | null
-  /** "–" stands for none. */
+  /** The revision of the drawing. "–" stands for none. */
   drawing_revision?: string | null
   /** The model was edited after its drawing was approved. */
   changed_since_approval?: boolean | null

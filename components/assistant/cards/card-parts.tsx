@@ -121,7 +121,7 @@ export const Avatar = ({ name }: { name: string }) => (
 )
 
 export interface ReachOutProps {
-  /** Whom one reaches. */
+  /** The name of the person whom one reaches. */
   name: string
   phone?: string | null
   email?: string | null

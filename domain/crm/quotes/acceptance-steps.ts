@@ -50,7 +50,7 @@ export interface Unfinished {
   entry: Pick<Row<'lead_activities'>, 'id' | 'content' | 'metadata'> | null
 }
 
-/** What the steps report to. */
+/** The notes and events that the steps of an acceptance add to. */
 export interface AcceptanceReport {
   /** What did not happen, or happened differently. */
   notes: string[]

@@ -84,7 +84,7 @@ const loadJob = (db: Database, orgId: string, jobId: string) =>
     .eq('organisation_id', orgId)
     .maybeSingle()
 
-/** Awarded by an earlier attempt. */
+/** The job as an earlier attempt awarded it. */
 export async function jobAsItIs(db: Database, { orgId, lead }: Acceptance): Promise<Award> {
   const { data: job } = lead.linked_project_id ? await loadJob(db, orgId, lead.linked_project_id) : { data: null }
   return job ? { project: asRead(job), label: labelOf(job), isWon: false } : NO_JOB

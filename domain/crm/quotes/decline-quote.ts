@@ -42,7 +42,7 @@ export interface QuoteDeclined {
   /** False on a database that has no columns for who declined. */
   stamps_stored: boolean
   events: string[]
-  /** What did not happen. */
+  /** The sentences on what did not happen. */
   notes: string[]
 }
 

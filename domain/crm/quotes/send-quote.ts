@@ -28,7 +28,7 @@ export interface QuoteSent {
   superseded_ids: string[]
   lead_value_updated: boolean
   events: string[]
-  /** What did not happen. */
+  /** The sentences on what did not happen. */
   notes: string[]
   /** Whether the lead moved to "quote_submitted". */
   stage_moved?: boolean
