@@ -22,7 +22,7 @@ interface ChordLine {
   placement: TrussPlacement
   a: PlanPoint
   b: PlanPoint
-  /** Of the bottom chord; null when it isn't rolled steel. */
+  /** The steel of the bottom chord; null when it isn't rolled. */
   gauge: Gauge | null
   compressionKN: number
 }

@@ -12,19 +12,19 @@ import { fixed } from '@/domain/shared/rounding'
  */
 
 export interface BeamLoad {
-  /** Without the member's own weight. */
+  /** The permanent load along the member, without its own weight. */
   g: number
   q: number
-  /** Live, in kN, at the middle. */
+  /** A live load at the middle, in kN. */
   P?: number
-  /** Permanent, in kN, `a` mm from a support or at the middle. */
+  /** A permanent load in kN, `a` mm from a support or at the middle. */
   Pg?: number
   a?: number
 }
 
 export interface MemberResult {
   ok: boolean
-  /** Demand over capacity of what governs. */
+  /** The demand over the capacity of whatever governs. */
   ratio: number
   basis: Exclude<FrameCheck['basis'], 'table'>
   detail: string

@@ -14,7 +14,7 @@ import { designStrength, lippedOf } from '@/domain/frame/lgs-section'
 import { projectOnSegment } from '@/domain/plans/geometry'
 import { isOneOf } from '@/domain/shared/lists'
 
-/** Where joists, hip rafters, beams and posts stand on something. */
+/** The joints at which joists, hip rafters, beams and posts stand on something. */
 
 type Fixing = FrameJoint['fixings'][number]
 
@@ -30,7 +30,7 @@ interface LyingMember {
   id: string
   label: string
   level?: number
-  /** Both ends, with their heights. */
+  /** Both ends of the member, with their heights. */
   ends: [point: PlanPoint, y: number][]
 }
 

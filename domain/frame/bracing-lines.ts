@@ -24,7 +24,7 @@ export function bracingHeightFactor(height: number): number {
   return from[1] + ((height - from[0]) / (to[0] - from[0])) * (to[1] - from[1])
 }
 
-/** Below a floor, which spreads the racking between the lines. */
+/** How far lines may be apart below a floor, which spreads the racking between them. */
 const BELOW_A_FLOOR = new Map([
   ['N1', 14_000],
   ['N2', 14_000],
@@ -46,7 +46,7 @@ export interface LineSpacing {
 export interface LineSpacingRequest {
   windClass: string
   quKPa: number
-  /** Of the ceiling, along the wind. */
+  /** The depth of the ceiling, along the wind. */
   depthMm: number
   pitchDeg: number
   lowerStorey?: boolean

@@ -91,7 +91,7 @@ export const BRACING_TYPES: readonly BracingType[] = [
   },
 ]
 
-/** Tried in turn, the weakest first. The rest is for whoever names it. */
+/** These types are tried in turn, the weakest first. The others are used only where somebody names them. */
 export const DEFAULT_BRACING_ORDER = {
   timber: ['strap-x', 'ply-3.4', 'ply-6.0', 'ply-6.4'],
   steel: ['lgs-strap-30x08', 'lgs-strap-32x115', 'lgs-strap-32x115-double'],

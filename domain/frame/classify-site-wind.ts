@@ -19,13 +19,13 @@ export interface SiteClassification {
   terrain: TerrainCategory
   shielding: ShieldingClass
   topography: TopographyClass
-  /** Cyclones weaken inland: regions C and D only. */
+  /** The distance from the coast counts only in regions C and D: cyclones weaken inland. */
   coastKm?: number
   confirmedBy?: string
 }
 
 export interface DerivedWind {
-  /** 'NA' when the site is beyond the standard. */
+  /** The class is 'NA' when the site is beyond the standard. */
   windClass: WindClass | 'NA'
   cyclonic: boolean
   vSite: number
@@ -37,7 +37,7 @@ export interface DerivedWind {
 
 const TABLE_FACTOR = 0.9
 const COAST_BAND_KM = 50
-/** In m/s: a site this little over a class still belongs to it. */
+/** A speed in m/s: a site this little over a class still belongs to it. */
 const SPEED_SLACK = 0.05
 
 const SPEED_AT_COAST: Record<WindRegion, { speed: number; lostInBand: number }> = {
@@ -51,7 +51,7 @@ const SPEED_AT_COAST: Record<WindRegion, { speed: number; lostInBand: number }> 
 
 const hasRegion = (region: string): region is WindRegion => Object.hasOwn(SPEED_AT_COAST, region)
 
-/** In m/s; null for a region that the standard doesn't know. */
+/** The gust speed of a region in m/s; null for a region that the standard doesn't know. */
 export function regionalSpeed(region: string, coastKm: number | null = null): number | null {
   if (!hasRegion(region)) return null
   const { speed, lostInBand } = SPEED_AT_COAST[region]

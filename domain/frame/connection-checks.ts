@@ -6,17 +6,17 @@ import { cross, sub } from '@/domain/plans/geometry'
 import { counted } from '@/domain/shared/texts'
 
 /**
- * What the joints of a frame must carry against what their fixings can. Forces in kN, lengths in mm, strengths in MPa; a
- * capacity that is handed in has its capacity factor in it. Each check brings the sentence that the schedule prints.
+ * What the joints of a frame must carry against what their fixings can. Forces in kN, lengths in mm, strengths in MPa;
+ * a capacity that is handed in has its capacity factor in it. Each check brings the sentence that the schedule prints.
  */
 
 export interface ConnectionCheck {
   demandKN: number
   capacityKN: number
-  /** Not rounded; infinite where there is no capacity. */
+  /** The demand over the capacity, not rounded; infinite where there is no capacity. */
   ratio: number
   ok: boolean
-  /** 'calc': a clause as it stands; 'derived': a form of one. */
+  /** A check by 'calc' uses a clause as it stands, one by 'derived' a form of a clause. */
   basis: 'calc' | 'derived'
   clause: string
   detail: string
@@ -63,7 +63,7 @@ export function jambScrewCheck({
 /** How thin and how slender a web the method was tested for, over its thickness. */
 const RANGE = { bend: 9, depth: 200, bearing: 210 }
 
-/** A web that stands on its support and buckles over it. `r` is the inside radius of its bends. */
+/** What a web carries before it buckles over its support. `r` is the inside radius of its bends. */
 export function webCripplingKN(
   { web, t }: LgsSection,
   fy: number,
@@ -195,7 +195,7 @@ export function screwCombinedCheck({
 
 const TOUCH = 1e-6
 
-/** Where two members cross on plan, also where one ends on the other. Null when they don't, or are parallel. */
+/** The point where two members cross on plan, or one ends on the other; null for none, and for parallel members. */
 export function crossing(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint): PlanPoint | null {
   const first = sub(b, a)
   const second = sub(d, c)

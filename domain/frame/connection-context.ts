@@ -18,7 +18,7 @@ import { cross, dot, sub } from '@/domain/plans/geometry'
 /** What the designer of the frame found out on the way. Tables by `frameKey`. */
 export interface ConnectionLoads {
   loads: DesignLoads
-  /** Of roof and of floor that each wall carries, in mm. */
+  /** The widths of roof and of floor that each wall carries, in mm. */
   rlw: ByKey<number>
   flw: ByKey<number>
   /** The weight of the walls that stand on each wall, in kN/m. */
@@ -38,13 +38,13 @@ export interface ConnectionContext extends Omit<ConnectionLoads, 'rlw' | 'flw' |
   wallsAbove: ReadonlyMap<string, number>
   design: HouseFrameDesign
   material: 'timber' | 'steel'
-  /** Of the roof's cladding, in kPa. */
+  /** The weight of the roof's cladding, in kPa. */
   roofG: number
-  /** Between trusses, in mm. */
+  /** The distance between trusses, in mm. */
   trussSpacing: number
   connectors: ReadonlyMap<string, Connector>
   panelByLabel: ReadonlyMap<string, FramePanel>
-  /** By any spelling of a member's material. */
+  /** Finds a section by any spelling of a member's material. */
   sectionOf: (key: string) => FrameSection | null
   joints: FrameJoint[]
   warnings: string[]
@@ -85,7 +85,7 @@ export function gaugeOf({ sectionOf }: ConnectionContext, key: string): Gauge | 
   return section && bmt ? { bmt, fu: designStrength(section.grade, bmt).fu } : null
 }
 
-/** One screw, of which the head lies on the first member. Null where one of the two isn't rolled steel. */
+/** What one screw holds when its head lies on the first member. Null where one of the two isn't rolled steel. */
 export function screwKN(context: ConnectionContext, head: string, thread: string): number | null {
   const [first, second] = [gaugeOf(context, head), gaugeOf(context, thread)]
   return first && second ? r2(screwShearKN(first.bmt, second.bmt, first.fu, second.fu)) : null
@@ -110,7 +110,7 @@ export function isUnder(
   )
 }
 
-/** The first where several meet. */
+/** The wall under a point, the first where several meet. */
 export const wallUnder = ({ design }: ConnectionContext, level: number, point: PlanPoint): FramePanel | null =>
   design.panels.find((panel) => isUnder(panel, level, point)) ?? null
 
@@ -127,11 +127,11 @@ export type JointDraft = Omit<FrameJoint, 'id' | 'detail' | 'fasteners' | Option
   [Field in Optional]?: FrameJoint[Field] | null
 } & {
   detail: ConnectionDetail
-  /** Those of the detail when absent. */
+  /** Without these, the joint has the fasteners of its detail. */
   fasteners?: readonly FastenerLine[]
 }
 
-/** Numbers the joint, and leaves out what it doesn't have. A house has thousands, so each is filled in without copies. */
+/** Numbers a joint, and leaves out what it doesn't have. A house has thousands, so each is filled in without copies. */
 export function addJoint({ joints }: ConnectionContext, draft: JointDraft): void {
   const { kind, detail, level, ref, target, members, memberRefs, at, axis, fasteners = detail.fasteners } = draft
   const { pairs, along, demandKN, capacityKN, basis, status, note, fixings } = draft
@@ -163,7 +163,7 @@ export const UPRIGHT: FrameJoint['axis'] = [0, 1, 0]
 
 type Home = Pick<FrameJoint, 'level' | 'ref' | 'target'>
 
-/** Under which a joint of a wall, and one of a truss, is listed. */
+/** What the joints of a wall, and those of a truss, are listed under. */
 export const onWall = ({ level = 0, label, wallId }: FramePanel): Home => ({
   level,
   ref: label,

@@ -1,7 +1,7 @@
 import { BOLT, NAIL } from '@/domain/frame/fasteners'
 import type { ConnectionDetail } from '@/domain/frame/frame-connections'
 
-/** How timber frames are joined: nominal nailing everywhere, and specific fixings where uplift or racking asks for more. */
+/** How timber frames are joined: nominal nailing everywhere, special fixings where uplift or racking needs more. */
 
 const NOMINAL = 'AS 1684.2 Section 9 nominal fixings (Table 9.3 form); connectors generic until verified'
 

@@ -5,7 +5,8 @@ import type { JointKind } from '@/domain/frame/joint-kinds'
 
 /**
  * The catalogue of typical connections: each kind of joint has one detail for each frame material. Beside it stand the
- * few figures that the checks of connections share. None of the details is verified by an engineer, and the sheets say so.
+ * few figures that the checks of connections share. None of the details is verified by an engineer, and the sheets say
+ * so.
  */
 
 export type { ConnectionDetail } from '@/domain/frame/frame-connections'
@@ -15,13 +16,13 @@ export const CONNECTION_DETAILS: readonly ConnectionDetail[] = [
   ...TIMBER_DETAILS.map((detail) => ({ ...detail, family: 'timber' as const, verified: false })),
 ]
 
-/** A web under a load on one flange that is fastened to its support, near a member's end or away from it. */
+/** The factors for a web under a load on one flange, which is fastened to its support: near an end, or not. */
 export const WEB_CRIPPLING = {
   end: { C: 4, CR: 0.14, CN: 0.35, Ch: 0.02, phi: 0.85 },
   interior: { C: 13, CR: 0.23, CN: 0.14, Ch: 0.01, phi: 0.9 },
 } as const
 
-/** Of the chord's compression, what one batten must resist to keep it straight. */
+/** The share of a chord's compression that one batten must resist to keep the chord straight. */
 export const RESTRAINT_FRACTION = 0.025
 
 const BY_KEY = new Map(CONNECTION_DETAILS.map((detail) => [detail.key, detail]))
@@ -50,13 +51,13 @@ function bearingFactor(slenderness: number): number {
   return slenderness <= 22 ? 4 - 0.1 * slenderness : 1.8
 }
 
-/** A bolt of diameter `d` on the edge of its hole in a sheet of thickness `t` (mm) and strength `fu` (MPa). */
+/** What a bolt of diameter `d` holds at the edge of its hole, in a sheet `t` mm thick with a strength of `fu` MPa. */
 export const boltBearingKN = (d: number, t: number, fu: number, multiplier = 1): number =>
   (BEARING_PHI * bearingFactor(d / t) * d * t * fu * multiplier) / 1000
 
 const PAIR_PITCH = 15
 
-/** Where pairs of screws sit along a joint, in mm from its screw line: on it, then in turn to either side. */
+/** The places of pairs of screws along a joint, in mm from its screw line: on it, then in turn to either side. */
 export const pairOffsets = (pairs: number): number[] =>
   Array.from({ length: Math.max(1, pairs) }, (_, index) => {
     const offset = PAIR_PITCH * Math.ceil(index / 2)

@@ -9,7 +9,7 @@ import { sum } from '@/domain/shared/numbers'
 const LOOSE_FASTENERS = new Set(['screw', 'nail', 'rivet', 'bolt'])
 const HARDWARE = new Set(['bracket', 'plate', 'anchor'])
 
-/** The rows of the tie-down and of the bracing have their connectors already: of these only the screws and nails count. */
+/** The rows of tie-down and bracing have their connectors already: of these only the screws and nails count. */
 function isCountedHere({ kind: joint, detail }: FrameJoint, { kind }: FastenerLine): boolean {
   if (LOOSE_FASTENERS.has(kind) || joint === 'floor-tie') return true
   const isStudTie = joint === 'stud-bottom-plate' || joint === 'stud-top-plate'
@@ -39,11 +39,11 @@ export function connectionHardwareRows({ joints }: Pick<FrameConnections, 'joint
 export interface ConnectionScheduleLine {
   code: string
   title: string
-  /** "Stud to bottom plate ×24, …" */
+  /** The joints by kind, such as "Stud to bottom plate ×24, …". */
   kinds: string
   count: number
   fasteners: string
-  /** Of the joints that somebody must look at. */
+  /** The number of joints that somebody must look at. */
   flagged: number
 }
 

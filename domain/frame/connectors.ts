@@ -267,7 +267,7 @@ export interface ConnectorNeed {
   cyclonic: boolean
 }
 
-/** Null: nothing that fits holds the force. */
+/** The lightest connector that holds the force; null when nothing that fits does. */
 export function lightestConnector(
   table: ReadonlyMap<string, Connector>,
   { use, material, cyclonic }: ConnectorNeed,
@@ -285,7 +285,7 @@ export function lightestConnector(
   return lightest
 }
 
-/** What one of it is fixed with. */
+/** What one connector is fixed with. */
 export function connectorFasteners(
   connector: Connector | null | undefined,
   material: 'timber' | 'steel',

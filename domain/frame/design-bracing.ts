@@ -29,7 +29,8 @@ import { counted } from '@/domain/shared/texts'
  * 1. The plasterboard gives up to half of what is needed.
  * 2. The walls that a person braced stay as they are.
  * 3. Of the other walls, first one on each outermost line is braced, then some between braced lines that stand too far
- *    apart, then the longest, until there is enough. If all of them aren't, it starts again with the next stronger type.
+ *    apart, then the longest, until there is enough. If all of them aren't, it starts again with the next stronger
+ *    type.
  *
  * A line is where a wall stands across the wind, to 200 mm, so that walls nearly in line count as one.
  */
@@ -47,7 +48,7 @@ const WINDS: Wind[] = ['x', 'y']
 export interface BracingInput {
   level: number
   panels: readonly FramePanel[]
-  /** Of a panel's studs, in mm: along the wall, and the thickness of their steel. */
+  /** How thick a panel's studs are along the wall, and how thick their steel is, in mm. */
   memberT: (panel: FramePanel) => number
   studBmt?: (panel: FramePanel) => number | null | undefined
   /** What the wind meets, in m², and how hard it pushes there, in kPa. */
@@ -60,7 +61,7 @@ export interface BracingInput {
   quKPa?: number
   roofPitchDeg?: number
   lowerStorey?: boolean
-  /** Numbers the elements of all storeys of one design: the pass of the designer. Without it each storey has its own. */
+  /** Numbers the elements of all storeys of a design: the pass of the designer. Without it each storey has its own. */
   counter?: { nextBracing: number }
 }
 
@@ -144,7 +145,7 @@ function placer(input: BracingInput): (wind: Wind) => Place {
 
 // What is asked for, and what is there already
 
-/** Those that run with the wind, and so resist it. */
+/** The panels that run with the wind, and so resist it. */
 export const panelsAlong = (wind: Wind, panels: readonly FramePanel[]): FramePanel[] =>
   panels.filter(({ dir }) => Math.abs(dir[wind === 'x' ? 0 : 1]) > 0.95)
 
@@ -187,7 +188,7 @@ export function plasterboardKN(panels: readonly FramePanel[], memberT: BracingIn
 }
 
 interface PersonsWalls extends Placed {
-  /** By panel: what all its solid stretches are braced with. */
+  /** The type that all solid stretches of a panel are braced with. */
   forced: Map<FramePanel, BracingType>
   /** Panels that the design leaves as they are. */
   settled: Set<FramePanel>
@@ -253,7 +254,7 @@ function personsWalls({ byWall }: BracingInput, { parallel, lineOf, place, types
 
 interface Choice {
   free: readonly Stretch[]
-  /** Of all walls that could be braced, in ascending order. */
+  /** The lines of all walls that could be braced, in ascending order. */
   allLines: readonly number[]
   /** Braced by a person. */
   fixed: Placed

@@ -17,9 +17,9 @@ import { formatNumber } from '@/domain/shared/locale'
 import { sum } from '@/domain/shared/numbers'
 
 /**
- * Every connection of a designed house frame: how it is made, what it carries where that is known, and what the engineer
- * or the truss plant still has to look at. Each family of joints adds its own to one list, which numbers them; the
- * summaries are made of that list.
+ * Every connection of a designed house frame: how it is made, what it carries where that is known, and what the
+ * engineer or the truss plant still has to look at. Each family of joints adds its own to one list, which numbers them;
+ * the summaries are made of that list.
  */
 
 export type { ConnectionLoads } from '@/domain/frame/connection-context'
@@ -69,7 +69,7 @@ function statement(
     : `Connections: ${count} joints detailed to AS 1684 nominal fixings (${codes}); ${total('nail')} nails in all. Specific tie-down fixings added where the uplift through a stud or jamb exceeds the nominal nailing (generic capacities). Truss joints are the plant's nail plates.`
 }
 
-/** Of a design that is complete but for its connections. */
+/** Designs the connections of a house frame that is complete but for them. */
 export function designConnections(design: HouseFrameDesign, given: ConnectionLoads): FrameConnections {
   const context = connectionContext(design, given)
   for (const panel of design.panels) wallJoints(context, panel)

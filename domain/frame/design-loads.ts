@@ -1,7 +1,7 @@
 /** What a house frame is designed for unless its brief says otherwise. Loads in kPa and kN, deflections in mm. */
 
 export interface DesignLoads {
-  /** On plan, with battens, trusses and ceiling. */
+  /** The weight of the roof on plan, with battens, trusses and ceiling. */
   roofG: { sheet: number; tile: number }
   roofQ: number
   ceilingG: number
@@ -9,7 +9,7 @@ export interface DesignLoads {
   floorG: number
   floorQ: number
   floorQPoint: number
-  /** Sideways on an internal wall, ultimate and serviceability alike. */
+  /** The sideways pressure on an internal wall, ultimate and serviceability alike. */
   internalWallP: number
 }
 
@@ -25,7 +25,7 @@ export const DEFAULT_LOADS: DesignLoads = {
 }
 
 export interface DesignLimits {
-  /** Capacity factor of timber. */
+  /** The capacity factor of timber. */
   phi: number
   /** Timber holds less the longer a load lasts. */
   k1Permanent: number
@@ -33,14 +33,14 @@ export interface DesignLimits {
   k1Short: number
   /** Creep: what a permanent deflection grows to. */
   j2: number
-  /** Span over this. */
+  /** A member may sag by its span over this figure. */
   deflectionPermanent: number
   deflectionTotal: number
   deflectionMaxMm: number
   studDeflection: number
   /** Takes the place of `deflectionMaxMm` for joists and bearers; whoever checks a floor puts it there. */
   floorDeflectionMaxMm: number
-  /** Timber in the tropics; 1 when absent. */
+  /** The factor for timber in the tropics; 1 when absent. */
   k6?: number
 }
 

@@ -23,21 +23,21 @@ export type { PanelAnchors, TieDownDesign, TrussTie } from '@/domain/frame/house
 
 export interface TieDownInput {
   material: 'timber' | 'steel'
-  /** The region is. */
+  /** True in a cyclonic region. */
   cyclonic: boolean
-  /** Of the roof, less what holds it down by its weight. */
+  /** The uplift of the roof, less what holds it down by its weight. */
   netUpliftKPa: number
   types: readonly Pick<TrussType, 'mark' | 'span' | 'tailL' | 'tailR'>[]
-  /** Each gets the uplift of its heels. */
+  /** Each placement gets the uplift of its heels. */
   placements: readonly Pick<TrussPlacement, 'id' | 'mark' | 'role' | 'carries' | 'upliftKN'>[]
-  /** Of the trusses. */
+  /** The distance between trusses. */
   spacing: number
   panels: readonly FramePanel[]
   /** The roof that each wall carries, by `frameKey`, in mm. */
   rlw: ByKey<number>
   bracing: readonly BracingElement[]
   spec?: TieDownSettings | null
-  /** The walls of the ground storey. */
+  /** What the walls of the ground storey are anchored to. */
   anchorTo: 'slab' | 'floor-frame'
   /** The thinnest steel under the trusses. */
   topPlateBmt?: number | null
@@ -52,7 +52,7 @@ type Rules = Omit<ConnectorNeed, 'use'> & { table: ReadonlyMap<string, Connector
 const notCyclonic = ({ label }: Connector): string =>
   `${label} is forced but not rated for cyclic loading — a cyclonic region needs a cyclonic-rated connector.`
 
-/** Of one heel, by placement. A girder that is carried passes on what it has taken up before its turn. */
+/** The uplift of one heel, by placement. A girder that is carried passes on what it has taken up before its turn. */
 function heelUplifts({ types, placements, spacing }: TieDownInput, upliftKPa: number): Map<string, number> {
   const typeByMark = new Map(types.map((type) => [type.mark, type]))
   const uplifts = new Map<string, number>()

@@ -1,7 +1,7 @@
 /** The fixings of a frame. A fastener is known by its whole text, so take it from here and never write it again. */
 
 export interface FastenerLine {
-  /** 'screw', 'nail', 'bolt', 'bracket', 'strap', 'rod' … any lower-case word. */
+  /** Any lower-case word, such as 'screw', 'nail', 'bolt', 'bracket', 'strap' or 'rod'. */
   kind: string
   spec: string
   qty: number
@@ -27,10 +27,10 @@ export const BOLT = {
   m10: 'M10 bolt with 38×38×2 washer',
 } as const
 
-/** One line for each fastener, in the order in which they first appear. Lines of nothing are left out. */
+/** Makes one line of each fastener, in the order in which they first appear. Lines of nothing are left out. */
 export const mergeFasteners = <Line extends FastenerLine>(lines: readonly Line[]): Line[] => mergeAll([lines])
 
-/** Of many lists, such as those of all joints of a house, without joining them first. */
+/** Merges many lists, such as those of all joints of a house, without joining them first. */
 export function mergeAll<Line extends FastenerLine>(lists: readonly (readonly Line[])[]): Line[] {
   const merged: Line[] = []
   // Found by the text, which hardly ever stands for two kinds: a key made of both costs more than all the rest.

@@ -25,7 +25,7 @@ export const GROUND_FLOOR_FINISHES_KPA = 0.5
 export const PSI_S = 0.7
 
 export interface FoundationWallLoad {
-  /** Its `frameKey`. */
+  /** The `frameKey` of the wall. */
   key: string
   wallId: string
   label: string
@@ -35,16 +35,16 @@ export interface FoundationWallLoad {
   external: boolean
   construction: 'light' | WallConstruction
   heightMm: number
-  /** Widths of roof and floor that it carries. */
+  /** The widths of roof and floor that the wall carries. */
   roofWidth: number
   floorWidth: number
   storeysAbove: number
   G: number
   Q: number
-  /** Of G. */
+  /** The parts of G. */
   parts: { roof: number; floor: number; walls: number }
   upliftPlate: number
-  /** After the walls' own weight; below 0 it presses down. */
+  /** The uplift after the walls' own weight; below 0 it presses down. */
   upliftFooting: number
   combos: { uls: number; ulsG: number; sls: number }
 }
@@ -65,7 +65,7 @@ export interface FoundationLoads {
   anchors: FootingPoint[]
   holdDowns: FootingPoint[]
   shear: { wind: 'x' | 'y'; demandKN: number; walls: { panel: string; wallId: string; kN: number }[] }[]
-  /** Null for a raised floor. */
+  /** What a floor on the ground weighs and carries; null for a raised floor. */
   area: { G: number; Q: number; areaM2: number } | null
   totals: { G: number; Q: number; uplift: number; lineG: number; pointDown: number }
   combos: string[]
@@ -74,7 +74,7 @@ export interface FoundationLoads {
 
 interface Ground {
   design: HouseFrameDesign
-  /** Of the frame's lowest storey; where walls are asked for, of the lowest of all. */
+  /** The level of the frame's lowest storey; where walls are asked for, of the lowest of all. */
   level: number
   panels: readonly FramePanel[]
   roofG: number
@@ -182,7 +182,7 @@ const panelUnder = (point: PlanPoint, panels: readonly FramePanel[]): FramePanel
     return along >= -PAST_END && along <= length + PAST_END && Math.abs(dot(from, faceA)) <= depth / 2 + BESIDE
   }) ?? null
 
-/** With what the posts and beams of upper storeys bring down on it. */
+/** The posts, with what the posts and beams of upper storeys bring down on them. */
 function postPoints({ design, level }: Ground): FootingPoint[] {
   const { posts, transfers = [] } = design.foundationInputs
   return posts
@@ -350,7 +350,7 @@ function assumptionsOf(
   ]
 }
 
-/** Of a house without storeys. */
+/** What a house without storeys hands on. */
 const NO_INPUTS: FoundationInputs = {
   ...{ groundPlan: null, groundLevel: 0, loads: DEFAULT_LOADS, roofCladding: 'sheet' },
   ...{ walls: {}, posts: [], girders: [] },

@@ -4,14 +4,14 @@ import type { JointKind } from '@/domain/frame/joint-kinds'
 /** A typical way to make a joint, drawn on the sheets: one for each kind of joint and frame material. */
 export interface ConnectionDetail {
   key: string
-  /** As printed: 'S1' to 'S21' for steel, 'T1' to 'T19' for timber. */
+  /** The code as it is printed: 'S1' to 'S21' for steel, 'T1' to 'T19' for timber. */
   code: string
   family: 'steel' | 'timber'
-  /** The sketch shows the first. */
+  /** The sketch shows the first of these kinds. */
   kinds: JointKind[]
   title: string
   method: string
-  /** Of one joint; empty where the tie-down's connector or a calculated group fixes it. */
+  /** The fasteners of one joint; empty where the tie-down's connector or a calculated group fixes it. */
   fasteners: FastenerLine[]
   /** What the machine does to the members. */
   ops?: { member: 'ending' | 'landing' | 'web' | 'chord'; op: 'SWAGE' | 'DIMPLE' | 'LIP_CUT' }[]
@@ -34,30 +34,30 @@ export type MemberRef =
 
 type Triple = [number, number, number]
 
-/** Points are [plan x, height, plan y] in mm. */
+/** A joint of two members. Points are [plan x, height, plan y] in mm. */
 export interface FrameJoint {
   id: string
   kind: JointKind
-  /** Key of its `ConnectionDetail`. */
+  /** The key of the joint's `ConnectionDetail`. */
   detail: string
   level: number
-  /** What it is listed under: a panel's label, a truss mark, 'FLOOR-L0', 'HIP', a post's role. */
+  /** What the joint is listed under: a panel's label, a truss mark, 'FLOOR-L0', 'HIP', a post's role. */
   ref: string
   target?: FrameTarget
-  /** The ending member first. */
+  /** The two members, the ending one first. */
   members: [string, string]
   memberRefs: MemberRef[]
   at: Triple
   axis: Triple
   fasteners: FastenerLine[]
-  /** Screws in pairs. */
+  /** The number of pairs of screws. */
   pairs?: number
-  /** Where the screws sit along the cut lengths of the ending and of the landing member. */
+  /** The places of the screws along the cut lengths of the ending and of the landing member. */
   along?: [number, number]
   demandKN?: number
   capacityKN?: number
   basis?: 'calc' | 'derived'
-  /** 'nominal': no force was worked out, or there is none. */
+  /** A joint is 'nominal' when no force was worked out, or there is none. */
   status: 'ok' | 'check' | 'fail' | 'nominal'
   note?: string
   fixings: { p: Triple; kind: 'screw' | 'nail' | 'anchor' | 'bracket' | 'plate' }[]

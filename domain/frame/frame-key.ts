@@ -12,6 +12,6 @@ export const mapOf = <Value>(table: ByKey<Value> | null | undefined): ReadonlyMa
 /** How a post is named where loads come down on walls. */
 export const postAsWall = (id: string): string => `post:${id}`
 
-/** Along its run: studs stand, all else lies. */
+/** The length of a part along its run: studs stand, all else lies. */
 export const partLength = (part: Pick<FramePart, 'role' | 'w' | 'h'>): number =>
   part.role === 'stud' ? part.h : part.w

@@ -5,8 +5,8 @@ import type { WallType } from '@/domain/joinery/roll-forming'
 import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 
 /**
- * The pieces of a house frame as its designer hands them on: panels, storeys, straight members, trusses, roof blocks and
- * what they are cut and ordered as. Types alone.
+ * The pieces of a house frame as its designer hands them on: panels, storeys, straight members, trusses, roof blocks
+ * and what they are cut and ordered as. Types alone.
  *
  * Lengths in mm, forces in kN. A plan point is [x, y] with y to the south. Heights stand above the datum of the plans.
  * `level` is the place of a storey among the sorted plans, 0 the lowest; storeys without stud walls leave gaps in it.
@@ -42,21 +42,21 @@ export type PanelJunction = 'free' | 'inline' | 'tee-through' | 'tee-butt' | 'co
 
 /** One wall frame as it leaves the workshop. */
 export interface FramePanel {
-  /** 'panel:' and the label. */
+  /** The text 'panel:' and the label. */
   id: string
   wallId: string
   label: string
   wallType: WallType
   external: boolean
   length: number
-  /** From the underside of the bottom plate to the top of the top plate. */
+  /** The height from the underside of the bottom plate to the top of the top plate. */
   height: number
-  /** Of the frame, without linings. */
+  /** The depth of the frame, without linings. */
   depth: number
-  /** Where it starts, on the frame's centre line. */
+  /** The place where the panel starts, on the frame's centre line. */
   origin: PlanPoint
   dir: PlanPoint
-  /** Unit normal to face A: the outside of an external wall. */
+  /** The unit normal to face A: the outside of an external wall. */
   faceA: PlanPoint
   baseY: number
   /** What the frame assembly was asked for. Openings are measured from the top of the bottom plates. */
@@ -64,7 +64,7 @@ export interface FramePanel {
   openingIds: string[]
   parts: FramePart[]
   junctions: { start: PanelJunction; end: PanelJunction }
-  /** From here on the designer's: 0 when absent. */
+  /** The designer adds this and what follows; an absent figure is 0. */
   level?: number
   kg?: number
   selfKPa?: number
@@ -74,7 +74,7 @@ export interface FramedWall {
   wallId: string
   external: boolean
   wallType: WallType
-  /** From the plan wall's centre line to the frame's, along `outward`. */
+  /** The distance from the plan wall's centre line to the frame's, along `outward`. */
   frameOffset: number
   seg: PlanSegment
   outward: PlanPoint
@@ -116,7 +116,7 @@ export interface WallFramingOverride {
   plates?: { top?: number; bottom?: number }
   height?: number
   noggins?: number | 'none'
-  /** Where panels meet, from the frame's start. */
+  /** The places where panels meet, from the frame's start. */
   joints?: number[]
 }
 
@@ -125,7 +125,7 @@ export interface WallFramingOverride {
 /** A line that roof trusses may bear on; a plan beam's wall id is 'beam:' and its id. */
 export interface BearingLine extends PlanSegment {
   wallId: string
-  /** Its thickness. */
+  /** The thickness of the wall or beam. */
   ft: number
 }
 
@@ -133,11 +133,11 @@ export interface StoreyFootprint {
   level: number
   plateLevel: number
   inside: (point: PlanPoint) => boolean
-  /** Outer faces of the external walls: x of those that run along y, and y of those that run along x. */
+  /** The outer faces of the external walls: x of those that run along y, and y of those that run along x. */
   xs: number[]
   ys: number[]
   walls: BearingLine[]
-  /** An external wall runs along neither axis. */
+  /** True when an external wall runs along neither axis. */
   skew: boolean
 }
 
@@ -147,7 +147,7 @@ export interface StoreyFloor {
   section: FrameSection
   /** The ladder that the section was chosen from. */
   cands: FrameSection[]
-  /** A person chose the section. */
+  /** True when a person chose the section. */
   pinned: boolean
 }
 
@@ -155,7 +155,7 @@ export interface FrameStorey {
   index: number
   plan: FloorPlan
   name: string
-  /** Before every label of the storey: empty, 'G.' or 'L1.'. */
+  /** What stands before every label of the storey: nothing, 'G.' or 'L1.'. */
   prefix: string
   baseY: number
   walls: WallFraming
@@ -166,7 +166,7 @@ export interface FrameStorey {
   byWall: Record<string, WallFramingOverride>
   wallTypeByWall: Record<string, string>
   externalByWall: Record<string, boolean>
-  /** From the floor level to the underside of the joists; 0 until a floor is framed. */
+  /** The depth from the floor level to the underside of the joists; 0 until a floor is framed. */
   floorDepth: number
   beams: NonNullable<PlanStructure['beams']>
   posts: NonNullable<PlanStructure['posts']>
@@ -184,26 +184,26 @@ export interface FrameMember {
   /** A post has both ends at one point. */
   a: PlanPoint
   b: PlanPoint
-  /** Height of its underside, of a hip rafter that at `a`. */
+  /** The height of the underside; of a hip rafter it is that at `a`. */
   y: number
-  /** Only of a hip rafter: the height at `b`. */
+  /** The height at `b`, which only a hip rafter has. */
   yb?: number
   length: number
-  /** Clear span, where one was measured. */
+  /** The clear span, where one was measured. */
   span?: number
   level: number
   /** What the plan says a beam or post is for. */
   planRole?: string
   loadWidth?: { roof: number; floor: number }
-  /** Carries a wall that has none below it. */
+  /** The wall on this member that has no wall below it. */
   transfer?: { level: number; wallId: string; mode: 'parallel' | 'perpendicular'; fails?: boolean }
 }
 
 // Roof
 
 /**
- * A member of a truss in the truss's own plane: x from the first heel, y from the underside of the bottom chord. `length`
- * runs from node to node for a chord, from face to face for a web.
+ * A member of a truss in the truss's own plane: x from the first heel, y from the underside of the bottom chord.
+ * `length` runs from node to node for a chord, from face to face for a web.
  */
 export interface TrussMember {
   label: string
@@ -212,7 +212,7 @@ export interface TrussMember {
   a: [number, number]
   b: [number, number]
   length: number
-  /** Whole degrees off square. */
+  /** The cuts at `a` and `b`, in whole degrees off square. */
   cutA: number
   cutB: number
 }
@@ -227,11 +227,11 @@ export interface TrussGeometry {
   role: TrussRole
   tailL: number
   tailR: number
-  /** [x, rise of the top chord's centre line over the bottom chord's]. */
+  /** The points of the profile: [x, rise of the top chord's centre line over the bottom chord's]. */
   profile: [number, number][]
   height: number
   members: TrussMember[]
-  /** Only of a truss that carries others. The tie-down adds the uplift of a heel. */
+  /** The load of other trusses, for a truss that carries some. The tie-down adds the uplift of a heel. */
   girder?: { carries: number; loadKN: number; upliftKN?: number }
 }
 
@@ -246,7 +246,7 @@ export type HeelBearing = 'wall' | 'girder' | 'truss' | 'none'
 export interface TrussPlacement {
   id: string
   mark: string
-  /** The first heel. */
+  /** The place of the first heel. */
   origin: PlanPoint
   dir: PlanPoint
   baseY: number
@@ -257,7 +257,7 @@ export interface TrussPlacement {
   bearing: { start: HeelBearing; end: HeelBearing }
   carriedBy?: string
   carries?: string[]
-  /** Of one heel: the tie-down writes it. */
+  /** The uplift of one heel, which the tie-down writes. */
   upliftKN?: number
 }
 
@@ -290,10 +290,10 @@ export interface RoofBlock {
   pitchDeg: number
   endPitchDeg: number
   highSide: 'start' | 'end'
-  /** From a hip end's wall to its girder; null leaves it to the layout. */
+  /** The distance from a hip end's wall to its girder; null leaves it to the layout. */
   hipSetback: number | null
   baseY: number
-  /** Cut from the footprint, not drawn by a person. */
+  /** True when the block was cut from the footprint, not drawn by a person. */
   auto: boolean
   runsInto?: string
 }
@@ -319,7 +319,7 @@ export interface RoofBlockInput extends Omit<RoofBlockEdit, 'remove'> {
   kind: RoofKind
 }
 
-/** Where ceiling battens run one way, square to the trusses above them. */
+/** An area where ceiling battens run one way, square to the trusses above them. */
 export interface BattenArea {
   rect: PlanRect
   dir: 'x' | 'y'
@@ -349,7 +349,7 @@ export interface FrameHardwareRow {
 
 export interface FrameEstimateLine {
   key: string
-  /** Cost code, '11-01' to '16-03'. */
+  /** The cost code, '11-01' to '16-03'. */
   code: string
   description: string
   qty: number

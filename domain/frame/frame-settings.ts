@@ -9,7 +9,7 @@ import type { ChannelProfile } from '@/domain/joinery/frame-sections'
 export interface SpanRuleRow {
   application: FrameCheck['application'] | 'hanging-beam' | 'rafter'
   section: string
-  /** The row holds up to these. */
+  /** The row holds up to these limits. */
   spacing?: number
   loadWidth?: number
   floorLoadWidth?: number
@@ -24,19 +24,19 @@ export interface BracingType {
   key: string
   label: string
   kind: 'brace' | 'strap' | 'sheet'
-  /** Per metre of a wall 2700 high. 0 for steel straps: these are rated each. */
+  /** The strength for each metre of a wall 2700 high; 0 for steel straps, which are rated each. */
   unitKNm: number
   minLength: number
   source: string
   verified: boolean
-  /** Timber when absent. */
+  /** The type is for timber when this is absent. */
   family?: 'timber' | 'steel'
   strap?: {
     tensionKN: number
     t: number
     grade: string
     screwsEachEnd: number
-    /** 2 when both faces have straps. */
+    /** The number of straps that pull in one direction: 2 when both faces have straps. */
     perDirection: number
   }
 }
@@ -44,11 +44,14 @@ export interface BracingType {
 export interface Connector {
   key: string
   label: string
-  /** Truss heel to top plate; bottom plate to slab; bottom plate to a floor frame; end of a bracing wall. */
+  /**
+   * What the connector ties, in this order: truss heel to top plate; bottom plate to slab; bottom plate to a floor
+   * frame; end of a bracing wall.
+   */
   use: 'truss' | 'anchor' | 'plate' | 'hold-down'
   family: 'timber' | 'steel' | 'any'
   capacityKN: number
-  /** Rated for cyclic loads. */
+  /** True when the connector is rated for cyclic loads. */
   cyclonic?: boolean
   source: string
   verified: boolean
@@ -61,9 +64,9 @@ export interface MachineTooling {
   /** Profile codes by section key, in place of the derived ones. */
   profiles?: Record<string, string>
   endOffset?: number
-  /** From the foot of a stud. */
+  /** The heights of the service holes, from the foot of a stud. */
   serviceHoles: number[]
-  /** Least distance between a service hole and any other operation. */
+  /** The least distance between a service hole and any other operation. */
   serviceClear: number
 }
 
@@ -84,7 +87,7 @@ interface RateBookRef {
   rateBookId: string
 }
 
-/** Where each price of rolled steel comes from. */
+/** The entries that each price of rolled steel is read from. */
 export interface LgsPriceRefs {
   coilPerTonne?: RateBookRef
   labourPerHour?: { labourCategory: string }
@@ -96,11 +99,11 @@ export interface LgsPriceRefs {
   coilByGauge?: Record<string, RateBookRef>
 }
 
-/** Making light-gauge steel frames in house. */
+/** What a firm sets for making light-gauge steel frames in house. */
 export interface LgsCosting {
   crew: number
   lmPerPersonHour: number
-  /** Metres an hour of the whole crew, in place of the derived rates. */
+  /** The metres that the whole crew makes in an hour, in place of the derived rates. */
   output?: { wall?: number; joist?: number; truss?: number }
   hoursPerDay: number
   daysPerMonth: number

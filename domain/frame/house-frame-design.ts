@@ -33,9 +33,9 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 export interface RoofSpec {
   kind: 'gable-truss' | 'hip-truss' | 'skillion-truss'
   pitchDeg: number
-  /** Of the eaves. */
+  /** The width of the eaves. */
   overhang: number
-  /** Of the trusses. */
+  /** The distance between trusses. */
   spacing: number
   cladding: 'sheet' | 'tile'
   /** Section keys. */
@@ -51,7 +51,7 @@ export interface WallSettings {
   /** Keys of wall types. */
   externalType?: string
   internalType?: string
-  /** By plan wall, on storey 0 only. */
+  /** Settings of single walls by the id of the plan wall, on storey 0 only. */
   wallTypeByWall?: Record<string, string>
   externalByWall?: Record<string, boolean>
   /** Room for the ceiling's lining and battens. */
@@ -74,11 +74,11 @@ export interface WallOverride extends WallFramingOverride {
 }
 
 export interface FrameSite extends WindBrief {
-  /** Negative in the south. */
+  /** The latitude is negative in the south. */
   latitudeDeg?: number
-  /** Such as 'AU-NT'. */
+  /** The state where the house stands, such as 'AU-NT'. */
   jurisdiction?: string
-  /** Metres to breaking surf, to exposed and to calm salt water. */
+  /** The metres to breaking surf, to exposed and to calm salt water. */
   marine?: { surfM?: number; exposedM?: number; calmM?: number }
 }
 
@@ -108,9 +108,9 @@ export interface SpecialRoofLoad {
 
 export interface FrameSpec {
   material: 'timber' | 'steel'
-  /** Key of the roll-former. Null: made without one, whatever the firm has. */
+  /** The key of the roll-former; null for a frame that is made without one, whatever the firm has. */
   machine?: string | null
-  /** Searched before the built-in ones. */
+  /** These machines are searched before the built-in ones. */
   machines?: RollFormer[]
   sections?: FrameSection[]
   walls?: WallSettings | null
@@ -146,17 +146,17 @@ export interface BracingElement {
   panel: string
   wallId: string
   level: number
-  /** Along the panel. */
+  /** The bracing runs from `x0` to `x1` along the panel. */
   x0: number
   x1: number
   type: string
   kind: BracingType['kind']
   capacityKN: number
-  /** Uplift at each end. */
+  /** The uplift at each end. */
   holdDownKN: number
-  /** The wind that it resists. */
+  /** The wind that the bracing wall resists. */
   wind: 'x' | 'y'
-  /** Set by a person. */
+  /** True when a person set the bracing. */
   user: boolean
 }
 
@@ -169,7 +169,7 @@ export interface BracingDirection {
   nominalKN: number
   structuralKN: number
   status: 'pass' | 'fail'
-  /** Widest gap between braced lines. */
+  /** The widest gap between braced lines. */
   maxGap: number
   detail: string
 }
@@ -180,7 +180,7 @@ export interface BracingDesign {
   warnings: string[]
 }
 
-/** All heels of one truss type. No connector: nothing in the list holds it. */
+/** What ties all heels of one truss type. Without a connector, nothing in the list holds them. */
 export interface TrussTie {
   mark: string
   heels: number
@@ -193,7 +193,7 @@ export interface PanelAnchors {
   panel: string
   wallId: string
   level: number
-  /** Along the panel. */
+  /** The places of the anchors along the panel. */
   positions: number[]
   connector: string
   upliftKNm: number
@@ -201,7 +201,7 @@ export interface PanelAnchors {
 }
 
 export interface BracingHoldDown {
-  /** Id of the bracing element. */
+  /** The id of the bracing element. */
   element: string
   panel: string
   kN: number
@@ -249,7 +249,7 @@ export interface DurabilityItem {
 export interface Durability {
   items: DurabilityItem[]
   lines: Omit<FrameHardwareRow, 'group'>[]
-  /** Steel frames only. */
+  /** Only steel frames have a level. */
   marineLevel?: 'unknown' | 'no-warranty' | 1 | 2 | 3
 }
 
@@ -265,7 +265,7 @@ export type ComplianceRoute = 'AS1684.2' | 'AS1684.3' | 'AS1684.4' | 'NASH-2' | 
 
 export interface ScopeIssue {
   code: string
-  /** 'block': the frame may not be issued; 'engineer': an engineer designs it. */
+  /** A 'block' keeps the frame from being issued; with 'engineer', an engineer designs it. */
   severity: 'block' | 'engineer' | 'warn'
   message: string
   source: string
@@ -284,7 +284,7 @@ export interface StockStick<Piece = { label: string; lengthMm: number }> {
   stockMm: number
   cuts: Piece[]
   usedMm: number
-  /** Below 0 for a piece that is longer than any stock. */
+  /** What is left of the stock; below 0 for a piece that is longer than any stock. */
   offcutMm: number
 }
 
@@ -304,23 +304,23 @@ export interface TakeoffGroup {
 
 /** What the foundations need to know. Walls are keyed by storey and id. */
 export interface FoundationInputs {
-  /** Of the lowest storey, framed or not. */
+  /** The plan of the lowest storey, framed or not. */
   groundPlan: FloorPlan | null
-  /** Of the lowest framed storey: it says where the frame's own loads come down. */
+  /** The level of the lowest framed storey, where the frame's own loads come down. */
   groundLevel: number
   /** The storeys of masonry that the frame stands on: the ground plan is the lowest one's. */
   masonryUnder?: { level: number; storeys: number; areaM2: number }
   loads: DesignLoads
   roofCladding: 'sheet' | 'tile'
   /**
-   * Load widths that each wall carries. Of a masonry wall also whether the plan has it on the outside, and under a frame
-   * what the walls on it weigh, in kN/m.
+   * The load widths that each wall carries. A masonry wall also has whether it is on the outside in the plan, and under
+   * a frame what the walls on it weigh, in kN/m.
    */
   walls: Record<string, { roof: number; floor: number; storeysAbove: number; outer?: boolean; wallsAboveKNm?: number }>
   posts: { id: string; label: string; level: number; at: PlanPoint; kN: number; role: string }[]
-  /** Heels of girder trusses. */
+  /** The heels of girder trusses. */
   girders: { key: string; at: PlanPoint; kN: number }[]
-  /** Ends of beams that carry a wall without one below it. */
+  /** The ends of beams that carry a wall without one below it. */
   transfers?: { key: string; at: PlanPoint; kN: number; label: string }[]
 }
 
@@ -332,7 +332,7 @@ export interface HouseFrameDesign {
     types: TrussType[]
     placements: TrussPlacement[]
     ridgeDir: PlanPoint | null
-    /** By mark. */
+    /** The weight of one truss, by its mark. */
     kgEach: Record<string, number>
   }
   roof: { blocks: RoofBlock[]; loose: LooseMember[] }
@@ -373,6 +373,6 @@ export interface HouseFrameDesign {
   durability: Durability
   planChecks: PlanCheck[]
   connections: FrameConnections
-  /** Other programs leave it out of a design without storeys. */
+  /** Other programs leave this out of a design without storeys. */
   foundationInputs: FoundationInputs
 }

@@ -2,8 +2,8 @@ import { centreLine, channelProps, type LgsSection, STEEL_E, STEEL_G } from '@/d
 
 /**
  * Distortional buckling: the flange turns about the corner where it meets the web and takes the lip along. The flange
- * and its lip are looked at as a strut of their own that the web holds against turning; the stress at which it gives way
- * depends on the length of the wave, and the weakest wave counts unless restraints stand closer.
+ * and its lip are looked at as a strut of their own that the web holds against turning; the stress at which it gives
+ * way depends on the length of the wave, and the weakest wave counts unless restraints stand closer.
  */
 
 export type BucklingMode = 'compression' | 'bending'
@@ -25,7 +25,7 @@ export interface FlangeLipProps {
   J: number
 }
 
-/** From the corner at the web: x along the flange to the lip, the lip hanging down. */
+/** A flange with its lip, from the corner at the web: x along the flange to the lip, the lip hanging down. */
 export function flangeLipProps(section: LgsSection): FlangeLipProps {
   const { t } = section
   const { h, b, c: d } = centreLine(section)
@@ -52,7 +52,7 @@ function stressAt({ b, h, t, A, xc, yc, Ix, Iy, Ixy, J }: FlangeLipProps, mode: 
 export const distortionalStressAt = (section: LgsSection, mode: BucklingMode, L: number): number =>
   stressAt(flangeLipProps(section), mode, L)
 
-/** By channel and mode. The few channels of a frame are looked at for every member, and the search is long. */
+/** The weakest waves by channel and mode. A frame has few channels and many members, and the search is long. */
 const weakestWaves = new Map<string, number>()
 
 function weakestWave(props: FlangeLipProps, mode: BucklingMode): number {
@@ -98,7 +98,7 @@ export interface DistortionalCapacity {
   mode: BucklingMode
   fy: number
   lambda: number
-  /** Here and below N in compression, N·mm in bending. */
+  /** The capacities here and below are in N for compression, in N·mm for bending. */
   yieldCapacity: number
   nominal: number
   phi: number

@@ -12,7 +12,7 @@ import { fixed } from '@/domain/shared/rounding'
 
 /** What a lipped channel carries as a member: along its length, in bending, and both together. N, mm and MPa. */
 
-/** Between points where the member is held: against bending about either axis, and against twisting. */
+/** The lengths between points where the member is held: against bending about either axis, and against twisting. */
 export interface EffectiveLengths {
   ex: number
   ey: number
@@ -21,10 +21,10 @@ export interface EffectiveLengths {
 
 export interface LgsCapacity {
   fy: number
-  /** Section and member in compression, N. */
+  /** The capacities of the section and of the member in compression, in N. */
   phiNs: number
   phiNc: number
-  /** Section and member in bending, N·mm. */
+  /** The capacities of the section and of the member in bending, in N·mm. */
   phiMs: number
   phiMb: number
   Nex: number

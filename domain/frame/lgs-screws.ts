@@ -4,7 +4,7 @@ import { designStrength } from '@/domain/frame/lgs-section'
 
 export const PHI_SCREW = 0.5
 
-/** By gauge. */
+/** The diameters of screws, by gauge. */
 export const SCREW_DIAMETER = { '10g': 4.87, '12g': 5.43, '14g': 6.3 } as const
 
 /** `t1` lies under the screw's head, `t2` takes its thread. A thick `t2` keeps the screw from tilting. */
@@ -27,10 +27,10 @@ export function screwShearSameGauge(t: number, grade = 'G550', d: number = SCREW
   return screwShearKN(t, t, fu, fu, d)
 }
 
-/** Out of the member that it taps into. */
+/** The force that pulls a screw out of the member that it taps into. */
 export const screwPullOutKN = (tc: number, fu: number, d: number = SCREW_DIAMETER['10g']): number =>
   (PHI_SCREW * 0.85 * tc * d * fu) / 1000
 
-/** Through the sheet under its head or washer, which is `dw` wide. */
+/** The force that pulls a screw through the sheet under its head or washer, which is `dw` wide. */
 export const screwPullOverKN = (t: number, fu: number, dw = 9.5): number =>
   (PHI_SCREW * 1.5 * t * Math.min(dw, 12.5) * fu) / 1000

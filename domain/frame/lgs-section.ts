@@ -8,9 +8,9 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 export interface LgsSection {
   web: number
   flange: number
-  /** 0 for none. */
+  /** The lip is 0 for a channel without any. */
   lip: number
-  /** Of the bare steel. */
+  /** The thickness of the bare steel. */
   t: number
 }
 
@@ -18,7 +18,7 @@ export const STEEL_E = 200000
 export const STEEL_G = 80000
 export const STEEL_NU = 0.3
 
-/** Null for timber, and for steel that is no lipped channel. */
+/** The lipped channel that a section is; null for timber, and for any other steel. */
 export function lippedOf({ family, profile }: Pick<FrameSection, 'family' | 'profile'>): LgsSection | null {
   if (family !== 'steel' || !profile || !(profile.lip > 0)) return null
   return { web: profile.web, flange: profile.flange, lip: profile.lip, t: profile.bmt }
@@ -46,7 +46,7 @@ function strengthOfG550(t: number): DesignStrength {
   return { fy: 550, fu: 550 }
 }
 
-/** Of a grade as it is written on the section, such as "G550 0.75 BMT". */
+/** The strength of a grade as it is written on the section, such as "G550 0.75 BMT". */
 export function designStrength(grade: string, t: number): DesignStrength {
   const number = /g\s?(\d{3})/i.exec(grade)?.[1] ?? ''
   if (number === '550') return strengthOfG550(t)
@@ -56,7 +56,7 @@ export function designStrength(grade: string, t: number): DesignStrength {
 
 // Gross section
 
-/** Along the middle of the steel. */
+/** The lengths of web, flange and lip along the middle of the steel. */
 export const centreLine = ({ web, flange, lip, t }: LgsSection): { h: number; b: number; c: number } => ({
   h: web - t,
   b: flange - t,
@@ -70,7 +70,7 @@ export interface ChannelProps {
   Zx: number
   rx: number
   ry: number
-  /** From the shear centre to the centroid. */
+  /** The distance from the shear centre to the centroid. */
   x0: number
   J: number
   Cw: number
@@ -156,7 +156,7 @@ export function effectiveArea(section: LgsSection, f: number): number {
 
 interface Element {
   area: number
-  /** Above the tension flange. */
+  /** The height above the tension flange. */
   y: number
   own: number
 }

@@ -1,21 +1,21 @@
 /** What is left of an equation that the others already say. All entries are near 1 by then, so the rest is rounding. */
 const NOTHING = 1e-11
-/** The same as it was given: so little resists no force at all. */
+/** The least that may be left in the units in which the equation was given: anything less resists no force at all. */
 const LEAST_PIVOT = 1e-9
 
 /** Equations one behind the other in one list, each with its right side last. */
 interface Equations {
   entries: Float64Array
-  /** Where each starts: they are put in another order by moving these. */
+  /** The place where each equation starts: they are put in another order by moving these. */
   starts: number[]
-  /** How many of its entries count: behind them are only zeros. */
+  /** The number of entries that count in each equation: behind them are only zeros. */
   ends: number[]
 }
 
 const magnitude = ({ entries, starts }: Equations, row: number, column: number): number =>
   Math.abs(entries[(starts[row] as number) + column] as number)
 
-/** Of one column, from the diagonal down: the row with the largest entry; of equals the upper. */
+/** The row with the largest entry in a column, from the diagonal down; of equals the upper. */
 function pivotRow(equations: Equations, column: number, last: number): number {
   let [best, largest] = [column, magnitude(equations, column, column)]
   for (let row = column + 1; row <= last; row++) {
@@ -53,8 +53,8 @@ function eliminate({ entries, starts, ends }: Equations, column: number, last: n
  * The x for which A·x = b, by elimination with row pivots; null when A is singular. Forces and moments differ by many
  * powers of ten, so each unknown is first measured by its own diagonal entry.
  *
- * Most of a stiffness matrix is zeros, so rows and columns are worked on only up to their last entries: where neighbours
- * stand beside neighbours, that is a narrow band.
+ * Most of a stiffness matrix is zeros, so rows and columns are worked on only up to their last entries: where
+ * neighbours stand beside neighbours, that is a narrow band.
  */
 export function solve(A: readonly ArrayLike<number>[], b: ArrayLike<number>): number[] | null {
   const size = A.length

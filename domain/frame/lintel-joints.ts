@@ -18,7 +18,7 @@ interface LintelEnd {
 }
 
 interface LintelLoad {
-  /** Of the opening, between its jambs. */
+  /** The clear width of the opening, between its jambs. */
   clear: number
   reactionKN: number
   upliftKN: number
@@ -134,7 +134,7 @@ function screwedEnd(context: ConnectionContext, framing: PanelFraming, end: Lint
 
 // Timber
 
-/** Of four nails, and of a strap with its own, in kN. */
+/** What four nails hold, and what a strap with its own nails holds, in kN. */
 const NAILS_KN = 1.8
 const STRAP_KN = 5.2
 

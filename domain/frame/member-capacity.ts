@@ -5,19 +5,19 @@ import type { MaybeText } from '@/domain/shared/texts'
 
 /**
  * What a member carries, for the picture of where a frame works hardest. It is coarser than the checks that size the
- * members: timber keeps its full rules of slenderness, but steel is an index of stress, in which nothing buckles locally.
- * N, mm and MPa.
+ * members: timber keeps its full rules of slenderness, but steel is an index of stress, in which nothing buckles
+ * locally. N, mm and MPa.
  */
 
 export interface MemberCapacity {
   basis: 'timber' | 'steel-index'
-  /** About the major axis. */
+  /** The moment about the major axis. */
   Mx: number
   Nt: number
-  /** In compression, by the axis about which the member buckles. */
+  /** The capacities in compression, by the axis about which the member buckles. */
   Ncx: number
   Ncy: number
-  /** A stress. */
+  /** The bearing capacity, which is a stress. */
   bear: number
 }
 
@@ -25,7 +25,7 @@ export interface MemberCapacity {
 export const areaOf = ({ area, depth, breadth }: Partial<FrameSection> & { depth: number; breadth: number }): number =>
   area ?? depth * breadth
 
-/** Of a part of a wall, `size` its two cross dimensions. A material that is no section counts as a plain stick of pine. */
+/** The section of a wall's part, `size` its two cross dimensions. An unknown material is a plain stick of pine. */
 export function sectionFor(
   material: MaybeText,
   size: readonly [number, number],
@@ -106,7 +106,7 @@ function steelCapacity(section: FrameSection, Lx: number, Ly: number): MemberCap
 export const caps = (section: FrameSection, k1: number, Lx: number, Ly: number): MemberCapacity =>
   section.fb ? timberCapacity(section, section.fb, k1, Lx, Ly) : steelCapacity(section, Lx, Ly)
 
-/** About the minor axis. A channel is taken by its flange. */
+/** The figures of a section about its minor axis. A channel is taken by its flange. */
 export function weak(section: FrameSection): { I: number; Z: number } {
   const { fb, profile, depth, breadth } = section
   if (fb || !profile) {
@@ -117,7 +117,7 @@ export function weak(section: FrameSection): { I: number; Z: number } {
   return { I, Z: I / (0.6 * breadth) }
 }
 
-/** What a member carries that lies flat. */
+/** The moment that a member carries when it lies flat. */
 export const weakMoment = ({ Mx }: MemberCapacity, section: FrameSection): number => (Mx * weak(section).Z) / section.Zx
 
 /** How much of a member is used by an axial force (tension positive) and a moment together; 1 is all of it. */

@@ -60,7 +60,7 @@ test('a steel stud', () => {
   )
 })
 
-/** By a second person, step by step from the rules. */
+/** A second person worked this out from the rules, step by step. */
 test('a whole check of a beam in the tropics, with a live and a permanent point load', () => {
   const check = runCheck(
     {

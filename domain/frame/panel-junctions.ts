@@ -5,7 +5,7 @@ import type { PanelJunction } from '@/domain/frame/frame-records'
 import type { JointKind } from '@/domain/frame/joint-kinds'
 import type { PanelFraming, PanelMember } from '@/domain/frame/panel-members'
 
-/** A panel joined to its neighbours. Of two that meet only one makes the joint: who ends there, or butts against the other. */
+/** A panel joined to its neighbours. Of two that meet, only the one that ends or butts there makes the joint. */
 
 const PITCH = 600
 

@@ -12,7 +12,7 @@ import { defaultSpacing } from '@/domain/joinery/model/frame-assembly'
 type Triple = FrameJoint['at']
 type Fixing = FrameJoint['fixings'][number]
 
-/** Edges along the panel and up from its underside, in mm. */
+/** A member of a panel. Its edges are measured along the panel and up from its underside, in mm. */
 export interface PanelMember {
   part: FramePart
   ref: MemberRef
@@ -21,7 +21,7 @@ export interface PanelMember {
   right: number
   bottom: number
   top: number
-  /** Of a stud along the panel, of all else its height. */
+  /** The middle of a stud along the panel; of all else the height of its middle. */
   centre: number
   breadth: number
   cutLength: number
@@ -33,15 +33,15 @@ export interface PanelFraming {
   panel: FramePanel
   home: ReturnType<typeof onWall>
   isSteel: boolean
-  /** Of the panel's own member. */
+  /** The breadth of the panel's own member. */
   breadth: number
   studSpacing: number
   upliftKNm: number
   members: PanelMember[]
-  /** Directions in the building: along the panel, and out of face A. */
+  /** The directions in the building: along the panel, and out of face A. */
   run: Triple
   face: Triple
-  /** From the panel to the building; at half its depth unless told. */
+  /** Turns a place in the panel into one in the building. Without `z` it is at half the panel's depth. */
   at: (x: number, y: number, z?: number) => Triple
 }
 
@@ -89,17 +89,17 @@ export function panelFraming({ design, sectionOf }: ConnectionContext, panel: Fr
   }
 }
 
-/** Where a member ends on another: a lying line at the height `q`, or a standing one at `q` along the panel. */
+/** The line at which a member ends on another: lying at the height `q`, or standing at `q` along the panel. */
 export interface JointLine {
   isLying: boolean
   /** The middle of the joint along the line. */
   p: number
   q: number
-  /** To which side of the line the member lies that the other ends on. */
+  /** The side of the line on which the member lies that the other ends on. */
   side: 1 | -1
 }
 
-/** The two members' ends as they are cut: of the ending one from its start, of the other where it is met. */
+/** The place of a joint along its two cut members: on the ending one from its start, on the other where it is met. */
 export function alongMembers(ending: PanelMember, isStart: boolean, landing: PanelMember): [number, number] {
   const half = landing.breadth / 2
   const from = landing.isStud ? landing.bottom : landing.left
@@ -108,7 +108,7 @@ export function alongMembers(ending: PanelMember, isStart: boolean, landing: Pan
 
 const MOST_INSET = 20
 
-/** Through both flanges of the member that the other nests in. */
+/** The screws through both flanges of the member that the other nests in. */
 export function nestedScrews(framing: PanelFraming, line: JointLine, pairs: number, landingBreadth: number): Fixing[] {
   const q = line.q + line.side * Math.min(landingBreadth / 2, MOST_INSET)
   return pairOffsets(pairs).flatMap((offset) =>

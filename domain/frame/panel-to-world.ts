@@ -3,8 +3,8 @@ import type { FramePanel } from '@/domain/frame/frame-records'
 type Triple = [number, number, number]
 
 /**
- * From a panel to the building: [plan x, height, plan y]. z is 0 at the frame's face B and its depth at face A. A part's
- * own `pos` counts from the outside of the linings on face B: take their thickness off first.
+ * Turns a place in a panel into one in the building: [plan x, height, plan y]. z is 0 at the frame's face B and its
+ * depth at face A. A part's own `pos` counts from the outside of the linings on face B: take their thickness off first.
  */
 export function panelToWorld(
   { origin, dir, faceA, depth, baseY }: Pick<FramePanel, 'origin' | 'dir' | 'faceA' | 'depth' | 'baseY'>,

@@ -22,19 +22,19 @@ const WIDE_WINDOW = 900
 
 export interface PlateRules extends Omit<ConnectorNeed, 'use'> {
   table: ReadonlyMap<string, Connector>
-  /** Of the roof, in kPa. */
+  /** The uplift of the roof, in kPa. */
   upliftKPa: number
-  /** By `frameKey`, in mm. */
+  /** The width of roof that each wall carries in mm, by `frameKey`. */
   roofWidths: ReadonlyMap<string, number>
   anchorTo: 'slab' | 'floor-frame'
-  /** Used on every slab. */
+  /** This connector is used on every slab. */
   forced: Connector | null
   maxSpacing?: number
 }
 
 const isDoor = ({ sill = 0 }: FrameOpening): boolean => sill === 0
 
-/** Along the panel, at most `spacing` apart. Studs may ask for some `beside` them. */
+/** The places of the anchors along the panel, at most `spacing` apart. Studs may ask for some `beside` them. */
 export function anchorPositions(
   { length, params }: Pick<FramePanel, 'length' | 'params'>,
   spacing: number,
@@ -72,8 +72,9 @@ export function anchorPositions(
 const isWithin = ({ x, w }: FrameOpening, at: number): boolean => at > x && at < x + w
 
 /**
- * The most that lifts one anchor of a panel, in kN. The roof over an opening hangs on its jambs, so the anchors beside it
- * take more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an anchor.
+ * The most that lifts one anchor of a panel, in kN. The roof over an opening hangs on its jambs, so the anchors beside
+ * it take more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an
+ * anchor.
  */
 export function heaviestPull(
   { length, params }: Pick<FramePanel, 'length' | 'params'>,

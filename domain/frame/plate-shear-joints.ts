@@ -10,7 +10,7 @@ import { r2 } from '@/domain/frame/member-capacity'
 import { panelToWorld } from '@/domain/frame/panel-to-world'
 import { bayName, bottomPlateOf, braceRef } from '@/domain/frame/tie-down-joints'
 
-/** A bracing wall pushes its bottom plate sideways: on a slab the anchors hold it, on a floor screws into the joists. */
+/** A bracing wall pushes its bottom plate sideways: anchors hold it on a slab, screws into the joists on a floor. */
 
 type Result = Partial<Pick<FrameJoint, 'fasteners' | 'demandKN' | 'capacityKN' | 'basis' | 'note'>> &
   Pick<FrameJoint, 'status' | 'fixings'>
@@ -18,7 +18,7 @@ type Result = Partial<Pick<FrameJoint, 'fasteners' | 'demandKN' | 'capacityKN' |
 interface Bay {
   panel: FramePanel
   element: BracingElement
-  /** On the plate's centre line. */
+  /** Gives the point at `x` on the plate's centre line. */
   at: (x: number) => FrameJoint['at']
   middle: FrameJoint['at']
 }

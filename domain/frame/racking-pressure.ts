@@ -8,7 +8,7 @@ const VERTICAL_SURFACE = 0.92 / REFERENCE_KPA
 const LOWER_STOREY = 0.75 / REFERENCE_KPA
 
 const PITCHES = [0, 5, 10, 15, 20, 25, 30, 35]
-/** On the long side of a roof, in kPa by its width in metres; one column a pitch. */
+/** The pressure on the long side of a roof, in kPa by its width in metres; one column a pitch. */
 const LONG_SIDE: { width: number; kPa: number[] }[] = [
   { width: 4, kPa: [0.84, 0.74, 0.67, 0.61, 0.61, 0.72, 0.77, 0.76] },
   { width: 8, kPa: [0.84, 0.65, 0.56, 0.51, 0.6, 0.71, 0.72, 0.75] },
@@ -22,14 +22,14 @@ export interface RackingRequest {
   quKPa: number
   /** What the wind meets. */
   face: 'long-side' | 'gable-end' | 'hip-end' | 'flat'
-  /** Of the roof, across its ridge. */
+  /** The width of the roof, across its ridge. */
   widthMm: number
   pitchDeg: number
   lowerStorey?: boolean
   wallHeightMm?: number
 }
 
-/** Between the values at ascending points; beyond the last of them the value stays. */
+/** The value between those at ascending points; beyond the last of them the value stays. */
 function interpolate(points: readonly number[], valueAt: (index: number) => number, at: number): number {
   const next = points.findIndex((point) => point >= at)
   if (next === 0) return valueAt(0)
@@ -39,7 +39,7 @@ function interpolate(points: readonly number[], valueAt: (index: number) => numb
   return valueAt(next - 1) * (1 - share) + valueAt(next) * share
 }
 
-/** As a share of the dynamic pressure; the roof's width in metres. */
+/** The pressure on the long side of a roof, as a share of the dynamic pressure; `width` in metres. */
 export function longSideCoefficient(width: number, pitchDeg: number): number {
   const pitch = Math.min(35, Math.max(0, pitchDeg))
   const ofWidth = (row: number) => interpolate(PITCHES, (column) => LONG_SIDE[row]?.kPa[column] ?? 0, pitch)

@@ -26,12 +26,12 @@ export interface WindCoefficients {
 /** What the brief of a frame says of the wind at its site. */
 export interface WindBrief {
   windClass?: WindClass
-  /** 'suggested': the firm's or the state's usual class, not the site's. */
+  /** The basis is 'suggested' for the firm's or the state's usual class, which isn't the site's own. */
   windBasis?: string
   confirmed?: boolean
   classification?: SiteClassification
   coefficients?: Partial<WindCoefficients>
-  /** In kPa, read from a table. */
+  /** The racking pressures in kPa, read from a table. */
   rackingPressure?: { x?: number; y?: number }
 }
 
@@ -41,7 +41,7 @@ export interface SiteWind {
   source: {
     basis: 'entered' | 'derived' | 'plan' | 'suggested' | 'default'
     confirmed: boolean
-    /** Also when another source decided. */
+    /** What follows from the facts of the site, also when another source decided. */
     derived?: DerivedWind
     warnings: string[]
   }

@@ -14,7 +14,7 @@ export interface MemberCheckRequest {
   span: number
   load: BeamLoad
   spacing?: number
-  /** Of roof and of floor that the member carries. */
+  /** The widths of roof and of floor that the member carries. */
   loadWidth?: number
   floorLoadWidth?: number
   cladding?: 'sheet' | 'tile'
@@ -22,7 +22,7 @@ export interface MemberCheckRequest {
   upsizes?: readonly FrameSection[]
 }
 
-/** Whatever a table says of them. */
+/** These are calculated whatever a table says of them. */
 const ALWAYS_CALCULATED: FrameCheck['application'][] = ['beam', 'bearer']
 
 const isWithin = (value: number | null | undefined, most: number | null | undefined): boolean =>

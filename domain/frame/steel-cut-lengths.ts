@@ -6,26 +6,27 @@ import { cross, projectOnSegment, sub } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * A frame of light-gauge steel is rolled from lipped channels that nest: a stud stands inside the channels of its plates,
- * a noggin runs into the open side of a stud, a truss web into those of its chords. So a member is cut longer than the
- * box that it fills in the design. What is told here of each rolled member is which way its channel faces in that box,
- * and how far it runs past the box at either end. Timber, and steel that no machine rolls, has no such entry: it is cut
- * as long as it is drawn.
+ * A frame of light-gauge steel is rolled from lipped channels that nest: a stud stands inside the channels of its
+ * plates, a noggin runs into the open side of a stud, a truss web into those of its chords. So a member is cut longer
+ * than the box that it fills in the design. What is told here of each rolled member is which way its channel faces in
+ * that box, and how far it runs past the box at either end. Timber, and steel that no machine rolls, has no such entry:
+ * it is cut as long as it is drawn.
  *
- * The axes of a box: of a panel's part 0 along the panel, 1 up, 2 through the wall; of a truss member 0 along it, 1 across
- * it in the truss's plane, 2 out of the plane; of a straight member 0 along it, 1 its depth, 2 its breadth. Lengths in mm.
+ * The axes of a box: of a panel's part 0 along the panel, 1 up, 2 through the wall; of a truss member 0 along it, 1
+ * across it in the truss's plane, 2 out of the plane; of a straight member 0 along it, 1 its depth, 2 its breadth.
+ * Lengths in mm.
  */
 
 type Axis = 0 | 1 | 2
 
 export interface SteelOrientation extends ChannelProfile {
-  /** Along which the member runs. */
+  /** The axis along which the member runs. */
   axis: Axis
-  /** Along which its web stands. */
+  /** The axis along which the member's web stands. */
   webAxis: Axis
-  /** Towards which end of the third axis the channel is open. */
+  /** The end of the third axis towards which the channel is open. */
   open: 1 | -1
-  /** Past the box, at its low and at its high end. */
+  /** How far the member runs past its box, at the low and at the high end. */
   extend: [start: number, end: number]
 }
 
@@ -56,7 +57,7 @@ export const partCutLength = (
 
 const nodeToNode = ({ a, b }: Pick<TrussMember, 'a' | 'b'>): number => Math.hypot(b[0] - a[0], b[1] - a[1])
 
-/** Of steel to 0.1 mm, as its machine cuts. */
+/** The cut length of a truss member. One of steel is given to 0.1 mm, as its machine cuts. */
 export const trussMemberCutLength = (
   member: Pick<TrussMember, 'a' | 'b' | 'length'>,
   orientation?: SteelOrientation | null,
@@ -111,7 +112,10 @@ function studOpening(stud: Rolled, studs: readonly Rolled[], panelLength: number
   return open
 }
 
-/** Of what lies: up, down, or 0 for a lintel, which stands on its edge. Only the lowest plate opens up. */
+/**
+ * The side to which a lying member is open: up, down, or 0 for a lintel, which stands on its edge. Only the lowest
+ * plate opens up.
+ */
 function verticalOpening({ part, bottom }: Rolled): 1 | -1 | 0 {
   if (part.role === 'lintel') return 0
   if (part.role === 'plate') return bottom < 1 ? 1 : -1
@@ -132,7 +136,7 @@ function studExtension(stud: Stud, lying: readonly Rolled[]): [number, number] {
   return extend
 }
 
-/** Of a noggin or a sill: into the studs that open towards it. */
+/** How far a noggin or a sill runs into the studs that open towards it. */
 function nogginExtension(noggin: Rolled, studs: readonly Stud[]): [number, number] {
   const extend: [number, number] = [0, 0]
   const centre = (noggin.bottom + noggin.top) / 2
@@ -145,7 +149,7 @@ function nogginExtension(noggin: Rolled, studs: readonly Stud[]): [number, numbe
   return extend
 }
 
-/** By the place of each rolled part in the panel's `parts`. */
+/** How the rolled parts of a panel lie, by their place in its `parts`. */
 export function panelSteelSections(
   { parts, length }: Pick<FramePanel, 'parts' | 'length'>,
   sections?: Sections,
@@ -194,7 +198,7 @@ function nearestChord(point: TrussMember['a'], chords: readonly Chord[]): Chord 
   return nearest
 }
 
-/** Past the chord's centre line, to the inside of its far flange. */
+/** How far a web runs past the chord's centre line, to the inside of its far flange. */
 function webExtension(web: TrussMember, end: 'a' | 'b', chords: readonly Chord[]): number {
   const chord = nearestChord(web[end], chords)
   const length = nodeToNode(web)
@@ -205,7 +209,7 @@ function webExtension(web: TrussMember, end: 'a' | 'b', chords: readonly Chord[]
   return roundTo(Math.min((chord.depth / 2 - chord.bmt) / sine, 2.5 * chord.depth), 1)
 }
 
-/** By the place of each rolled member in the truss's `members`. */
+/** How the rolled members of a truss lie, by their place in its `members`. */
 export function trussSteelSections(
   { members }: Pick<TrussGeometry, 'members'>,
   sections?: Sections,

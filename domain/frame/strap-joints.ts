@@ -12,16 +12,16 @@ import { panelToWorld } from '@/domain/frame/panel-to-world'
 import { braceRef } from '@/domain/frame/tie-down-joints'
 
 /**
- * A strap brace is a cross of two tensioned straps over the face of a wall. Each strap is fixed at both its ends, with a
- * tensioner at one of them, and held to each stud that it crosses.
+ * A strap brace is a cross of two tensioned straps over the face of a wall. Each strap is fixed at both its ends, with
+ * a tensioner at one of them, and held to each stud that it crosses.
  */
 
 interface StrapBay {
   panel: FramePanel
   element: BracingElement
-  /** Of the straps, when they are screwed to a steel frame. */
+  /** The figures of the straps, when they are screwed to a steel frame. */
   strap: BracingType['strap'] | null
-  /** That pull at once in one direction: two with straps on both faces. */
+  /** The straps that pull at once in one direction: two when both faces have straps. */
   straps: number
   studBmt: number
   at: (x: number, y: number) => FrameJoint['at']
@@ -31,14 +31,14 @@ const USUAL_BMT = 0.75
 const USUAL_SCREWS = 6
 const NAILS = 4
 const OUTSIDE = 1
-/** Of a strap's pull what a very steep one still has sideways. */
+/** The share of its pull that a very steep strap still has sideways. */
 const LEAST_SHARE = 0.05
 /** A brace's capacity is known to 0.1 kN, its bay to a mm. */
 const ROUNDING_KN = 0.06
 
 interface StrapPull {
   tensionKN: number
-  /** Null where the strap is nailed. */
+  /** The capacity is null where the strap is nailed. */
   capacityKN: number | null
   isOver: boolean
 }

@@ -10,10 +10,10 @@ import { fixed } from '@/domain/shared/rounding'
 /** A wall's studs: bent by the wind while they carry what stands on the wall. */
 
 export interface StudLoad {
-  /** Wind on the wall in kPa, ultimate and serviceability. */
+  /** The wind on the wall in kPa, ultimate and serviceability. */
   pU: number
   pS: number
-  /** On the top of the wall, kN/m. */
+  /** The load on the top of the wall, in kN/m. */
   gLine: number
   qLine: number
 }
@@ -149,7 +149,7 @@ export interface StudCheckRequest {
   length: number
   lay: number
   load: StudLoad
-  /** In the order in which they are tried. */
+  /** Larger studs in the order in which they are tried. */
   upsizes?: readonly StudOption[]
 }
 

@@ -119,7 +119,7 @@ function holdDowns(context: ConnectionContext, bays: readonly HeldBay[]): void {
 /** Plates and the studs beside it bring a pull to a hold-down that is no further along the wall than this. */
 const REACH = 600
 
-/** A wall under the point, of several that meet there any, has a hold-down here that holds its own pull and this one. */
+/** Whether a wall under the point, any that meets there, has a hold-down that holds its own pull and this one. */
 function isTakenOn(
   context: ConnectionContext,
   bays: readonly HeldBay[],

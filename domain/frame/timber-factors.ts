@@ -1,6 +1,6 @@
 /** How timber members lose strength to their slenderness. */
 
-/** Of the slenderness times its coefficient. */
+/** The share of its strength that a member keeps. `slenderness` comes in times its coefficient. */
 export function k12(slenderness: number): number {
   if (slenderness <= 10) return 1
   return slenderness <= 20 ? 1.5 - 0.05 * slenderness : 200 / slenderness ** 2

@@ -10,25 +10,25 @@ import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections
 export interface TrussForces {
   /** The larger of the two cases, by member, in kN. */
   N: number[]
-  /** At the heel that takes more. */
+  /** The reactions at the heel that takes more. */
   Rdown: number
   Rup: number
-  /** Of the bottom chord when the wind lifts. */
+  /** The compression in the bottom chord when the wind lifts. */
   bcComp: number
 }
 
 const FALLBACK = 'mgp10-90x35'
 
-/** Of a truss member; one that nobody knows counts as a light pine chord. */
+/** The section of a truss member; one that nobody knows counts as a light pine chord. */
 export const trussSection = ({ sectionOf }: Pick<ConnectionContext, 'sectionOf'>, key: string): FrameSection =>
   sectionOf(key) ?? (sectionByKey(FALLBACK) as FrameSection)
 
 /** What the trusses of one roof have in common. */
 export interface TrussCase {
   loads: Pick<DesignLoads, 'roofQ' | 'ceilingG'>
-  /** Of the roof's cladding, in kPa. */
+  /** The weight of the roof's cladding, in kPa. */
   roofG: number
-  /** Of the wind on the roof, in kPa. */
+  /** The lift of the wind on the roof, in kPa. */
   upliftGross: number
   material: 'timber' | 'steel'
   trussSpacing: number
@@ -71,7 +71,7 @@ function solvedOrWhy(context: ConnectionContext, type: TrussType): ReturnType<ty
   }
 }
 
-/** By mark. A truss that can't be solved carries nothing here, and the warnings say so. */
+/** The forces in the trusses, by mark. A truss that can't be solved carries nothing here, and the warnings say so. */
 export function trussForces(context: ConnectionContext): Map<string, TrussForces> {
   const forces = new Map<string, TrussForces>()
   for (const type of context.design.trusses.types) {

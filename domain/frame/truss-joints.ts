@@ -8,8 +8,9 @@ import { type TrussForces, trussSection } from '@/domain/frame/truss-forces'
 import { projectOnSegment } from '@/domain/plans/geometry'
 
 /**
- * The joints within each truss that stands on the house. A steel truss is screwed together, as many screws as its forces
- * ask for; a timber one comes with the nail plates of its plant. Points are [along the truss, height over its base].
+ * The joints within each truss that stands on the house. A steel truss is screwed together, as many screws as its
+ * forces ask for; a timber one comes with the nail plates of its plant. Points are [along the truss, height over its
+ * base].
  */
 
 type Point = TrussMember['a']
@@ -20,9 +21,9 @@ interface PlacedTruss {
   forces: TrussForces | null
   isGirder: boolean
   axis: FrameJoint['axis']
-  /** To the building, `aside` the truss's plane. */
+  /** Turns a place in the truss into one in the building, `aside` the truss's plane. */
   at: (point: Point, aside?: number) => FrameJoint['at']
-  /** From the truss's plane to the face of its chords. */
+  /** The distance from the truss's plane to the face of its chords. */
   face: number
 }
 

@@ -4,12 +4,13 @@ import { areaOf, caps, clamp, interact, type MemberCapacity, r1, r2, ts } from '
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
 /**
- * The forces in one roof truss, in its own plane. Chords are beams that run on over their joints; webs are bars that only
- * push and pull. The truss stands on a pin at one heel and on a roller at the other.
+ * The forces in one roof truss, in its own plane. Chords are beams that run on over their joints; webs are bars that
+ * only push and pull. The truss stands on a pin at one heel and on a roller at the other.
  *
- * Members are cut at the joints that lie on them, and each piece resists being stretched and bent. All pieces together are
- * one system of equations, three for each joint: along x, along y, and turning. Its solution says how far the joints move,
- * and from that follow the forces. A truss that can move without resistance is a mechanism: it isn't solved.
+ * Members are cut at the joints that lie on them, and each piece resists being stretched and bent. All pieces together
+ * are one system of equations, three for each joint: along x, along y, and turning. Its solution says how far the
+ * joints move, and from that follow the forces. A truss that can move without resistance is a mechanism: it isn't
+ * solved.
  *
  * N and mm; x runs along the span, y upwards. Tension is positive.
  */
@@ -17,7 +18,7 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 type Point = readonly [number, number]
 
 export interface StressSample {
-  /** Along the member, from 0 to 1. */
+  /** The place along the member, from 0 to 1. */
   t: number
   /** How much of the capacity is used. */
   u: number
@@ -27,12 +28,12 @@ export interface StressSample {
 
 export interface TrussMemberResult {
   samples: StressSample[]
-  /** Where they are largest. */
+  /** The force and the moment where they are largest. */
   N: number
   M: number
   /** How far the member's start, middle and end move. */
   disp: [number, number][]
-  /** Its worst place in words. */
+  /** The worst place of the member, in words. */
   note: string
   basis: MemberCapacity['basis']
 }
@@ -41,9 +42,9 @@ export interface TrussSolution {
   /** What the supports push up with; below 0 they hold the truss down. */
   R0: number
   R1: number
-  /** In the order of the truss's members. */
+  /** The results in the order of the truss's members. */
   members: TrussMemberResult[]
-  /** False: forces and reactions say nothing. */
+  /** When this is false, forces and reactions say nothing. */
   ok: boolean
 }
 
@@ -70,13 +71,13 @@ interface Piece {
   /** 0 for a bar. */
   EI: number
   L: number
-  /** Its direction. */
+  /** The direction of the piece. */
   c: number
   s: number
   /** Load along and across it, per mm. */
   qx: number
   qy: number
-  /** Where it starts and ends along its member. */
+  /** The places where the piece starts and ends along its member. */
   t0: number
   t1: number
 }
@@ -90,7 +91,7 @@ function jointAt(joints: Point[], point: Point): number {
   return known === -1 ? joints.push(point) - 1 : known
 }
 
-/** Where a raised heel hangs on the top chord. Null for a plain heel, which another member holds. */
+/** The place where a raised heel hangs on the top chord. Null for a plain heel, which another member holds. */
 function chordOver(heel: Point, members: readonly Member[]): Point | null {
   if (members.some(({ role, a, b }) => role !== 'bottom-chord' && (isNear(a, heel) || isNear(b, heel)))) return null
   const [x] = heel

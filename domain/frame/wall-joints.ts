@@ -20,8 +20,8 @@ import { counted } from '@/domain/shared/texts'
 
 /**
  * The joints within a wall panel. They are found where members touch: whoever ends on another is the ending member, and
- * what it ends on the landing one. Steel is screwed through both flanges, so its screws come in pairs; timber is nailed,
- * and tied where the wind lifts harder than the nails hold.
+ * what it ends on the landing one. Steel is screwed through both flanges, so its screws come in pairs; timber is
+ * nailed, and tied where the wind lifts harder than the nails hold.
  */
 
 /** Members touch when their faces are this near. */
@@ -47,7 +47,7 @@ function fullHeightStuds({ members }: PanelFraming): number[] {
     .sort((one, other) => one - other)
 }
 
-/** How much of the wall hangs on a stud. One that doesn't reach the top, as none does under a doubled plate, has its spacing. */
+/** How much of the wall hangs on a stud. One that doesn't reach the top, as under a doubled plate, has its spacing. */
 function shareOfWall({ panel, studSpacing }: PanelFraming, centres: readonly number[], centre: number): number {
   const index = centres.findIndex((other) => isAt(other, centre, HAIR))
   if (index === -1) return studSpacing

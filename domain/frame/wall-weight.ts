@@ -7,7 +7,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /** What a wall weighs by its elevation: a framed one from what it is made of, a masonry one by its kind. */
 
-/** In kPa of elevation. A brick veneer is in its figure. */
+/** The weight of walls in kPa of elevation. A brick veneer is in its figure. */
 export const WALL_G_KPA = {
   lightExternal: 0.4,
   lightInternal: 0.3,
@@ -20,11 +20,11 @@ export const WALL_G_KPA = {
 } as const satisfies Record<WallConstruction | 'lightExternal' | 'lightInternal', number>
 
 export interface WallMakeUp {
-  /** Carried by the frame. */
+  /** The weight that the frame carries. */
   kPa: number
-  /** Of masonry in front of it, which stands on a support of its own. */
+  /** The weight of masonry in front of the wall, which stands on a support of its own. */
   veneerKPa: number
-  /** In kg/m² of elevation. The cladding holds the veneer. */
+  /** The parts of the weight, in kg/m² of elevation. The cladding holds the veneer. */
   parts: { frame: number; linings: number; insulation: number; cladding: number }
   basis: 'masonry' | 'flat' | 'make-up'
   detail: string
@@ -34,7 +34,7 @@ export interface WallMakeUpOptions {
   external: boolean
   construction?: WallConstruction | null
   cladding?: WallCladding | null
-  /** The frame's own, searched first. */
+  /** The frame's own sections, which are searched first. */
   sections?: readonly FrameSection[] | null
 }
 
@@ -42,7 +42,7 @@ const GRAVITY = 9.81
 const BATTS_KG_M3 = 15
 const MEMBER_KG_M3 = 550
 const DEFAULT_DEPTH = 90
-/** For materials without a density, in kg/m³. */
+/** The density of materials that have none of their own, in kg/m³. */
 const LAYER_KG_M3 = new Map([
   ['lining', 600],
   ['cladding', 1350],
@@ -83,7 +83,7 @@ function weighLayers({ wallType }: Pick<FramePanel, 'wallType'>, isCladdingDecla
   return { linings: kgOf(false), cladding: kgOf(true), names: layers.map(({ name }) => name).join(', ') || 'none' }
 }
 
-/** Of one wall, from all its panels. */
+/** The weight of one wall, from all its panels. */
 export function wallMakeUpWeight(
   panels: readonly Pick<FramePanel, 'length' | 'height' | 'depth' | 'wallType' | 'parts'>[],
   { external, construction, cladding, sections }: WallMakeUpOptions,

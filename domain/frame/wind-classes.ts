@@ -5,7 +5,7 @@ export type WindClass = (typeof WIND_CLASSES)[number]
 
 export const DEFAULT_WIND_CLASS: WindClass = 'N2'
 
-/** Gust speeds in m/s. */
+/** The gust speeds in m/s. */
 export const WIND_SPEEDS: Record<WindClass, { ultimate: number; serviceability: number }> = {
   N1: { ultimate: 34, serviceability: 26 },
   N2: { ultimate: 40, serviceability: 26 },

@@ -16,8 +16,8 @@ import { counted } from '@/domain/shared/texts'
 
 /**
  * The beams and posts that a person drew on the plans. A beam runs over the posts under it and is sized for its longest
- * span; a post is listed with what the beams bring to it, for the engineer to size. Lengths in mm, loads in kN and kN/m,
- * not factored.
+ * span; a post is listed with what the beams bring to it, for the engineer to size. Lengths in mm, loads in kN and
+ * kN/m, not factored.
  */
 
 const SUBFLOOR_POST = 600
@@ -38,7 +38,7 @@ const nameOf = ({ id, role, label }: PlanBeam): string => label || `${ROLE_WORDS
 export const spansOf = (supports: readonly number[]): number[] =>
   supports.slice(1).map((place, index) => place - (supports[index] ?? place))
 
-/** Of a line load, what each support takes: half the span on either side. */
+/** What each support takes of a line load: half the span on either side. */
 export const reactionsOf = (spans: readonly number[], kNm: number): number[] =>
   Array.from({ length: spans.length + 1 }, (_, at) => (kNm * ((spans[at - 1] ?? 0) + (spans[at] ?? 0))) / 2 / 1000)
 
@@ -123,7 +123,7 @@ function undersideOf({ flooring }: DesignPass, storey: FrameStorey, { role }: Pl
   return baseY - (index === 0 ? Math.max(floorDepth, flooring) : floorDepth) - depth
 }
 
-/** To the posts what stands over them, and from an end without a post to the wall under it. */
+/** Loads the posts with what stands over them, and the wall under an end that has no post. */
 function loadPosts(
   pass: DesignPass,
   at: number,

@@ -45,7 +45,7 @@ function acrossOpenings(panels: readonly FramePanel[], elements: readonly Bracin
       ]
 }
 
-/** So does each of two that share a stretch of wall, as sheets on both its faces may. */
+/** Each of two elements that share a stretch of wall counts in full too, as sheets on both its faces may. */
 function overEachOther(elements: readonly BracingElement[]): string[] {
   const own = elements.filter(({ user }) => user)
   const names = own

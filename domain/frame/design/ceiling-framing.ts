@@ -25,7 +25,7 @@ const JOISTS = {
 const LEAD = 1000
 const SHORTEST_BATTEN = 300
 const LONGEST_COIL = 12000
-/** Without an external framed wall to bear on. */
+/** The width to bear on where no external wall is framed. */
 const USUAL_BEARING = 90
 
 export const ceilingKind = ({ spec, roof }: Pick<DesignPass, 'spec' | 'roof'>): 'battens' | 'joists' | 'none' => {

@@ -9,8 +9,8 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * What to order for a frame, and how to cut it. All pieces of one section are laid into the longest stock length there
- * is, the longest pieces first, each into the first length with room for it; then each length is ordered as short as its
- * pieces allow. Coil is cut to length by its machine, so nothing is packed. Lengths in mm.
+ * is, the longest pieces first, each into the first length with room for it; then each length is ordered as short as
+ * its pieces allow. Coil is cut to length by its machine, so nothing is packed. Lengths in mm.
  */
 
 /** What the saw takes between two pieces. */
@@ -119,7 +119,7 @@ export const takeoffGroups = (cuts: readonly CutPiece[], sections?: readonly Fra
 export interface MemberGroup {
   materialKey: string
   materialLabel: string
-  /** "90 × 45"; null for a material without one. */
+  /** The size, such as "90 × 45"; null for a material without one. */
   sectionLabel: string | null
   rows: CutRow[]
   sticks: StockStick[]
@@ -142,7 +142,7 @@ function memberGroup(materialKey: string, pieces: readonly Piece[]): MemberGroup
   }
 }
 
-/** Members of anything that is built, by whatever name their material goes. */
+/** Groups the members of anything that is built, by whatever name their material goes. */
 export function buildMemberGroups(members: readonly (Piece & { material: string })[]): MemberGroup[] {
   const byMaterial = groupBy(members, ({ material }) => resolveMaterialKey(material))
   return [...byMaterial]

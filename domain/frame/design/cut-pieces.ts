@@ -10,7 +10,7 @@ import { resolveMaterialKey } from '@/domain/joinery/materials'
 
 const CUT_ROLES = new Set(['stud', 'plate', 'noggin', 'lintel', 'sill'])
 
-/** Belongs to a floor, not to the roof: bearers and what stands under them, and what carries a wall above. */
+/** Whether a member belongs to a floor: a bearer, what stands under it, and what carries a wall above do. */
 export const isFloorMember = ({ planRole, transfer }: FrameMember): boolean =>
   planRole === 'floor-bearer' || planRole === 'subfloor' || transfer !== undefined
 

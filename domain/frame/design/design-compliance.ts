@@ -13,7 +13,7 @@ const LIGHT_CLADDINGS = new Set(['sheet', 'weatherboard'])
 
 const externalPanels = (panels: readonly FramePanel[]): FramePanel[] => panels.filter(({ external }) => external)
 
-/** In m². */
+/** The area of external walls with a light cladding, in m². */
 function lightCladArea({ storeys }: DesignPass): number {
   const areas = storeys.flatMap(({ walls }) => {
     const light = new Set(
@@ -50,7 +50,7 @@ export function stateDurability(
   return durability
 }
 
-/** From the plates to the top of the roof. */
+/** The height from the plates to the top of the roof. */
 function riseOf(block: RoofBlock): number {
   const { v0, v1 } = uvRect(block, block.rect)
   return ((v1 - v0) / (block.kind === 'skillion' ? 1 : 2)) * slopeOf(block.pitchDeg)

@@ -10,9 +10,10 @@ import { studGaps } from '@/domain/frame/design/gaps/unchecked-studs'
 import { bracingGaps } from '@/domain/frame/design/gaps/upright'
 
 /**
- * What the design leaves out on the unsafe side, for the engineer who signs it: one warning a matter, with the members that
- * it is about. The searches stand in gaps/, by what a carpenter would call them. The bracing and tie-down schedule prints
- * these warnings in full, on every house; the floor framing plan has them as its last note, as far as there is room.
+ * What the design leaves out on the unsafe side, for the engineer who signs it: one warning a matter, with the members
+ * that it is about. The searches stand in gaps/, by what a carpenter would call them. The bracing and tie-down schedule
+ * prints these warnings in full, on every house; the floor framing plan has them as its last note, as far as there is
+ * room.
  */
 
 /** What may fall or break comes first, what is only made otherwise last. */

@@ -40,7 +40,7 @@ function tidied(plan: FloorPlan): FloorPlan {
   }
 }
 
-/** From here on only storeys with stud walls count. They keep their numbers. */
+/** Leaves out the storeys without stud walls: from here on they don't count. The others keep their numbers. */
 function keepFramedStoreys(pass: DesignPass): void {
   const framed = pass.storeys.filter(({ walls }) => walls.panels.length > 0)
   if (framed.length > 0 && framed.length < pass.storeys.length) {
@@ -56,7 +56,7 @@ function placePanels({ storeys }: DesignPass): void {
   }
 }
 
-/** Up to where it is known whether the floors can stay as they are. */
+/** Runs the stages up to where it is known whether the floors can stay as they are. */
 function frameStoreys(pass: DesignPass): DesignPass {
   storeyStage(pass)
   keepFramedStoreys(pass)
@@ -85,8 +85,8 @@ function finish(pass: DesignPass): HouseFrameDesign {
 }
 
 /**
- * Plans in any order. Throws `Unbuildable` for sizes that nobody can build, and an error for a roof chord, a roof web or a
- * ceiling batten that names no section.
+ * Designs a house frame from its plans, which come in any order. Throws `Unbuildable` for sizes that nobody can build,
+ * and an error for a roof chord, a roof web or a ceiling batten that names no section.
  */
 export function designHouseFrame(plans: FloorPlan | readonly FloorPlan[], spec: FrameSpec): HouseFrameDesign {
   const tidy = [plans].flat().map(tidied)

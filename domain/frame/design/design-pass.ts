@@ -32,7 +32,7 @@ import type { FloorPlan, PlanSite } from '@/domain/plans/plan-record'
 /** A storey whose joists must start at a deeper section, and why: a wall above stands across them. */
 export interface JoistUpsize {
   section: string
-  /** Its place on the storey's ladder. */
+  /** The place of the section on the storey's ladder. */
   step: number
   why: string
 }
@@ -40,7 +40,7 @@ export interface JoistUpsize {
 /** The push of the wind on a storey. */
 export interface WindPush {
   kN: number
-  /** Where it acts, across the wind. */
+  /** The place where the push acts, across the wind. */
   at: number
 }
 
@@ -61,7 +61,7 @@ export interface WallLineWeight {
   veneerKPa: number
   /** How the weight was reached. */
   detail: string
-  /** Null: unknown, and the wall takes the flat allowance. */
+  /** An unknown height is null, and the wall takes the flat allowance. */
   height: number | null
   kNm: number
   veneerKNm: number
@@ -76,33 +76,33 @@ export interface WallLineWeight {
 export interface DesignPass {
   // What the pass starts from
   spec: FrameSpec
-  /** As wall framing takes them, with the machine's wall types. */
+  /** The settings as wall framing takes them, with the machine's wall types. */
   wallSettings: WallSettings
-  /** Of all storeys, also of those without stud walls, the lowest first. */
+  /** The plans of all storeys, also of those without stud walls, the lowest first. */
   plans: FloorPlan[]
-  /** Of the lowest plan that says something of the wind. */
+  /** The site on the lowest plan that says something of the wind. */
   planSite: PlanSite | null
   machine: RollFormer | null
   loads: DesignLoads
   limits: DesignLimits
-  /** Null: the house has none. */
+  /** The roof is null when the house has none. */
   roof: RoofSpec | null
   wind: SiteWind
-  /** Of the brief's, those that hold at this site. */
+  /** The rules of the brief that hold at this site. */
   spanRules: SpanRuleRow[]
-  /** Centres of floor joists. */
+  /** The distance from one floor joist to the next. */
   floorSpacing: number
-  /** Thickness of the flooring. */
+  /** The thickness of the flooring. */
   flooring: number
-  /** What the first pass found out, by storey. */
+  /** The deeper joists that the first pass asked for, by storey. */
   joistUpsizes: ReadonlyMap<number, JoistUpsize>
-  /** Where the first pass notes it; null on the second. */
+  /** The first pass notes here which joists must be deeper; this is null on the second. */
   joistRequests: Map<number, JoistUpsize> | null
-  /** Of wall panels, for whoever frames the same one again. */
+  /** The parts of wall panels, for whoever frames the same panel again. */
   assemblies: NonNullable<WallFramingOptions['assemblies']>
 
   // Storeys, and what they carry
-  /** After the walls are framed, those with stud walls only. */
+  /** Once the walls are framed, these are only the storeys with stud walls. */
   storeys: FrameStorey[]
   rlw: Map<string, number>
   flw: Map<string, number>
@@ -149,7 +149,7 @@ export interface DesignPass {
   checks: FrameCheck[]
 }
 
-/** Several bring a width to one wall: the largest counts, not their sum. */
+/** Raises the width that a wall carries: where several bring it one, the largest counts, not their sum. */
 export function raise(widths: Map<string, number>, key: string, width: number): void {
   widths.set(key, Math.max(widths.get(key) ?? 0, width))
 }
@@ -166,7 +166,7 @@ export function lookup<Setting>(
   return level === 0 && Object.hasOwn(table, id) ? (table[id] ?? null) : null
 }
 
-/** Of a member that the design can't do without: a key that names no section ends it. */
+/** The section of a member that the design can't do without: a key that names no section ends it. */
 export function requiredSection({ spec }: Pick<DesignPass, 'spec'>, key: string): FrameSection {
   const section = sectionByKey(key, spec.sections)
   if (!section) throw new Error(`Unknown frame section '${key}'`)

@@ -22,7 +22,7 @@ import { counted } from '@/domain/shared/texts'
 /** What the storeys above are stacked on when no floor could be framed. */
 const USUAL_DEPTH = 240
 const LEAD = 1000
-/** Between an outer wall's line and the support that belongs to it. */
+/** A support belongs to an outer wall when it is this near to the wall's line. */
 const AT_WALL = 120
 const LOOSE_FROM = 150
 const ON_SUPPORT = 120
@@ -32,13 +32,13 @@ const TOUCH = 1
 
 export interface FloorSupports {
   segs: readonly PlanSegment[]
-  /** "the bearers". */
+  /** What the supports are called, such as "the bearers". */
   name: string
   /** The storey whose walls carry the floor. */
   below?: FrameStorey
 }
 
-/** Of lines that a point stands on, the nearest; of equals the first. */
+/** The line that a point stands on: the nearest, and of equals the first. */
 export function nearestLine(lines: readonly BearingLine[], point: PlanPoint, tolerance: number): string | null {
   let nearest: string | null = null
   let least = Number.POSITIVE_INFINITY
@@ -69,13 +69,13 @@ const sorted = ({ x0, x1, y0, y1 }: PlanRect): PlanRect => ({
 interface Grid {
   run: { ridge: 'x' | 'y' }
   dir: PlanPoint
-  /** Where the lines start. */
+  /** The place where the lines start. */
   from: number
 }
 
 interface JoistLine {
   v: number
-  /** From u to u. */
+  /** The pieces of the line, each from one u to another. */
   pieces: [number, number][]
   /** Stretches of floor that run past their supports. */
   loose: number

@@ -3,7 +3,7 @@ import { bearerSegs, designFloor } from '@/domain/frame/design/floor-framing'
 import type { FrameStorey } from '@/domain/frame/frame-records'
 import type { Subfloor } from '@/domain/plans/building-words'
 
-/** Between a floor level that is drawn and the one that the frame comes to. */
+/** A floor level that is drawn may be this far from the one that the frame comes to. */
 const SLACK = 50
 
 /** Subfloors with joists of their own. */

@@ -54,7 +54,7 @@ function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameS
   }
 }
 
-/** As the framing reads them from the plan. The walls of an old house have their footings. */
+/** Outer masonry as the framing reads it from the plan. The walls of an old house have their footings. */
 const newOuterMasonry = ({ index, plan, walls }: FrameStorey): string[] => {
   const old = new Set(plan.walls.filter(isOldWall).map(({ id }) => id))
   return walls.masonry

@@ -4,16 +4,16 @@ import { roundTo } from '@/domain/shared/rounding'
 /** What makes a house frame last at its site: salt, damp, other metals and termites. */
 
 export interface DurabilityInput {
-  /** Whatever is not steel counts as timber. */
+  /** Any material that is not steel counts as timber. */
   material: string
   site?: Pick<FrameSite, 'jurisdiction' | 'latitudeDeg' | 'marine'> | null
   cyclonic: boolean
-  /** External bottom plates on a slab, in metres. */
+  /** The length of external bottom plates on a slab, in metres. */
   slabPerimeterM: number
-  /** A steel frame's trusses carry metal sheets. */
+  /** True when the trusses of a steel frame carry metal sheets. */
   metalRoof: boolean
   roofAreaM2: number
-  /** External walls clad in sheet or weatherboard. */
+  /** The area of external walls clad in sheet or weatherboard. */
   lightCladWallM2: number
 }
 

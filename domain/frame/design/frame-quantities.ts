@@ -14,7 +14,7 @@ const FINEST_STEP = 100
 /** Points along the longer side of a storey. */
 const POINTS = 150
 
-/** Counted on a grid of points, in m²: footprints have any shape. */
+/** The area in m², counted on a grid of points: footprints have any shape. */
 export function areaWithin(
   { x0, x1, y0, y1 }: { x0: number; x1: number; y0: number; y1: number },
   isInside: (point: PlanPoint) => boolean,
@@ -58,7 +58,7 @@ export function frameQuantities(pass: DesignPass): HouseFrameDesign['quantities'
   }
 }
 
-/** Once the panels are weighed. `kgEach` is of one truss by its mark. */
+/** What the frame weighs, once its panels are weighed. `kgEach` holds the weight of one truss by its mark. */
 export function frameWeights(
   { panels, trussTypes, ceiling, floors, beams, posts, spec }: DesignPass,
   kgEach: Readonly<Record<string, number>>,

@@ -17,23 +17,23 @@ type Triple = [number, number, number]
 
 /** One piece of a frame as a box, for views in three dimensions. Sizes in mm, turns in radians. */
 export interface SceneItem {
-  /** Its centre: [plan x, height, plan y]. */
+  /** The centre of the box: [plan x, height, plan y]. */
   c: Triple
-  /** Along, up and across, before it is turned. */
+  /** The sizes of the box along, up and across, before it is turned. */
   s: Triple
-  /** About the vertical. */
+  /** The turn about the vertical. */
   yaw: number
-  /** Within its vertical plane. */
+  /** The turn within the vertical plane of the piece. */
   roll: number
   material: string
   kind: 'wall' | 'bracing' | 'truss' | 'floor' | 'ceiling' | 'structure'
   /** The panel, the truss mark or the role that it belongs to. */
   ref: string
   label: string
-  /** What it edits on the plan. */
+  /** The wall or the truss on the plan that one edits by this piece. */
   target?: FrameTarget
   member: MemberRef
-  /** Of a rolled steel member. */
+  /** How the channel of a rolled steel member lies. */
   section?: SteelOrientation
 }
 

@@ -29,7 +29,7 @@ export type { WallFramingOptions } from '@/domain/frame/design/wall-draft'
 export { MAX_NOGGIN_GAP, nogginRowsFor } from '@/domain/frame/design/wall-panels'
 export type { WallFraming } from '@/domain/frame/frame-records'
 
-/** Above a ceiling: its lining and battens. */
+/** The room above a ceiling for its lining and battens. */
 export const DEFAULT_CEILING_ALLOWANCE = 40
 const MASONRY_THICKNESS = 110
 /** An external wall that is thicker than its frame by less has no room to move the frame. */
@@ -110,7 +110,7 @@ function facingOf(
   return { external, outward: external && right && !left ? [0 - nrm[0], 0 - nrm[1]] : nrm }
 }
 
-/** Of the rooms at each wall, the highest. */
+/** The highest ceiling of the rooms at each wall. */
 function ceilingsByWall(plan: FloorPlan): Map<string, number> {
   const ceilings = new Map<string, number>()
   const rooms = new Map((plan.rooms ?? []).flatMap(({ id, ceilingH }) => (ceilingH ? [[id, ceilingH] as const] : [])))

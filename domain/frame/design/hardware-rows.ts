@@ -18,7 +18,7 @@ export interface HardwareInput {
 const SHEET_WIDTH = 1200
 const SHEET_HEIGHTS = [2400, 2700]
 const TALLEST_SHEET = 3000
-/** Of a bracing wall whose panel isn't found. */
+/** The height of a bracing wall whose panel isn't found. */
 const USUAL_HEIGHT = 2700
 const FLOORING_SHEET_M2 = 3.24
 const FLOORING_WASTE = 1.05

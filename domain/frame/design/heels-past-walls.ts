@@ -4,16 +4,16 @@ import type { BearingLine, FrameStorey, PlanPoint } from '@/domain/frame/frame-r
 import { add, cross, dist, dot, norm, scale, sub } from '@/domain/plans/geometry'
 
 /**
- * A roof ends at the outer faces of the walls, and where these are not flush, at the farthest of them. So the heels over a
- * 90 frame that runs on into 190 blocks stand 50 outside of it: no wall is missing there, but the frame is designed as if
- * it carried no roof.
+ * A roof ends at the outer faces of the walls, and where these are not flush, at the farthest of them. So the heels
+ * over a 90 frame that runs on into 190 blocks stand 50 outside of it: no wall is missing there, but the frame is
+ * designed as if it carried no roof.
  */
 
 const BESIDE_WALL = 40
-/** Whatever stands farther from a wall has nothing to do with it. */
+/** A heel that is farther from a wall than this has nothing to do with it. */
 const FARTHEST = 150
 
-/** Also over the corner of two thick walls, which lies farther from their lines than from their faces. */
+/** Whether a point is on a wall. The corner of two thick walls is farther from their lines than from their faces. */
 function isOnWall(point: PlanPoint, { a, b, ft }: BearingLine): boolean {
   const reach = ft / 2 + BESIDE_WALL
   const [along, from] = [norm(sub(b, a)), sub(point, a)]
@@ -37,7 +37,7 @@ export interface HeelPastWall {
   wallId: string
   at: PlanPoint
   past: number
-  /** Width of the roof on it. */
+  /** The width of the roof on the heel. */
   width: number
 }
 

@@ -8,10 +8,10 @@ const SHORTEST_NOGGIN = 40
 
 export interface JunctionStud {
   x: number
-  /** Thickness along the wall. */
+  /** The thickness of the stud along the wall. */
   w: number
   frameH: number
-  /** Height of the bottom plates. */
+  /** The height of the bottom plates. */
   foot: number
   wallType: Pick<WallType, 'plates' | 'linings'>
   member: string

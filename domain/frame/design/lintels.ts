@@ -28,7 +28,7 @@ const GIRDER_OVER_OPENING = " A girder bears over this opening — the lintel wa
 const usualLintel = ({ spec }: DesignPass, member: string, width: number): string =>
   spec.material === 'steel' ? member : autoLintel(member, width)
 
-/** Of the girder trusses that bear over an opening. `key` is the wall's `frameKey`. */
+/** The load of the girder trusses that bear over an opening. `key` is the wall's `frameKey`. */
 export function girderLoad(
   { girders }: DesignPass,
   key: string,

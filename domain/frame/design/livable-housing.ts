@@ -1,20 +1,20 @@
 import { isRoomNamed } from '@/domain/frame/design/plan-framing-checks'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
-/** Where new houses must have bathrooms that people can use all their life. */
+/** The states where new houses must have bathrooms that people can use all their life. */
 export const LHDS_JURISDICTIONS: readonly string[] = ['AU-NT', 'AU-QLD', 'AU-VIC', 'AU-SA', 'AU-TAS', 'AU-ACT']
 
 const WET_ROOMS = ['bath', 'ensuite', 'wc', 'toilet', 'shower', 'powder']
 
 export interface LivableHousingNote {
-  /** The standard holds there. */
+  /** True when the standard holds where the house stands. */
   applies: boolean
-  /** Names of the wet rooms, whose walls take grab rails. */
+  /** The names of the wet rooms, whose walls take grab rails. */
   rooms: string[]
   note: string
 }
 
-/** Null when nobody said where the house stands. */
+/** What the standard asks of the house; null when nobody said where it stands. */
 export function livableHousing(
   plans: readonly FloorPlan[],
   jurisdiction: string | null | undefined,

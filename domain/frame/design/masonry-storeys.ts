@@ -10,8 +10,8 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /**
  * Storeys without stud walls are skipped: others build them. Where they lie under the frame, it stands on them all the
- * same. So the joists between the two are laid here, for the drawings and for what is bought. No certificate covers them:
- * the checks, the weight and the take-off of a design stay those of its framed storeys.
+ * same. So the joists between the two are laid here, for the drawings and for what is bought. No certificate covers
+ * them: the checks, the weight and the take-off of a design stay those of its framed storeys.
  */
 
 /** The storeys of masonry that the frame stands on, the lowest first. */
@@ -34,7 +34,7 @@ interface LaidFloor {
   depth: number
   /** Widths of it that the walls under it carry, by `frameKey`. */
   widths: ReadonlyMap<string, number>
-  /** In words. */
+  /** What is wrong with the floor, in words. */
   faults: string[]
   assumptions: string[]
 }
@@ -62,7 +62,7 @@ function layFloor(pass: DesignPass, storey: FrameStorey, below: FrameStorey): La
   }
 }
 
-/** From the lowest up; the last is the frame's own, unless that stands on bearers and is laid already. */
+/** The floors on masonry, the lowest first. The last is the frame's own, unless that is laid on bearers already. */
 export function floorsOnMasonry(pass: DesignPass): LaidFloor[] {
   const under = storeysUnder(pass)
   const [framed] = pass.storeys
@@ -73,7 +73,7 @@ export function floorsOnMasonry(pass: DesignPass): LaidFloor[] {
   })
 }
 
-/** Puts these floors on the drawings and among what is bought. */
+/** Puts the floors on masonry on the drawings and among what is bought. */
 export function listFloorsOnMasonry(pass: DesignPass, design: HouseFrameDesign): void {
   const floors = floorsOnMasonry(pass)
   const members = floors.flatMap((floor) => floor.members)

@@ -1,6 +1,6 @@
 import { checkSpacing } from '@/domain/frame/design/unbuildable'
 
-/** Where joists or battens stand between two edges: the first half a spacing in. */
+/** The places of joists or battens between two edges: the first is half a spacing in. */
 export function memberLines(low: number, high: number, spacing: number, what: string): number[] {
   checkSpacing(high - low, spacing, what)
   const count = Math.max(0, Math.ceil((high - low) / spacing - 0.5))

@@ -15,7 +15,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 type Sections = readonly FrameSection[] | undefined
 
-/** How its rolled members lie, by panel and by truss type. It decides how long they are cut, and so what they weigh. */
+/** How rolled members lie, by panel and by truss type. It decides how long they are cut, and so what they weigh. */
 export interface SteelMembers {
   panels: ReadonlyMap<FramePanel, ReadonlyMap<number, SteelOrientation>>
   trusses: ReadonlyMap<TrussType, ReadonlyMap<number, SteelOrientation>>

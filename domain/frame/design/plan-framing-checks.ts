@@ -13,16 +13,16 @@ import { counted, textOf } from '@/domain/shared/texts'
  */
 
 export const PLAN_CHECK_LIMITS = {
-  /** Solid wall at each external corner. */
+  /** The solid wall at each external corner. */
   cornerSolid: 900,
   wideOpening: 4800,
-  /** Between two openings. */
+  /** The wall between two openings. */
   minPier: 300,
   habitableCeiling: 2400,
   otherCeiling: 2100,
-  /** Of plasterboard sheets. */
+  /** The heights of plasterboard sheets. */
   boardHeights: [2400, 2440, 2550, 2590, 2700, 2745, 3000, 3600] as readonly number[],
-  /** Lifted without a crane. */
+  /** The weight that people lift without a crane. */
   teamLiftKg: 100,
 }
 
@@ -44,7 +44,7 @@ export const isRoomNamed = (name: unknown, words: readonly string[]): boolean =>
 // Lines of external wall
 
 interface RunOpening {
-  /** From the run's start. */
+  /** The distance from the run's start. */
   x: number
   w: number
   sill: number
@@ -55,7 +55,7 @@ interface RunOpening {
 export interface WallRun {
   key: string
   level: number
-  /** Of all its walls, joined by "+". */
+  /** The ids of all walls of the run, joined by "+". */
   wallId: string
   length: number
   openings: RunOpening[]

@@ -7,12 +7,12 @@ import type { PanelAnchors } from '@/domain/frame/house-frame-design'
 import { anchorPositions, heaviestPull } from '@/domain/frame/plate-anchors'
 
 /**
- * Anchors are chosen for a wall that the wind lifts evenly. But the roof pulls at the studs, and those beside an opening
- * also hold what hangs over it. Where the bottom plate would bend too far, studs get an anchor of their own, and where one
- * of them would be torn out, the wall gets stronger ones.
+ * Anchors are chosen for a wall that the wind lifts evenly. But the roof pulls at the studs, and those beside an
+ * opening also hold what hangs over it. Where the bottom plate would bend too far, studs get an anchor of their own,
+ * and where one of them would be torn out, the wall gets stronger ones.
  */
 
-/** Between the middles of a stud and of the anchor beside it. */
+/** The distance between the middles of a stud and of the anchor beside it. */
 const BESIDE = 60
 /** A stud this near to an anchor has one already. */
 const HELD = 70

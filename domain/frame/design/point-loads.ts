@@ -11,11 +11,11 @@ import { roundTo } from '@/domain/shared/rounding'
 /** What stands no farther from a point on the plan counts as under it. */
 export const UNDER_POINT = 150
 
-/** Any wall, loadbearing or not. */
+/** The wall under a point, loadbearing or not. */
 export const wallUnder = ({ walls }: FrameStorey, point: PlanPoint): string | null =>
   nearestLine(standingLines(walls), point, UNDER_POINT)
 
-/** Those under the floor end there. */
+/** Whether a post reaches up through its storey: those under the floor end there. */
 export const isStoreyHigh = ({ role }: Pick<PlanPost, 'role'>): boolean => role !== 'subfloor' && role !== 'support'
 
 function postUnder({ posts }: FrameStorey, point: PlanPoint): string | null {
@@ -24,9 +24,9 @@ function postUnder({ posts }: FrameStorey, point: PlanPoint): string | null {
 }
 
 /**
- * Hands a load at a point to the wall or else the post under it, and on to what stands below that, so that it reaches the
- * footings: these read the lowest storey's entries only. It ends where neither stands under it, and is noted as stray.
- * `at` is the place among the framed storeys of the first that could take it.
+ * Hands a load at a point to the wall or else the post under it, and on to what stands below that, so that it reaches
+ * the footings: these read the lowest storey's entries only. It ends where neither stands under it, and is noted as
+ * stray. `at` is the place among the framed storeys of the first that could take it.
  */
 export function bringDown(pass: DesignPass, at: number, point: PlanPoint, load: number, what: string): void {
   const kN = roundTo(load, 1)

@@ -8,7 +8,7 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { roundTo } from '@/domain/shared/rounding'
 
 const MEMBER_BREADTH = 45
-/** Between a lintel and the place that its opening gives it. */
+/** A lintel may be this far off the place that its opening gives it. */
 const SAME_PLACE = 2
 
 /** The walls with the lintels and studs that were chosen; as they are when nothing differs. */

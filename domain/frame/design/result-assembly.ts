@@ -26,8 +26,9 @@ import type { HouseFrameDesign, RoofBracing } from '@/domain/frame/house-frame-d
 import { counted } from '@/domain/shared/texts'
 
 /**
- * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions and
- * checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the texts.
+ * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions
+ * and checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the
+ * texts.
  */
 
 const hipRafters = ({ loose }: DesignPass): FrameMember[] =>

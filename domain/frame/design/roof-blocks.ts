@@ -25,17 +25,17 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 export type { RoofBlockInput } from '@/domain/frame/frame-records'
 
 /**
- * The roof of a storey as rectangular blocks, each with one ridge. A person draws them, or they are cut from the storey's
- * footprint: the largest first, and each later one turns its ridge towards those that it touches, leaves that end open
- * and is lengthened until its ridge meets their roof. The stretch of ridge that lies over an earlier block is not its own:
- * the earlier one frames it.
+ * The roof of a storey as rectangular blocks, each with one ridge. A person draws them, or they are cut from the
+ * storey's footprint: the largest first, and each later one turns its ridge towards those that it touches, leaves that
+ * end open and is lengthened until its ridge meets their roof. The stretch of ridge that lies over an earlier block is
+ * not its own: the earlier one frames it.
  */
 
 export interface RoofContext {
   spec: RoofSpec
   chord: Pick<FrameSection, 'key' | 'depth'>
   web: Pick<FrameSection, 'key'>
-  /** Dead and live load of the roof. */
+  /** The dead and live load of the roof. */
   loadKPa: number
   /** What a person changed, by block id. */
   edits?: Readonly<Record<string, RoofBlockEdit>> | null

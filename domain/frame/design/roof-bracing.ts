@@ -5,14 +5,14 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * The diagonal bracing in the plane of the roof, which keeps the trusses upright. Each run of it goes from the eaves to the
- * ridge and as far along it. The truss designer's own layout governs. Spans and lengths in mm, runs in metres.
+ * The diagonal bracing in the plane of the roof, which keeps the trusses upright. Each run of it goes from the eaves to
+ * the ridge and as far along it. The truss designer's own layout governs. Spans and lengths in mm, runs in metres.
  */
 
 export interface BraceSize {
-  /** Braces side by side. */
+  /** The number of braces side by side. */
   ply: 1 | 2
-  /** False outside the standard details. */
+  /** False when the standard details don't cover the brace. */
   ok: boolean
   note?: string
 }
@@ -104,7 +104,7 @@ export interface RoofBracingOptions {
   windClass: string
   /** The largest span among the trusses on each block, by its id. */
   spans: ReadonlyMap<string, number>
-  /** Battens or joists hold the bottom chords. */
+  /** True when battens or joists hold the bottom chords. */
   ceiling: boolean
 }
 

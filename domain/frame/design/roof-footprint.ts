@@ -1,8 +1,8 @@
 import type { PlanRect, StoreyFootprint } from '@/domain/frame/frame-records'
 
 /**
- * Cuts the roof of a storey into rectangles. The outer faces of the walls make a grid; of its cells those are roofed that
- * lie inside the storey and not under the one above. The largest rectangle of them is taken off again and again.
+ * Cuts the roof of a storey into rectangles. The outer faces of the walls make a grid; of its cells those are roofed
+ * that lie inside the storey and not under the one above. The largest rectangle of them is taken off again and again.
  */
 
 /** Faces that stand nearer to each other count as one, at the lowest. */
@@ -12,7 +12,7 @@ const MOST_RECTANGLES = 12
 export type Side = 'x0' | 'x1' | 'y0' | 'y1'
 type Outline = Pick<StoreyFootprint, 'xs' | 'ys' | 'inside'>
 
-/** By column, then by row. */
+/** The cells of a grid, by column and then by row. */
 type Cells = boolean[][]
 
 interface CellBlock {

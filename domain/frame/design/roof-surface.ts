@@ -44,7 +44,7 @@ export type RoofShape = Pick<
   'id' | 'rect' | 'ridge' | 'kind' | 'ends' | 'pitchDeg' | 'endPitchDeg' | 'highSide' | 'baseY'
 >
 
-/** Above the block's plate; null beside the block. */
+/** How high a block's roof stands over a point, above the block's plate; null beside the block. */
 export function blockRise(block: RoofShape, point: PlanPoint): number | null {
   const { u0, u1, v0, v1 } = uvRect(block, block.rect)
   const [u, v] = ptOf(block, point[0], point[1])
@@ -59,8 +59,8 @@ export function blockRise(block: RoofShape, point: PlanPoint): number | null {
 }
 
 /**
- * The level of the highest roof over a point, or null where there is none. With half a chord's depth as `lift` it is that
- * of the top chords' centre lines.
+ * The level of the highest roof over a point, or null where there is none. With half a chord's depth as `lift` it is
+ * that of the top chords' centre lines.
  */
 export function roofSurface(
   blocks: readonly RoofShape[],

@@ -1,8 +1,8 @@
 import type { ComplianceRoute, FrameCompliance, ScopeIssue } from '@/domain/frame/house-frame-design'
 
 /**
- * Whether a house frame may be issued on the strength of the framing standards alone. Each of them covers houses up to a
- * size and a wind class; what lies beyond falls to an engineer, and what must not be built at all blocks the frame.
+ * Whether a house frame may be issued on the strength of the framing standards alone. Each of them covers houses up to
+ * a size and a wind class; what lies beyond falls to an engineer, and what must not be built at all blocks the frame.
  */
 
 /** Lengths in mm, angles in degrees. */
@@ -13,7 +13,7 @@ export const SCOPE_LIMITS = {
   maxEavesHeight: 6000,
   maxPeakHeight: 8500,
   maxStoreys: 2,
-  /** Over it the extended rules hold, and over the next an engineer designs the wall. */
+  /** The extended rules hold for walls over this height, and over the next one an engineer designs the wall. */
   maxWallHeight: 3000,
   maxWallHeightExtended: 3600,
   maxTrussSpan: 16000,
@@ -41,26 +41,26 @@ const ROUTE_LABELS: Record<ComplianceRoute, string> = {
 
 export interface ScopeInput {
   material: 'timber' | 'steel'
-  /** 'NA' is beyond every class. */
+  /** The class 'NA' is beyond every other. */
   windClass: string
-  /** The site was classified; nothing was assumed. */
+  /** True when the site was classified and nothing was assumed. */
   windConfirmed: boolean
-  /** Coefficients. */
+  /** The coefficients of the pressure inside the house. */
   internalPressure?: { used: number; cyclonicDefault: number }
   /** The shorter side of the building, and the longer. */
   width: number
   length: number
   roofPitchDeg: number
-  /** Over the lowest floor. */
+  /** The heights are measured from the lowest floor. */
   eavesHeight: number
   peakHeight: number
   storeys: number
-  /** Of external walls. */
+  /** The height of the highest external wall. */
   maxWallHeight: number
   roof?: { trussed: boolean; maxSpan: number; spacing: number; cladding: 'sheet' | 'tile' }
 }
 
-/** Null for a word that is no route. */
+/** What a route is called; null for a word that is no route. */
 export function routeLabel(route: ComplianceRoute): string
 export function routeLabel(route: string): string | null
 export function routeLabel(route: string): string | null {

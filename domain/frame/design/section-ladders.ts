@@ -29,7 +29,7 @@ const LINTELS: Ladder = {
   timber: ['mgp10-90x45', 'lvl-150x45', 'lvl-200x45', 'mgp10-240x45', 'lvl-240x45', 'lvl-300x45'],
 }
 
-/** The same keys, the gauges of the walls first within a depth. Without a machine as they are. */
+/** The same keys, the gauges of the walls first within a depth. Without a machine they stay as they are. */
 export function preferUsed({ machine, spec, storeys }: Shop, keys: readonly string[]): string[] {
   if (!machine) return [...keys]
   const members = new Set(storeys.flatMap(({ walls }) => walls.panels.map(({ params }) => params.member)))
@@ -44,7 +44,7 @@ export function preferUsed({ machine, spec, storeys }: Shop, keys: readonly stri
     .map(({ key }) => key)
 }
 
-/** Without the keys that name no section. */
+/** The sections of these keys, without the keys that name none. */
 export const knownSections = ({ spec }: Pick<DesignPass, 'spec'>, keys: readonly string[]): FrameSection[] =>
   keys.flatMap((key) => sectionByKey(key, spec.sections) ?? [])
 

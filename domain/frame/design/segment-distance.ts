@@ -1,6 +1,6 @@
 type Point = readonly [number, number]
 
-/** From a point to the nearest point of a stretch of line. */
+/** The distance from a point to the nearest point of a stretch of line. */
 export function distToSeg(point: Point, a: Point, b: Point): number {
   const [dx, dy] = [b[0] - a[0], b[1] - a[1]]
   const squared = dx * dx + dy * dy

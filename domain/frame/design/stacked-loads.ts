@@ -11,7 +11,7 @@ const LEAST_OVERLAP = 300
 
 type StoreyWall = FramedWall | MasonryBoundary
 
-/** Framed walls, then masonry. */
+/** The walls of a storey: the framed ones, then the masonry. */
 export const wallsOf = ({ walls }: FrameStorey): StoreyWall[] => [...walls.walls, ...walls.masonry]
 
 const isFramed = (wall: StoreyWall): wall is FramedWall => 'wallType' in wall
@@ -47,7 +47,7 @@ function passDown(pass: DesignPass, upper: FrameStorey, lower: FrameStorey): voi
   }
 }
 
-/** From the top storey down, so that a wall passes on what it got itself. */
+/** Goes from the top storey down, so that a wall passes on what it got itself. */
 export function stackedLoads(pass: DesignPass): void {
   const { storeys, assumptions } = pass
   if (storeys.length < 2) return

@@ -15,7 +15,7 @@ function overlaid<Settings extends object>(defaults: Settings, set: Partial<Sett
   return { ...defaults, ...Object.fromEntries(given) }
 }
 
-/** The firm's own copy of a machine brings its sections along; those of the built-in machines are known to everybody. */
+/** The firm's own copy of a machine brings its sections along; everybody knows those of the built-in machines. */
 function withMachine(spec: FrameSpec): { machine: RollFormer | null; spec: FrameSpec; wallSettings: WallSettings } {
   const machine = spec.material === 'steel' ? machineByKey(spec.machine, spec.machines) : null
   const walls = spec.walls ?? {}
@@ -40,7 +40,7 @@ export function mergedLoads({ loads }: FrameSpec): DesignLoads {
   return { ...overlaid(DEFAULT_LOADS, others), roofG: overlaid(DEFAULT_LOADS.roofG, roofG) }
 }
 
-/** Null: the house has none. */
+/** The roof of the brief, over the defaults; null when the house has none. */
 export const roofOf = ({ roof }: FrameSpec): RoofSpec | null => (roof === null ? null : overlaid(DEFAULT_ROOF, roof))
 
 /** Timber is weaker in the tropics: north of 16° south. */

@@ -14,7 +14,7 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 
 /** Each plan becomes a storey: its walls framed as the brief wants them, and the lines that later stages build on. */
 
-/** Of a direction: a wall that leans less runs along the axis. */
+/** A wall whose direction leans less than this runs along the axis. */
 const SQUARE = 0.02
 const BEAM_THICKNESS = 90
 
@@ -27,7 +27,7 @@ export interface StandingLine extends BearingLine {
 
 const moved = ({ a, b }: PlanSegment, by: PlanPoint): PlanSegment => ({ a: add(a, by), b: add(b, by) })
 
-/** Framed walls, then masonry. */
+/** The lines of framed walls, then those of masonry. */
 export const standingLines = ({ walls, masonry }: WallFraming): StandingLine[] => [
   ...walls.map(({ wallId, seg, outward, frameOffset, wallType, external, bearing }) => ({
     ...{ wallId, ft: wallType.t, external, bearing, outward },
@@ -53,7 +53,7 @@ function outerFaces(lines: readonly StandingLine[]): Pick<StoreyFootprint, 'xs' 
   return faces
 }
 
-/** Null without segments. */
+/** The rectangle around segments; null without any. */
 export function boundsOf(segments: readonly PlanSegment[]): { x0: number; x1: number; y0: number; y1: number } | null {
   if (segments.length === 0) return null
   const xs = segments.flatMap(({ a, b }) => [a[0], b[0]])
@@ -150,7 +150,7 @@ export function storeyOf(
   }
 }
 
-/** Of several storeys, a wall's warning says on which it is. */
+/** The warnings of a storey's walls. In a house of several storeys, each names its storey. */
 export const storeyWarnings = (
   { plans }: Pick<DesignPass, 'plans'>,
   { name }: Pick<FrameStorey, 'name'>,

@@ -26,7 +26,7 @@ function noggins({ params, height }: FramePanel): number {
 export const studCatalogue = ({ machine, spec }: DesignPass): FrameSection[] =>
   machine ? machineSections(machine) : [...(spec.sections ?? []), ...FRAME_SECTIONS]
 
-/** Of another depth none fits the frame. Weakest first. */
+/** The sections that may take the place of a stud, the weakest first. One of another depth doesn't fit the frame. */
 function alternatives(catalogue: readonly FrameSection[], current: FrameSection): FrameSection[] {
   const strength = ({ Ix, fb }: FrameSection) => Ix * (fb ?? 1)
   return catalogue
@@ -101,7 +101,7 @@ export function studDuty(pass: DesignPass, storey: FrameStorey, panel: FramePane
   }
 }
 
-/** Of one wall, by all its panels. */
+/** Chooses the studs of one wall, by all its panels. */
 export function chooseStuds(
   pass: DesignPass,
   storey: FrameStorey,

@@ -13,11 +13,11 @@ const kN = (force: number): string => fixed(force, 2)
 /** What a wall brings to whatever carries it, in kN/m and mm. */
 export interface WallLine {
   weight: WallLineWeight
-  /** Of the walls that stand on it. */
+  /** The weight of the walls that stand on this one. */
   above: number
   roof: number
   floor: number
-  /** Its own weight, and that of the walls on it. */
+  /** The weight of the wall itself, and of the walls on it. */
   self: number
   G: number
   Q: number
@@ -47,9 +47,9 @@ export const upsizeReason = (wallId: string, Pg: number, steps: number, current:
 // Transfer beams
 
 export interface Support {
-  /** Along the wall. */
+  /** The place of the support along the wall. */
   t: number
-  /** The wall or the bearer that it stands on; a post when there is none. */
+  /** The wall or the bearer under the support; a post stands there when this is null. */
   on: { id: string; bearer: boolean } | null
 }
 

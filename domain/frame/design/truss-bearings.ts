@@ -16,7 +16,7 @@ type Heel = 'start' | 'end'
 
 const BESIDE_WALL = 40
 const BESIDE_TRUSS = 150
-/** Of the directions' product: trusses that meet more obliquely can't hang on each other. */
+/** Trusses whose directions have a larger product than this meet too obliquely to hang on each other. */
 const SQUARE = 0.2
 
 const heelsOf = ({ placement: { origin, dir }, geometry: { span } }: LaidTruss): Record<Heel, PlanPoint> => ({

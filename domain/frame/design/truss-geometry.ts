@@ -22,9 +22,9 @@ const WIDEST_PANEL = 2400
 const SHORTEST_WEB = 50
 /** Where members meet more flatly than this, the rest of their depth isn't taken off the web. */
 const LEAST_SINE = 0.2
-/** In radians. A flatter end has no eaves tail and is cut square. */
+/** A pitch in radians. A flatter end has no eaves tail and is cut square. */
 const FLAT = 0.02
-/** In radians. Two stretches of a profile that differ by less are one chord. */
+/** An angle in radians. Two stretches of a profile that differ by less are one chord. */
 const STRAIGHT = 0.004
 
 const radians = (degrees: number): number => (degrees * Math.PI) / 180
@@ -55,7 +55,7 @@ export function riseAt(profile: Profile, x: number): number {
   return width < 1e-9 ? to[1] : from[1] + ((to[1] - from[1]) * (x - from[0])) / width
 }
 
-/** In radians. At a point where two stretches meet, that of the one after it, or `fromRight` of the one before it. */
+/** The slope in radians: where two stretches meet, of the one after the point, or `fromRight` of the one before it. */
 function slopeAt(profile: Profile, x: number, fromRight = false): number {
   const stretches = stretchesOf(profile)
   const holding = stretches.find(([[from], [to]]) => {
@@ -66,7 +66,7 @@ function slopeAt(profile: Profile, x: number, fromRight = false): number {
   return stretch ? angleOf(...stretch) : 0
 }
 
-/** Without the points that make no corner, or that nearly coincide with the one before. */
+/** The profile without the points that make no corner, or that nearly coincide with the one before. */
 function simplified(profile: Profile): Point[] {
   const kept: Point[] = []
   profile.forEach((point, index) => {
@@ -201,7 +201,7 @@ export function trussGeometry(
 
 export interface ProfileTruss {
   span: number
-  /** The profile of the roof over it. */
+  /** The profile of the roof over the truss. */
   rise: Profile
   chord: Chord
   web: Web

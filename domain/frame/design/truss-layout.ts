@@ -24,8 +24,8 @@ import type {
 
 /**
  * Lays the trusses on the roof blocks: common ones square to the ridge, monos on a skillion. A hip end has a girder at
- * its setback, lower truncated trusses from there until the roof has its full height, and jacks from the end wall to the
- * girder, with a loose rafter along each hip. Where a block runs over another roof, saddles stand on that one.
+ * its setback, lower truncated trusses from there until the roof has its full height, and jacks from the end wall to
+ * the girder, with a loose rafter along each hip. Where a block runs over another roof, saddles stand on that one.
  *
  * Each block is measured in its own frame: u along its ridge from u0 to u1, v across it. Lengths in mm.
  */
@@ -42,7 +42,7 @@ export interface RoofLayout {
 
 const LEAST_SPACING = 300
 const LEAST_WIDTH = 1200
-/** Of a hip's girder from the end wall, of a hip end with jacks, and of a jack's rise along its eaves. */
+/** The least setback of a hip's girder, span of a hip end with jacks, and rise of a jack along its eaves. */
 const LEAST_HIP = 300
 const LEAST_SADDLE = 600
 const MOST_SADDLES = 199
@@ -51,7 +51,7 @@ const AT_END = 5
 
 interface Settings extends Pick<RoofContext, 'chord' | 'web'> {
   spacing: number
-  /** Of the eaves. */
+  /** The tail of a truss at the eaves. */
   tail: number
 }
 
@@ -291,7 +291,7 @@ function layHipEnd(roof: Roof, run: BlockRun, end: 'start' | 'end', girder: Laid
 
 // Valleys
 
-/** From the end of the own stretch outwards, over the roof that the block runs into, until nothing of it is left. */
+/** Goes from the end of the own stretch outwards, over the roof that the block runs into, until none of it is left. */
 function laySaddles(
   roof: Roof,
   run: BlockRun,

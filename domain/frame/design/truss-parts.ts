@@ -9,7 +9,7 @@ export type TrussPart = Required<
 
 const UNKNOWN_SECTION = { depth: 90, breadth: 35, material: 'mgp10-90x35' }
 
-/** As they stand in the scene: from node to node, not as cut. */
+/** The members of a truss as they stand in the scene: from node to node, not as cut. */
 export function trussParts(
   { members }: Pick<TrussGeometry, 'members'>,
   sectionOf: (key: string) => Pick<FrameSection, 'depth' | 'breadth' | 'material'> | null | undefined,

@@ -6,7 +6,7 @@ export interface LaidTruss {
   geometry: TrussGeometry
 }
 
-/** In the order in which types are listed. */
+/** The roles of trusses, in the order in which types are listed. */
 const ROLES: TrussRole[] = ['common', 'girder', 'truncated-girder', 'truncated', 'mono', 'jack', 'saddle']
 
 const PREFIXES: Record<TrussRole, string> = {
@@ -22,7 +22,7 @@ const PREFIXES: Record<TrussRole, string> = {
 const likeness = ({ role, span, tailL, tailR, pitchDeg, profile, members }: TrussGeometry): string =>
   JSON.stringify([role, span, tailL, tailR, pitchDeg, profile, members.map(({ section }) => section)])
 
-/** Equal trusses as one type, which takes the largest load of them. Marks each placement with its type. */
+/** Lists equal trusses as one type, which takes the largest load of them, and marks each placement with its type. */
 export function markTypes(trusses: readonly LaidTruss[]): TrussType[] {
   const groups = new Map<string, { geometry: TrussGeometry; trusses: LaidTruss[] }>()
   for (const truss of trusses) {

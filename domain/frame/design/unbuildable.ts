@@ -19,7 +19,7 @@ export function checkSpacing(length: number, spacing: number, what: string): voi
 
 /** The side of a house or of its roof. */
 const LONGEST_SIDE = 500_000
-/** Of all else that a brief gives a length, such as the height of a wall. */
+/** The longest that anything else in a brief may be, such as the height of a wall. */
 const LONGEST = 20_000
 
 type Length = number | null | undefined
@@ -36,7 +36,7 @@ function checkIsNumber(what: string, value: unknown): void {
   throw new Unbuildable(`${what} of ${JSON.stringify(value)} is no number — enter it again, in mm.`)
 }
 
-/** In kPa, a hundred tonnes on a square metre; no coefficient of the wind comes near it either. */
+/** The largest load in kPa, a hundred tonnes on a square metre; no coefficient of the wind comes near it either. */
 const HEAVIEST = 1000
 
 /** The heels of steel trusses get as many screws as the load on the roof asks for, those of timber don't. */
@@ -77,7 +77,7 @@ export function checkStock(section: string, longest: number): void {
   }
 }
 
-/** A member whose length follows from others, such as a post under a floor. */
+/** Checks a member whose length follows from others, such as a post under a floor. */
 export const checkMember = (label: string, length: number): void => checkLength(label, length, LONGEST_SIDE)
 
 export function checkSizes(plans: readonly FloorPlan[], spec: FrameSpec): void {

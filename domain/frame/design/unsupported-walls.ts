@@ -15,16 +15,16 @@ import type {
 import { cross, dist, dot, norm, sub } from '@/domain/plans/geometry'
 
 /**
- * Finds the stretches of upper walls under which no wall stands, and what else runs under them. A place is measured along
- * the upper wall, in mm.
+ * Finds the stretches of upper walls under which no wall stands, and what else runs under them. A place is measured
+ * along the upper wall, in mm.
  */
 
 /** Shorter walls and stretches are left out. */
 const SHORTEST = 300
 const PARALLEL = 0.99
-/** Between a wall and the line of the one below that it still stands on, and past the end of one that it crosses. */
+/** A wall stands on a lower one whose line is this near to it, or that ends no more than this before it. */
 export const WALL_REACH = 150
-/** By the cosine of the angle between a wall and the joists. */
+/** A wall stands across the joists when the cosine of the angle between them is less than this. */
 const ACROSS_JOISTS = 0.7
 
 /** A wall of the lower storey, or a bearer of the upper one. */
@@ -33,9 +33,9 @@ export interface LowerLine extends PlanSegment {
   bearer: boolean
 }
 
-/** Where a lower line runs along under the wall. */
+/** A stretch where a lower line runs along under the wall. */
 export type Overlap = Pick<LowerLine, 'id' | 'bearer'> & { t0: number; t1: number }
-/** Where one crosses it. */
+/** A place where a lower line crosses the wall. */
 export type Crossing = Pick<LowerLine, 'id' | 'bearer'> & { t: number }
 
 export interface StoreyPair {
@@ -44,13 +44,13 @@ export interface StoreyPair {
   upper: FrameStorey
   lower: FrameStorey
   lines: LowerLine[]
-  /** Of the floor between them. */
+  /** The joists of the floor between the two storeys. */
   joists: FrameMember[]
 }
 
 export interface Stretch {
   range: [start: number, end: number]
-  /** Tells it apart when the wall has several. */
+  /** The suffix tells the stretch apart when the wall has several. */
   suffix: string
 }
 
@@ -60,7 +60,7 @@ export interface UnsupportedWall extends StoreyPair {
   start: PlanPoint
   dir: PlanPoint
   length: number
-  /** What it brings to whatever carries it. */
+  /** What the wall brings to whatever carries it. */
   line: WallLine
   isAcrossJoists: boolean
   overlaps: Overlap[]
@@ -68,7 +68,7 @@ export interface UnsupportedWall extends StoreyPair {
   stretches: Stretch[]
 }
 
-/** `at` is the place of the lower storey; null for the highest. */
+/** A storey and the one on it, or null for the highest. `at` is the place of the lower one. */
 export function storeyPair({ storeys, floors }: DesignPass, at: number): StoreyPair | null {
   const [lower, upper] = storeys.slice(at, at + 2)
   if (!lower || !upper) return null
@@ -85,7 +85,7 @@ export function storeyPair({ storeys, floors }: DesignPass, at: number): StoreyP
   }
 }
 
-/** Null when the wall stands on others all along. */
+/** A wall with the stretches that nothing carries; null when it stands on others all along. */
 export function unsupportedWall(
   pass: DesignPass,
   pair: StoreyPair,
@@ -134,7 +134,7 @@ function linesUnder(start: PlanPoint, dir: PlanPoint, length: number, lines: rea
   return { overlaps, crossings: crossings.sort((one, other) => one.t - other.t) }
 }
 
-/** Where two lines cross, from the start of each. */
+/** The place where two lines cross, from the start of each. */
 export function crossingOf(
   start: PlanPoint,
   dir: PlanPoint,

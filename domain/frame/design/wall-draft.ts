@@ -6,15 +6,15 @@ import type { WallType } from '@/domain/joinery/roll-forming'
 /** What the framing of a storey's walls is asked for. Types alone. Lengths in mm. */
 export interface WallFramingOptions extends WallSettings {
   material: FrameSpec['material']
-  /** By plan wall. */
+  /** What a person set for single walls, by the id of the plan wall. */
   byWall?: Readonly<Record<string, WallFramingOverride>>
-  /** Before every panel's label. */
+  /** The text before every panel's label. */
   labelPrefix?: string
-  /** Of the storey's floor. */
+  /** The level of the storey's floor. */
   baseY?: number
   /** The section of a lintel, by the opening and where it stands in the panel. */
   lintelFor?: (openingId: string, panelLabel: string, x: number) => string | null | undefined
-  /** Of panels that were framed before, by what they were asked for. Filled here, and never changed. */
+  /** The parts of panels that were framed before, by what they were asked for. Filled here, and never changed. */
   assemblies?: Map<string, readonly FramePart[]>
 }
 
@@ -36,12 +36,12 @@ export interface Backing {
 /** A framed wall before it is cut into panels. */
 export interface WallDraft extends WallGeom {
   external: boolean
-  /** To the outside of an external wall, else the left normal. */
+  /** The direction to the outside of an external wall, else the left normal. */
   outward: PlanPoint
   wallType: WallType
-  /** Thickness of a stud along the wall. */
+  /** The thickness of a stud along the wall. */
   studT: number
-  /** From the plan wall's centre line to the frame's, along `outward`. */
+  /** The distance from the plan wall's centre line to the frame's, along `outward`. */
   frameOffset: number
   ends: { a: WallEnd; b: WallEnd }
   backings: Backing[]

@@ -16,7 +16,7 @@ export const isFramedWall = (wall: PlanWall): boolean =>
 
 export const isStandingWall = ({ type, phase }: PlanWall): boolean => type !== 'demolish' && phase !== 'demolish'
 
-/** Stands there, or is built by others: it bounds the building and carries what lands on it. */
+/** Whether a wall is there already or built by others. It bounds the building and carries what lands on it. */
 export const isMasonryBoundaryWall = (wall: PlanWall): boolean =>
   isStandingWall(wall) && !isFramedWall(wall) && (wall.type === 'existing' || isMasonryWall(wall))
 
@@ -28,15 +28,15 @@ export const isBearingWall = (wall: PlanWall): boolean =>
 export interface WallGeom extends PlanSegment {
   wall: PlanWall
   length: number
-  /** From `a` to `b`, 1 long. */
+  /** The direction from `a` to `b`, 1 long. */
   dir: PlanPoint
-  /** Its left normal: [-dir y, dir x]. */
+  /** The left normal of the wall: [-dir y, dir x]. */
   nrm: PlanPoint
 }
 
 const SHORTEST_WALL = 50
 
-/** Without the walls that are too short to be any, or lack a node. */
+/** The lines of the walls, without those that are too short to be any, or lack a node. */
 export function wallGeoms(plan: FloorPlan, walls: readonly PlanWall[]): WallGeom[] {
   const nodes = nodeMap(plan)
   return walls.flatMap((wall) => {
@@ -77,8 +77,8 @@ const stops = (segment: PlanSegment, point: PlanPoint, ray: PlanPoint): boolean 
   crossingAt(point, ray, segment) > 1e-6
 
 /**
- * Whether one can look out from a point, past all walls. A courtyard that is closed all round is inside. Designs ask this
- * of thousands of points side by side, so each ray first tries the wall that stopped it last.
+ * Whether one can look out from a point, past all walls. A courtyard that is closed all round is inside. Designs ask
+ * this of thousands of points side by side, so each ray first tries the wall that stopped it last.
  */
 export function outsideOf(segments: readonly PlanSegment[]): (point: PlanPoint) => boolean {
   const stoppedBy: (PlanSegment | undefined)[] = RAYS.map(() => segments[0])
@@ -93,7 +93,7 @@ export function outsideOf(segments: readonly PlanSegment[]): (point: PlanPoint) 
 
 export const isOutside = (point: PlanPoint, segments: readonly PlanSegment[]): boolean => outsideOf(segments)(point)
 
-/** In order. Walls that share a node are crossed there once. */
+/** The places where a line crosses walls, in order. Walls that share a node are crossed there once. */
 export function lineCrossings(origin: PlanPoint, dir: PlanPoint, segments: readonly PlanSegment[]): number[] {
   const places = segments
     .map((segment) => crossingAt(origin, dir, segment))

@@ -22,7 +22,7 @@ interface End {
   wall: WallDraft
   at: 'a' | 'b'
   point: PlanPoint
-  /** Out of the wall. */
+  /** The direction out of the wall. */
   out: PlanPoint
 }
 

@@ -11,33 +11,33 @@ import { wallHeight } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanOpening } from '@/domain/plans/plan-record'
 
 /**
- * A wall's frame, cut into panels that can be made and carried. x runs along the frame from where it starts: that is the
- * wall's start node, moved by the frame's extension there. Joints keep clear of openings.
+ * A wall's frame, cut into panels that can be made and carried. x runs along the frame from where it starts: that is
+ * the wall's start node, moved by the frame's extension there. Joints keep clear of openings.
  */
 
 /** The clear height that a row of noggins may leave. */
 export const MAX_NOGGIN_GAP = 1350
 const PLATES = 90
-/** The members of a shorter one are made as long as this. */
+/** The members of a shorter panel are made as long as this. */
 export const SHORTEST_PANEL = 300
 const LEAST_PANEL_LIMIT = 1200
-/** Beside the jack and king studs of an opening. */
+/** The room that a joint leaves beside the jack and king studs of an opening. */
 const JOINT_CLEAR = 10
 /** An opening's head this near to the top plate leaves no room for a lintel. */
 const LEAST_HEAD = 40
 
-/** Rows that keep every clear height within `MAX_NOGGIN_GAP`. */
+/** The rows of noggins that keep every clear height within `MAX_NOGGIN_GAP`. */
 export const nogginRowsFor = (height: number): number => Math.max(0, Math.ceil((height - PLATES) / MAX_NOGGIN_GAP) - 1)
 
 export const isSteelMember = (member: string): boolean => /^(lgs-|steel)/.test(member)
 
-/** Of a storey. */
+/** What the panels of one storey have in common. */
 export interface PanelContext {
   plan: FloorPlan
   options: WallFramingOptions
-  /** The ceilings of the rooms at each wall, the highest. */
+  /** The highest ceiling of the rooms at each wall. */
   ceilings: ReadonlyMap<string, number>
-  /** Above the ceiling. */
+  /** The room above the ceiling for its lining and battens. */
   allowance: number
   cavityUnits: CavityUnit[]
   warnings: string[]
@@ -170,8 +170,8 @@ function chosenJoints(
 }
 
 /**
- * Panels of one length, but for joints that have to make way for an opening. Pushed onto another joint, or past an end of
- * the frame, a joint leaves nothing to make on one side and is dropped.
+ * Panels of one length, but for joints that have to make way for an opening. Pushed onto another joint, or past an end
+ * of the frame, a joint leaves nothing to make on one side and is dropped.
  */
 function evenJoints(length: number, limit: number, zones: readonly Zone[]): number[] {
   const count = length > limit ? Math.ceil(length / limit) : 1
@@ -186,7 +186,7 @@ function evenJoints(length: number, limit: number, zones: readonly Zone[]): numb
   return joints
 }
 
-/** Where the panels start and end. */
+/** The places where the panels start and end. */
 function panelBounds(frame: WallFrame, openings: readonly FramedOpening[], context: PanelContext): [number, number][] {
   const { id, length, draft, override } = frame
   const { options, warnings } = context

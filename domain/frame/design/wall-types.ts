@@ -88,7 +88,7 @@ export const WALL_TYPES: readonly WallType[] = [
   },
 ]
 
-/** Of light-gauge steel, for houses. */
+/** The wall types of light-gauge steel for houses. */
 export const HOUSE_WALL_TYPES: readonly WallType[] = [
   {
     key: 'lgs-external-89',
@@ -114,7 +114,7 @@ export const HOUSE_WALL_TYPES: readonly WallType[] = [
   },
 ]
 
-/** By the material of the frame. */
+/** The wall types that are used unless others are set, by the material of the frame. */
 export const DEFAULT_WALL_TYPE = {
   timber: { external: 'timber-external-90', internal: 'timber-internal-90' },
   steel: { external: 'lgs-external-89', internal: 'lgs-internal-89' },
@@ -137,7 +137,7 @@ export function wallTypeByKey(key: MaybeText, types?: readonly WallType[] | null
 
 export const liningThickness = (face: readonly WallLining[] | undefined): number => sum((face ?? []).map(({ t }) => t))
 
-/** With its linings. */
+/** The thickness of a wall with its linings. */
 export const wallThickness = ({ t, linings }: Pick<WallType, 't' | 'linings'>): number =>
   t + liningThickness(linings?.a) + liningThickness(linings?.b)
 
@@ -162,7 +162,7 @@ function parseLayers(face: unknown): WallLining[] {
     .slice(0, MOST_LAYERS)
 }
 
-/** A type as a firm stored it. Null without a key or a member. */
+/** Reads a wall type as a firm stored it; null without a key or a member. */
 export function parseWallTypeRow(row: unknown): WallType | null {
   const given = asRecord(row)
   const key = keyOf(given.key)

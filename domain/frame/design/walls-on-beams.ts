@@ -33,8 +33,8 @@ import { add, scale, wholePoint } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * A transfer beam under a stretch of an upper wall: from one lower wall that crosses its line to the next, and to a post
- * where there is none.
+ * A transfer beam under a stretch of an upper wall: from one lower wall that crosses its line to the next, and to a
+ * post where there is none.
  */
 
 /** How far outside its stretch a beam looks for a wall to bear on. */
@@ -47,7 +47,7 @@ interface TransferBeam {
   name: string
   fullName: string
   supports: Support[]
-  /** On the plan, of each support. */
+  /** The place of each support on the plan. */
   points: PlanPoint[]
   spans: number[]
   /** The longest. */
@@ -57,7 +57,7 @@ interface TransferBeam {
   load: { g: number; q: number }
 }
 
-/** The result in words; null when the ladder has no section at all. */
+/** Carries a stretch of wall on a beam, and says so in words; null when the ladder has no section at all. */
 export function carryOnBeam(
   pass: DesignPass,
   wall: UnsupportedWall,
@@ -119,7 +119,7 @@ function supportsOf({ overlaps, crossings }: UnsupportedWall, [start, end]: Stre
   return [first, ...inner.map((crossing) => ({ t: crossing.t, on: crossing })), last]
 }
 
-/** Of equals the first. */
+/** The nearest crossing, of equals the first. */
 const nearestTo = (place: number, crossings: readonly Crossing[]): Crossing | null =>
   crossings.reduce<Crossing | null>(
     (nearest, next) => (nearest && Math.abs(nearest.t - place) <= Math.abs(next.t - place) ? nearest : next),
@@ -148,7 +148,7 @@ function sizeBeam(
   return { section, passes }
 }
 
-/** With its top at that of the joists. */
+/** Draws the beam with its top at that of the joists. */
 function drawBeam(
   pass: DesignPass,
   { upper, lower, wallId, line, isAcrossJoists, start }: UnsupportedWall,
@@ -208,7 +208,7 @@ function bringReactionsDown(
   }
 }
 
-/** Under the end of a beam that no wall carries. */
+/** Stands a post under the end of a beam that no wall carries. */
 function standPost(
   pass: DesignPass,
   { upper, lower, at, wallId }: UnsupportedWall,

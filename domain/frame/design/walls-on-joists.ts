@@ -20,11 +20,11 @@ import { counted } from '@/domain/shared/texts'
 export interface CrossedJoist {
   joist: FrameMember
   span: number
-  /** From the joist's start to the wall. */
+  /** The distance from the joist's start to the wall. */
   a: number
 }
 
-/** Those under a stretch; none where the wall runs along the joists. */
+/** The joists under a stretch; none where the wall runs along them. */
 export function crossedJoists(wall: UnsupportedWall, { range: [from, to] }: Stretch): CrossedJoist[] {
   if (!wall.isAcrossJoists) return []
   return wall.joists.flatMap((joist) => {
@@ -37,8 +37,8 @@ export function crossedJoists(wall: UnsupportedWall, { range: [from, to] }: Stre
 }
 
 /**
- * The result in words when the joists carry the stretch, 'deeper' when the design starts again with deeper ones that do, and
- * null when it takes a beam.
+ * The result in words when the joists carry the stretch, 'deeper' when the design starts again with deeper ones that
+ * do, and null when it takes a beam.
  */
 export function carryOnJoists(
   pass: DesignPass,
@@ -100,7 +100,7 @@ function worstJoist(
   }
 }
 
-/** Only the first pass may ask. A storey gets the deepest joists that any of its walls asks for. */
+/** Asks for deeper joists, as only the first pass may. A storey gets the deepest that any of its walls asks for. */
 function askForDeeper(
   { joistRequests }: DesignPass,
   { upper, wallId }: UnsupportedWall,
@@ -121,8 +121,8 @@ function askForDeeper(
 }
 
 /**
- * Each joist shares its load between the walls or bearers under its ends. One load goes on to each of these, at the middle
- * of them all.
+ * Each joist shares its load between the walls or bearers under its ends. One load goes on to each of these, at the
+ * middle of them all.
  */
 function loadWallsUnder(
   pass: DesignPass,

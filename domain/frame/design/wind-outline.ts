@@ -6,14 +6,15 @@ import { type RackingRequest, rackingPressure } from '@/domain/frame/racking-pre
 import { sum } from '@/domain/shared/numbers'
 
 /**
- * What the wind meets of a building, and how hard it pushes there. Its outline, as one sees it when looking along the wind,
- * is measured on a grid of points; each storey sees the roofs and the storeys from its own up. Lengths and levels in mm.
+ * What the wind meets of a building, and how hard it pushes there. Its outline, as one sees it when looking along the
+ * wind, is measured on a grid of points; each storey sees the roofs and the storeys from its own up. Lengths and levels
+ * in mm.
  */
 
 export type Wind = BracingDirection['wind']
 
 const GRID = 200
-/** Past the eaves. */
+/** How far the grid reaches past the eaves. */
 const MARGIN = 200
 
 /** A strip of the outline, `at` a place across the wind, with its highest level. */
@@ -22,7 +23,7 @@ export interface OutlineRow {
   top: number
 }
 
-/** Of one storey, by the axis along which the wind blows. */
+/** The outline of one storey, by the axis along which the wind blows. */
 export type Outline = Record<Wind, OutlineRow[]>
 
 const gridFrom = (low: number, high: number): number[] =>
@@ -53,7 +54,7 @@ export function outlines({ storeys, roofBlocks, chord, roof }: DesignPass, box: 
   return seen
 }
 
-/** In m², over a level. */
+/** The area of the outline over a level, in m². */
 export const areaOver = (level: number, rows: readonly OutlineRow[]): number =>
   sum(rows.map(({ top }) => Math.max(0, top - level) * GRID)) / 1_000_000
 
@@ -110,8 +111,8 @@ function firstMet(blocks: readonly RoofBlock[], wind: Wind, at: number, isUp: bo
 }
 
 /**
- * What really pushes on a storey over a level: every face counts by itself, so the gable of a wing and the upright sides of
- * a skillion take more than a roof that slopes away. Of the two ways in which the wind may blow, the worse.
+ * What really pushes on a storey over a level: every face counts by itself, so the gable of a wing and the upright
+ * sides of a skillion take more than a roof that slopes away. Of the two ways in which the wind may blow, the worse.
  */
 export function pushOver(
   level: number,

@@ -11,8 +11,8 @@ import { asRecord } from '@/domain/shared/schema'
 import { asText, type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
- * A check is only as good as the source of the row that decided it. A figure from a licensed copy, from the maker or from
- * a named engineer lets a design claim to comply; any other, or a calculation alone, sends it to an engineer.
+ * A check is only as good as the source of the row that decided it. A figure from a licensed copy, from the maker or
+ * from a named engineer lets a design claim to comply; any other, or a calculation alone, sends it to an engineer.
  */
 
 export const ENGINEER_CERTIFICATION_STAMP = "FOR ENGINEER'S CERTIFICATION"
@@ -23,7 +23,7 @@ interface Route {
 }
 
 export interface BasisDecision extends Route {
-  /** 'none': no row decided, or one that doesn't say what it rests on. */
+  /** The basis is 'none' when no row decided, or only one that doesn't say what it rests on. */
   basis: EngineeringBasis | 'none'
   reason: string
 }
@@ -73,7 +73,7 @@ export function combineBasis(decisions: readonly BasisDecision[]): CombinedBasis
 export interface FootingQuery {
   siteClass?: string | null
   construction?: string | null
-  /** Part of the footing system's name. */
+  /** A part of the footing system's name. */
   footing?: string | null
 }
 

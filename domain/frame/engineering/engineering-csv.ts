@@ -7,7 +7,8 @@ import {
 
 /**
  * Engineering rows as a spreadsheet file: rows of one kind, under a header that names the source columns and the kind's
- * own. Sound rows are taken and each other one is named by its line, so that a person can mend those and send them again.
+ * own. Sound rows are taken and each other one is named by its line, so that a person can mend those and send them
+ * again.
  */
 
 export const PROVENANCE_COLUMNS = ['label', 'standard', 'edition', 'table', 'clause', 'basis', 'verified_by', 'note']

@@ -163,7 +163,7 @@ export function rowsFromFramingSettings({
 
 export interface EngineeringMerge<Framing> {
   framing: Framing
-  /** In use, and the firm's rows of all other kinds. */
+  /** The rows in use, and the firm's rows of all other kinds. */
   rows: EngineeringRow[]
   from: Record<FrameKind, 'table' | 'settings'>
   missingTable: boolean
@@ -231,7 +231,7 @@ const finding = (kind: FrameKind, subject: string, row: EngineeringRow): BasisFi
 
 type ReviewedFrame = Pick<HouseFrameDesign, 'checks' | 'bracing' | 'tieDown'> & Partial<Pick<HouseFrameDesign, 'wind'>>
 
-/** Which rows stand behind a design. Where several may have decided a check, the weakest source counts. */
+/** Says which rows stand behind a design. Where several may have decided a check, the weakest source counts. */
 export function frameBasisReview(
   { checks, bracing, tieDown, wind }: ReviewedFrame,
   rows: readonly EngineeringRow[],

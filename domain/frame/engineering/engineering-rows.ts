@@ -4,8 +4,9 @@ import { asRecord, converted, flag, type Issue, number, oneOf, optional, record,
 import { asText, cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
- * A firm's own engineering figures: spans, bracing, connectors, footings and more, each a row that says where its figure
- * was read. What a row rests on, its basis, later decides whether a design may claim to comply or goes to an engineer.
+ * A firm's own engineering figures: spans, bracing, connectors, footings and more, each a row that says where its
+ * figure was read. What a row rests on, its basis, later decides whether a design may claim to comply or goes to an
+ * engineer.
  *
  * The data fields of each kind stand here once, in their order: the checks, the columns of an import and its template
  * all follow from them. Cells of a file are texts, so each field first brings its value to its type.
@@ -41,7 +42,7 @@ export interface EngineeringRow {
   id: string
   organisation_id?: string
   kind: EngineeringKind
-  /** Tells the rows of a kind apart. */
+  /** The key tells the rows of a kind apart. */
   row_key: string
   label: string
   data: Record<string, unknown>
@@ -51,7 +52,7 @@ export interface EngineeringRow {
   table_ref: string | null
   clause: string | null
   basis: EngineeringBasis
-  /** The engineer. */
+  /** The name of the engineer. */
   verified_by: string | null
   verified_at?: string | null
   source_note?: string | null
@@ -62,9 +63,9 @@ export interface EngineeringRow {
 
 export interface EngineeringRead {
   rows: EngineeringRow[]
-  /** Nothing could be read. */
+  /** True when nothing could be read. */
   missing: boolean
-  /** Why, unless the database has no such table. */
+  /** Why nothing could be read, unless the database has no such table. */
   error?: string
 }
 
@@ -245,7 +246,7 @@ export interface CitedSource {
   clause?: MaybeText
 }
 
-/** "AS 1684.2:2021 Table 7.3 cl 7.2.1". People write "Table" and "Clause" into the references too. */
+/** The source as it is cited, "AS 1684.2:2021 Table 7.3 cl 7.2.1": references may hold "Table" and "Clause" already. */
 export function citation(row: CitedSource): string {
   const standard = textOf(row.standard)
   const edition = textOf(row.edition)
@@ -270,7 +271,7 @@ export interface EngineeringRowInput extends CitedSource {
   source_note?: MaybeText
 }
 
-/** Ready to be stored. */
+/** A row that is ready to be stored. */
 export type ValidEngineeringRow = Required<
   Omit<EngineeringRow, 'id' | 'organisation_id' | 'superseded_at' | 'synthetic'>
 >

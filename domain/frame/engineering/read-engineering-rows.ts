@@ -14,7 +14,7 @@ import { asText } from '@/domain/shared/texts'
 
 type StoredRow = Row<'engineering_table_rows'>
 
-/** The first row that fits decides a check, so the first request asks for no order: rows stay as the database has them. */
+/** The first row that fits decides a check, so the first request asks for no order: rows stay as they are stored. */
 async function currentRows(
   db: Database,
   orgId: string,

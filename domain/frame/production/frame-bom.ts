@@ -13,7 +13,7 @@ import { counted } from '@/domain/shared/texts'
 
 /** What has to be bought for a frame, as its suppliers read it. */
 
-/** Begins the notes of every row: by it, publishing a frame again finds the rows that it wrote before. */
+/** The notes of every row begin with this: by it, publishing a frame again finds the rows that it wrote before. */
 export const FRAME_TAKEOFF_MARKER = 'From frame designer'
 
 export interface FrameBomRow {

@@ -15,8 +15,8 @@ import { counted } from '@/domain/shared/texts'
 
 /**
  * A designed frame as lines of an estimate, without money: each names the phrase by which the rate book prices it. A
- * frame that the firm rolls is coil, crew hours and costs by the metre; any other is framing by the metre, trusses by the
- * area of the roof and prefabrication by the metre of wall.
+ * frame that the firm rolls is coil, crew hours and costs by the metre; any other is framing by the metre, trusses by
+ * the area of the roof and prefabrication by the metre of wall.
  */
 
 export const FRAME_ESTIMATE_SECTIONS = [
@@ -209,7 +209,7 @@ export interface FrameEstimateOptions {
   trusses?: TrussSupply
   fabrication?: boolean
   erection?: boolean
-  /** Only when asked for: a house's footings are often priced elsewhere. */
+  /** The foundation is priced only when asked for: a house's footings are often priced elsewhere. */
   foundation?: boolean
 }
 

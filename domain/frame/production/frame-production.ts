@@ -33,7 +33,7 @@ export interface BoughtInLine {
 
 export interface FrameProduction {
   machine: RollFormer
-  /** Without prices: quantities and times. */
+  /** Quantities and times, without prices. */
   result: LgsCostResult
   boughtIn: BoughtInLine[]
 }
@@ -121,7 +121,7 @@ const NO_PRICES: LgsPrices = {
   machinePerLm: null,
 }
 
-/** Null for a frame that no machine of the firm rolls. */
+/** How a frame is made in house; null for one that no machine of the firm rolls. */
 export function frameProduction(
   design: HouseFrameDesign,
   trusses: TrussSupply = defaultTrussSupply(design),

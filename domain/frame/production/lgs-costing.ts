@@ -53,9 +53,9 @@ export type LgsPriceKey = (typeof LGS_PRICE_ROWS)[number]['key']
 const EXTRAS = ['fastenersPerLm', 'detailingPerLm', 'engineeringPerLm', 'softwarePerLm', 'machinePerLm'] as const
 type Extra = (typeof EXTRAS)[number]
 
-/** Without GST. Null: no price. */
+/** What a firm pays, without GST. A price that it doesn't have is null. */
 export interface LgsPrices extends Record<LgsPriceKey, number | null> {
-  /** A tonne of one thickness, by "0.75". It goes before `coilPerTonne`. */
+  /** The price of a tonne of one thickness, by "0.75". It goes before `coilPerTonne`. */
   coilByGauge?: Record<string, number | null>
 }
 
@@ -100,7 +100,7 @@ export function coilMetrics(
   return { kgPerM2, m2PerTonne, lmPerTonne, kgPerLm: 1000 / lmPerTonne }
 }
 
-/** Of the whole crew, in metres an hour. */
+/** The metres that the whole crew makes in an hour. */
 export const outputRates = ({ output, crew, lmPerPersonHour }: LgsCosting): Record<LgsProduct, number> => ({
   wall: output?.wall ?? crew * lmPerPersonHour,
   joist: output?.joist ?? 250,
@@ -109,7 +109,7 @@ export const outputRates = ({ output, crew, lmPerPersonHour }: LgsCosting): Reco
 
 // The cost of what is made
 
-/** All of one section that goes into one product. */
+/** All pieces of one section that go into one product. */
 export interface ProductionLine {
   product: LgsProduct
   section: string
@@ -117,7 +117,7 @@ export interface ProductionLine {
   bmt: number
   stripWidth: number
   metres: number
-  /** Punched. */
+  /** The number of operations that are punched in each metre. */
   opsPerMetre?: number
 }
 

@@ -73,8 +73,9 @@ function machineFile(
 }
 
 /**
- * By profile code. A file's name can't hold all that a code may, and some disks take "c89" for "C89": of codes that come to
- * one name, the one that is written so gets it, and the others a number. So no file replaces another.
+ * The names of the files, by profile code. A file's name can't hold all that a code may, and some disks take "c89" for
+ * "C89": of codes that come to one name, the one that is written so gets it, and the others a number. So no file
+ * replaces another.
  */
 function fileNames(profiles: readonly string[], { projectNumber }: MachineProject): Map<string, string> {
   const job = (projectNumber || 'frame').replace(/[^\w-]/g, '')

@@ -18,10 +18,11 @@ import { roundTo } from '@/domain/shared/rounding'
 /**
  * What a roll-former makes of a steel frame: each member with its cut length and the places where it is punched.
  *
- * Where one member ends in another, its flanges are pressed in at the end (a swage) so that it fits, and the other's lips
- * are cut away to let it in; a dimple in both takes the screw. A machine that can't press steel of that thickness cuts
- * the lips instead. Every place is measured in mm from the member's A end as it is cut: the lower end of a stud, of all
- * else the end nearer the panel's start. Cut lengths run into the member beyond, and so the places move with them.
+ * Where one member ends in another, its flanges are pressed in at the end (a swage) so that it fits, and the other's
+ * lips are cut away to let it in; a dimple in both takes the screw. A machine that can't press steel of that thickness
+ * cuts the lips instead. Every place is measured in mm from the member's A end as it is cut: the lower end of a stud,
+ * of all else the end nearer the panel's start. Cut lengths run into the member beyond, and so the places move with
+ * them.
  */
 
 export type MachineOperation = 'SWAGE' | 'DIMPLE' | 'LIP_CUT' | 'SERVICE_HOLE' | 'END_TRUSS'
@@ -29,16 +30,16 @@ export type MachineOperation = 'SWAGE' | 'DIMPLE' | 'LIP_CUT' | 'SERVICE_HOLE' |
 export interface MachineOp {
   op: MachineOperation
   at: number
-  /** What caused it: keeps apart two operations at one place. No file holds it. */
+  /** What caused the operation, which keeps apart two of them at one place. No file holds it. */
   from?: string
 }
 
 export interface MachineMember {
-  /** "W3-S2", "T1-W4", "FLOOR-L0-J12". */
+  /** The name of the member, such as "W3-S2", "T1-W4" or "FLOOR-L0-J12". */
   name: string
-  /** What it is assembled in. */
+  /** What the member is assembled in. */
   frameset: string
-  /** How many of that are made. */
+  /** The number of framesets like this one that are made. */
   frameQty: number
   kind: 'wall' | 'truss' | 'joist'
   section: string
@@ -46,7 +47,7 @@ export interface MachineMember {
   profile: string
   length: number
   ops: MachineOp[]
-  /** Degrees off square, of a truss member. */
+  /** The cut of a truss member, in degrees off square. */
   cutA?: number
   cutB?: number
   notes?: string[]
@@ -58,7 +59,7 @@ type Sections = readonly FrameSection[] | undefined
 
 // What all members share
 
-/** "C89-415-12-075": web, flange in tenths, lip, thickness in hundredths. */
+/** The code of a profile, such as "C89-415-12-075": web, flange in tenths, lip, thickness in hundredths. */
 export function profileCode({ key, profile }: FrameSection, { profiles }: MachineTooling): string {
   const given = profiles && Object.hasOwn(profiles, key) && profiles[key]
   if (given) return given
@@ -68,7 +69,7 @@ export function profileCode({ key, profile }: FrameSection, { profiles }: Machin
   return `C${web}-${Math.round(flange * 10)}-${Math.round(lip)}-${thickness}`
 }
 
-/** One of each at a place, along the member. */
+/** Keeps one of each operation at a place, in their order along the member. */
 export function dedupeOps(ops: readonly MachineOp[]): MachineOp[] {
   const first = new Map<string, MachineOp>()
   for (const op of ops) {
@@ -113,7 +114,7 @@ interface PanelPart {
   section: FrameSection
   /** 0 along the panel, 1 up. */
   run: 0 | 1
-  /** Its box, by the same axes. */
+  /** The low corner of the part's box, by the same axes. */
   low: [number, number]
   size: [number, number]
   cut: number
@@ -122,7 +123,7 @@ interface PanelPart {
   ops: MachineOp[]
 }
 
-/** By their place in the panel. */
+/** The rolled parts of a panel, by their place in it. */
 function steelParts(panel: FramePanel, sections: Sections): Map<number, PanelPart> {
   const orientations = panelSteelSections(panel, sections)
   const steel = new Map<number, PanelPart>()
@@ -150,7 +151,7 @@ function punch(part: PanelPart, op: MachineOperation, at: number, from?: string)
   part.ops.push({ op, at: roundTo(at, 1), ...(from !== undefined && { from }) })
 }
 
-/** Where `ending` ends on the face of `landing`, which runs across it. */
+/** Punches `ending` and `landing` where the one ends on the face of the other, which runs across it. */
 function punchCrossing(ending: PanelPart, landing: PanelPart, endOffset: number | undefined): void {
   const { run } = ending
   if (landing.run === run) return

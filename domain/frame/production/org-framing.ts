@@ -6,8 +6,8 @@ import { type RollFormer, runsGauge } from '@/domain/joinery/roll-forming'
 /**
  * What a firm has set for all its house frames, laid under the brief of one of them.
  *
- * Certificates hold a fingerprint of the merged brief. So a field is written here only where it is meant to be: an empty
- * list or a null is a difference, an absent field is none.
+ * Certificates hold a fingerprint of the merged brief. So a field is written here only where it is meant to be: an
+ * empty list or a null is a difference, an absent field is none.
  */
 
 type MachineSettings = Pick<FramingSettings, 'machine' | 'machineEdits'>
@@ -26,7 +26,7 @@ function edited(machine: RollFormer, { gauges = [], lipDefault, stripWidths }: M
   }
 }
 
-/** Without edits it is the built-in record itself: the frame's design knows by that whose sections it rolls. */
+/** The firm's machine. Without edits it is the built-in record itself: by it a design knows whose sections it rolls. */
 export function orgMachine({ machine: usual, machineEdits }: MachineSettings, key?: string | null): RollFormer | null {
   const machine = machineByKey(key ?? usual)
   const edit = machine && machineEdits && Object.hasOwn(machineEdits, machine.key) && machineEdits[machine.key]
@@ -42,7 +42,7 @@ function machineFields(spec: FrameSpec, settings: FramingSettings): Partial<Fram
   return machine ? { machine: machine.key, machines: [machine, ...(spec.machines ?? [])], costing } : {}
 }
 
-/** For the design alone: what is stored is the brief as it was entered. */
+/** Lays the firm's settings under a brief, for the design alone: what is stored is the brief as it was entered. */
 export function withOrgFraming(spec: FrameSpec, settings?: FramingSettings | null): FrameSpec {
   if (!settings) return spec
   const { windClass, spanRules, bracingTypes, connectors } = settings

@@ -19,7 +19,7 @@ export interface ScheduleLine {
   bold?: boolean
   size?: number
   fill?: string
-  /** Room after it, in mm. */
+  /** The room after the line, in mm. */
   gapAfter?: number
 }
 
@@ -137,7 +137,10 @@ const notesOf = ({ wind }: HouseFrameDesign): string[] => [
     : "Upper-storey tie-down continuity through the floor is the engineer's.",
 ]
 
-/** Their number depends on the design alone, so that a caller can count them before it numbers its drawings. */
+/**
+ * The pages of the schedule. Their number depends on the design alone, so that a caller can count them before it
+ * numbers its drawings.
+ */
 export function bracingScheduleSvgs(
   design: HouseFrameDesign,
   meta: SheetMeta,
@@ -159,6 +162,6 @@ export function bracingScheduleSvgs(
   })
 }
 
-/** The first page alone. */
+/** The first page of the schedule alone. */
 export const bracingScheduleSvg = (design: HouseFrameDesign, meta: SheetMeta, drawingNo: string): string =>
   bracingScheduleSvgs(design, meta, () => drawingNo)[0] ?? ''

@@ -16,7 +16,7 @@ const SHORTER: readonly [RegExp, string][] = [
 
 const shortSpec = (spec: string) => SHORTER.reduce((text, [long, short]) => text.replace(long, short), spec).trim()
 
-/** "2×10g-16×16 wafer · 1×Framing anchor" */
+/** The fasteners in few words: "2×10g-16×16 wafer · 1×Framing anchor". */
 export const compactFasteners = (lines: readonly FastenerLine[]): string =>
   lines
     .filter((line) => line.qty > 0)

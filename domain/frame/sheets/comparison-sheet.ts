@@ -8,9 +8,9 @@ import { sum } from '@/domain/shared/numbers'
 /** The same plans framed in timber and in light-gauge steel, side by side. Not part of a sheet set. */
 
 interface ProductionCost {
-  /** Null where a price is missing. */
+  /** The cost is null where a price is missing. */
   cost: number | null
-  /** Of the frame's metres. */
+  /** The cost of each metre of the frame. */
   perLm: number | null
   crewHours: number
 }

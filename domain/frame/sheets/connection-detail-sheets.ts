@@ -61,7 +61,7 @@ function detailCell(detail: ConnectionDetail, { byKind }: FrameConnections, left
   ]
 }
 
-/** The details, then the schedule. None without connections. */
+/** The sheets of the details, then the schedule. A frame without connections has none. */
 export function connectionDetailSheetSvgs(
   design: HouseFrameDesign,
   meta: SheetMeta,

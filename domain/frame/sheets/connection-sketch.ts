@@ -47,7 +47,7 @@ export interface SketchOptions {
   kind?: JointKind
 }
 
-/** The same as a picture of its own, coloured like the text around it. */
+/** The sketch as a picture of its own, coloured like the text around it. */
 export function connectionSketchSvg(detail: SketchedDetail, options: SketchOptions = {}): string {
   const { palette = APP_PALETTE, fasteners, kind } = options
   const size = `viewBox="0 0 ${n(SKETCH_W)} ${n(SKETCH_H)}" width="100%"`

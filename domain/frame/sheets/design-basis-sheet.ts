@@ -14,7 +14,7 @@ const FOOT = PAGE.h - PAGE.margin - 6
 const LINE_STEP = 3
 const LINE_CHARS = 84
 
-/** Where the next line goes. What does not fit into the second column any more is left out. */
+/** The place where the next line goes. What does not fit into the second column any more is left out. */
 interface Setting {
   svg: string[]
   x: number

@@ -8,16 +8,16 @@ import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
 /**
- * What the design of a house frame rests on, in words: its site, wind and loads, the frame itself, the standards and the
- * program, then what stands between the design and its issue and what others have to do. Certifying engineers and truss
- * plants work from it.
+ * What the design of a house frame rests on, in words: its site, wind and loads, the frame itself, the standards and
+ * the program, then what stands between the design and its issue and what others have to do. Certifying engineers and
+ * truss plants work from it.
  */
 
 export const FRAME_ENGINE_NAME = 'Tarnel house-frame designer'
 export const FRAME_ENGINE_VERSION = '2026.09-standards'
 
 export interface BasisRow {
-  /** May be empty: the value stands alone. */
+  /** The label may be empty: then the value stands alone. */
   label: string
   value: string
 }
@@ -29,12 +29,12 @@ export interface BasisSection {
 
 export interface DesignBasis {
   engine: { name: string; version: string }
-  /** Label of the compliance route. */
+  /** The label of the compliance route. */
   route: string
   issuable: boolean
   engineerDesign: boolean
   sections: BasisSection[]
-  /** Before the design may be issued. */
+  /** What is left to do before the design may be issued. */
   outstanding: string[]
   exclusions: string[]
 }

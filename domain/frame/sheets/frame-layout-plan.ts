@@ -28,12 +28,12 @@ import {
 import { TRUSS_ROLE_LABEL } from '@/domain/frame/sheets/truss-elevation'
 
 /**
- * A storey from above, for whoever stands the frame up: its wall panels with their bracing, the trusses and the roof over
- * them, beams and posts. What is drawn later lies over what was drawn before.
+ * A storey from above, for whoever stands the frame up: its wall panels with their bracing, the trusses and the roof
+ * over them, beams and posts. What is drawn later lies over what was drawn before.
  */
 
 const BORDER = 1200
-/** From the frame's face B to the panel's label. */
+/** The distance from the frame's face B to the panel's label. */
 const LABEL_CLEAR = 280
 
 const pointAlong = ({ origin, dir }: Pick<FramePanel, 'origin' | 'dir'>, x: number): PlanPoint => [
@@ -78,7 +78,7 @@ function trussMarks(placements: readonly TrussPlacement[], { toSheet }: PlanView
 /** The outline of the wall under it is as heavy, so the edge is drawn once more beside that. */
 const besideWall = ({ k }: PlanView): number => 90 * k + 1
 
-/** On the sheet, so far outside the block. */
+/** The high edge of a roof block on the sheet, moved outwards by `clear`. */
 function highEdge({ rect, ridge, highSide }: RoofBlock, { toSheet }: PlanView, clear = 0): [PlanPoint, PlanPoint] {
   const [x0, y0] = toSheet([rect.x0, rect.y0])
   const [x1, y1] = toSheet([rect.x1, rect.y1])

@@ -13,12 +13,13 @@ import { panelElevationSvg } from '@/domain/frame/sheets/panel-elevation'
 import { trussElevationSvg } from '@/domain/frame/sheets/truss-elevation'
 
 /**
- * All drawings of a house frame, in the order in which they are numbered and filed. Every sheet says how many there are,
- * and how many pages a schedule takes shows only once it is drawn. So schedules are drawn twice: to count, then to number.
+ * All drawings of a house frame, in the order in which they are numbered and filed. Every sheet says how many there
+ * are, and how many pages a schedule takes shows only once it is drawn. So schedules are drawn twice: to count, then to
+ * number.
  */
 
 export interface DrawingSheet {
-  /** Unique as long as panel labels and truss marks are. */
+  /** The key is unique as long as panel labels and truss marks are. */
   key: string
   title: string
   svg: string

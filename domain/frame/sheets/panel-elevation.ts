@@ -31,9 +31,9 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { cross } from '@/domain/plans/geometry'
 
 /**
- * A wall panel as it lies on the bench: its members with their cut lengths, its openings, bracing and anchors. It is seen
- * from face A, the outside of an external wall. A wall that was drawn the other way round starts at the right there, so
- * its drawing is turned over.
+ * A wall panel as it lies on the bench: its members with their cut lengths, its openings, bracing and anchors. It is
+ * seen from face A, the outside of an external wall. A wall that was drawn the other way round starts at the right
+ * there, so its drawing is turned over.
  */
 
 export interface PanelExtras {
@@ -41,7 +41,7 @@ export interface PanelExtras {
   sections?: FrameSection[]
   bracing?: readonly BracingElement[]
   anchors?: PanelAnchors
-  /** The frame's own, before the built-in ones. */
+  /** The frame's own connectors, which go before the built-in ones. */
   connectors?: readonly Connector[]
 }
 
@@ -53,14 +53,14 @@ const FOOT = DRAWING.y + DRAWING.h
 const HEIGHTS_GAP = 6
 const HEIGHTS_STEP = 11
 const HEAD_GAP = 5
-/** From a dimension to the end of its extension lines. */
+/** The distance from a dimension to the end of its extension lines. */
 const EXTENSION = 2.4
 const RIGHT_OF_DRAWING = area.x + area.w - DRAWING.x - DRAWING.w
 
 interface PanelView {
   k: number
   scale: string
-  /** Of a stretch along the panel. */
+  /** The left edge of a stretch along the panel, on the sheet. */
   left: (x0: number, x1: number) => number
   x: (along: number) => number
   y: (up: number) => number
@@ -117,7 +117,7 @@ function openingBase(parts: readonly FramePart[]): number {
 interface ShownOpening {
   x0: number
   x1: number
-  /** From the panel's underside. */
+  /** The height above the panel's underside. */
   foot: number
   head: number
   hasSill: boolean
@@ -177,7 +177,7 @@ const SCHEDULE_HEADING = 'MEMBER SCHEDULE'
 const ROWS_TOP = PAGE.h - PAGE.margin - 40
 
 const LENGTH_DOWN = 16
-/** On a short panel the figure would lie on the heading of the schedule. */
+/** On a short panel the length stands higher up, or its figure would lie on the heading of the schedule. */
 const SHORT_LENGTH_DOWN = 12
 
 function overallLength({ length }: FramePanel, { right }: PanelView): string {

@@ -11,14 +11,14 @@ const { area } = PAGE
 const DRAWING = { x: area.x, y: area.y + 10, w: area.w, h: area.h - 16 }
 
 export interface PlanView {
-  /** From the plan's mm to the sheet's. */
+  /** Turns a point of the plan into one of the sheet, in mm. */
   toSheet: (point: PlanPoint) => PlanPoint
   k: number
-  /** "1:100" */
+  /** The scale as it is printed, such as "1:100". */
   scale: string
 }
 
-/** Around what stands farther out than the walls' border, such as the posts of a deep verandah. */
+/** The border around what stands farther out than the walls' border, such as the posts of a deep verandah. */
 const OUTLYING_BORDER = 300
 
 type Reach = [from: number, to: number]
@@ -31,7 +31,7 @@ function viewOf([left, right]: Reach, [top, foot]: Reach): PlanView {
 const isInDrawing = ([x, y]: PlanPoint): boolean =>
   x >= DRAWING.x && x <= DRAWING.x + DRAWING.w && y >= DRAWING.y && y <= DRAWING.y + DRAWING.h
 
-/** All points, with a border around them, at the largest scale that has room; farther out only for what would fall off. */
+/** Shows all points and a border at the largest scale that has room; farther out only for what would fall off. */
 export function planView(points: readonly PlanPoint[], border: number, outlying: readonly PlanPoint[] = []): PlanView {
   const around = (axis: 0 | 1): Reach => {
     const along = points.map((point) => point[axis])
@@ -78,7 +78,7 @@ export function postSquare({ a }: FrameMember, view: PlanView): string {
 
 export const postBox = ({ a }: FrameMember, view: PlanView): Box => markBox(view.toSheet(a), postSide(view))
 
-/** Over a beam at its middle; else under it, beside it or a little along it. `first` is where it belongs. */
+/** The places of a text at a beam: over its middle, else under, beside or a little along it. `first` is the best. */
 export function placesAtBeam(a: PlanPoint, b: PlanPoint, first: LabelPlace): LabelPlaces {
   const shares = [0.5, 0.35, 0.65, 0.2, 0.8]
   return [

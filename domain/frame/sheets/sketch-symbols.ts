@@ -15,13 +15,13 @@ export interface SketchPalette {
   dim: string
   /** "transparent" lets through what lies under the sketch. */
   paper: string
-  /** Fasteners, and what is picked out. */
+  /** The colour of fasteners, and of what is picked out. */
   accent: string
 }
 
-/** For print. */
+/** The colours for print. */
 export const SHEET_PALETTE: SketchPalette = { ink: INK, dim: DIM, paper: WHITE, accent: INK }
-/** For a screen: takes the colour of the text around it. */
+/** The colours for a screen, which are those of the text around the sketch. */
 export const APP_PALETTE: SketchPalette = {
   ink: 'currentColor',
   dim: 'currentColor',
@@ -34,7 +34,7 @@ export const STUD_TINT = '#e6dfd0'
 
 export interface SketchContext {
   pal: SketchPalette
-  /** Light-gauge steel, or timber. */
+  /** True for light-gauge steel, false for timber. */
   steel: boolean
   out: string[]
 }
@@ -98,7 +98,7 @@ const shape = (to: SketchContext, element: 'polygon' | 'polyline', points: reado
 export const polygon = (to: SketchContext, ...points: Point[]) => shape(to, 'polygon', points)
 export const polyline = (to: SketchContext, ...points: Point[]) => shape(to, 'polyline', points)
 
-/** Picks a part out: a chosen panel joint, a nail plate, a tie over plates. */
+/** Picks out a part with a dashed line: a chosen panel joint, a nail plate, a tie over plates. */
 export function dashedOutline(to: SketchContext, x: number, y: number, w: number, h: number): void {
   const stroke = { stroke: to.pal.accent, 'stroke-width': W.thin, 'stroke-dasharray': DASH }
   to.out.push(box(x, y, w, h, { fill: 'none', ...stroke }))
@@ -120,7 +120,7 @@ export function screws(to: SketchContext, count: number, at: (index: number) => 
   for (let index = 0; index < count; index++) screw(to, ...at(index))
 }
 
-/** From the head, by the length of the shank. */
+/** A nail from its head at `x` and `y`, by the length of its shank. */
 export function nail(to: SketchContext, x: number, y: number, dx: number, dy: number): void {
   const length = Math.hypot(dx, dy) || 1
   const [ux, uy] = [(-dy / length) * 0.8, (dx / length) * 0.8]

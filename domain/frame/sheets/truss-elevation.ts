@@ -42,7 +42,7 @@ const DRAWING = { x: area.x + 12, y: area.y + 22, w: area.w - 24, h: area.h - 95
 const BEARING = DRAWING.y + DRAWING.h - 10
 const UNKNOWN_DEPTH = 90
 
-/** From the bearing line down to the dimensions, unless a tail would lie on its own figure there. */
+/** The distance from the bearing line down to the dimensions, unless a tail would lie on its own figure there. */
 const DIMENSIONS_DOWN = 12
 const FIGURE_DOWN = DIMENSIONS_DOWN - 1.2 - 0.75 * T.body
 /** How low a tail may hang over the member list, and what the dimensions need under it. */
@@ -76,7 +76,7 @@ function support([x, y]: PlanPoint): string {
   return `<polygon points="${corners}" fill="none" stroke="${INK}" stroke-width="${W.object}"/>`
 }
 
-/** From the bearing line, at the end of a tail or at a share of it. */
+/** How far a tail hangs under the bearing line, at its end or at a share of it. */
 const tailDrop = ({ members }: TrussType, share = 1): number =>
   Math.max(0, ...members.flatMap(({ a, b, section }) => [a, b].map(([, y]) => depthOf(section) / 2 - y * share)))
 
@@ -123,7 +123,7 @@ function notesOf(type: TrussType, tails: readonly [number, number], kg: number |
   ]
 }
 
-/** `kg` is the weight of one. */
+/** The drawing of one type of truss. `kg` is the weight of one truss. */
 export function trussElevationSvg(
   type: TrussType,
   meta: SheetMeta,

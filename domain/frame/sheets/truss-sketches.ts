@@ -38,7 +38,7 @@ function heelConnector(to: SketchContext, fasteners: readonly FastenerLine[]): v
   note(to, 2, 47, fasteners.length > 0 ? compactFasteners(fasteners) : 'connector per the tie-down schedule')
 }
 
-/** Its chords held to each other. */
+/** The chords of a truss held to each other at its heel. */
 function heelJoint(to: SketchContext, fasteners: readonly FastenerLine[]): void {
   if (!to.steel) {
     dashedOutline(to, 16, 26, 14, 9)

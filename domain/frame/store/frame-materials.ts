@@ -8,10 +8,10 @@ import type { Row } from '@/domain/shared/tables'
 import { asText, cutText } from '@/domain/shared/texts'
 
 /**
- * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or has
- * come, and retires the planned rows of the one before. New rows are written first, so that there is always a list. What
- * somebody orders from the old list meanwhile is in the new one too, and what comes off an order meanwhile is in neither:
- * then the same is done once more.
+ * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or
+ * has come, and retires the planned rows of the one before. New rows are written first, so that there is always a list.
+ * What somebody orders from the old list meanwhile is in the new one too, and what comes off an order meanwhile is in
+ * neither: then the same is done once more.
  */
 
 /** The joinery job that holds the units of all house frames of a project. */
@@ -93,7 +93,7 @@ async function findUnheard(
   return { data: found.length < rows.length ? [] : found, error: null }
 }
 
-/** Two publishings at once each see both lists, and must agree which one stays: the newest. What was there before goes. */
+/** Two publishings at once see both lists, and must agree which one stays: the newest. What was there before goes. */
 function overtakenRows(rows: readonly StoredMaterial[], before: readonly StoredMaterial[]): StoredMaterial[] {
   const old = new Set(before.map(({ id }) => id))
   const times = rows.map(({ created_at }) => created_at).sort()

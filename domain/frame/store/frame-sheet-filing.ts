@@ -9,7 +9,7 @@ import { justBefore, surely } from '@/domain/shared/sure-writes'
 /** The drawings of a frame, filed by revision: publishing a revision again replaces its sheets, earlier ones stay. */
 
 export const MAX_FRAME_SHEETS = 200
-/** Counted in characters. */
+/** The largest sheet that is filed, counted in characters. */
 export const MAX_FRAME_SHEET_BYTES = 30_000_000
 
 /** Small enough that no request carries too much. */

@@ -9,7 +9,10 @@ const GROUPS = ['walls', 'ceiling', 'floor', 'loads', 'limits', 'site', 'bracing
 
 const MOST_CHARACTERS = 200_000
 
-/** Only what would break a design is looked at; all else is carried as it is. Null: not readable. */
+/**
+ * Reads a stored brief; null when it isn't readable. Only what would break a design is looked at, all else is carried
+ * as it is.
+ */
 export function parseFrameSpec(raw: unknown): FrameSpec | null {
   if (!isRecord(raw) || (raw.material !== 'timber' && raw.material !== 'steel')) return null
   const hasGroups = GROUPS.every((name) => raw[name] === undefined || raw[name] === null || isRecord(raw[name]))
@@ -23,7 +26,7 @@ export interface FrameSummary {
   trussTypes: number
   bracingWalls: number
   weightKg: number
-  /** Those that could not be checked count in neither. */
+  /** What could not be checked counts in neither figure. */
   checks: { pass: number; fail: number }
   warnings: number
   windClass: string
@@ -32,7 +35,7 @@ export interface FrameSummary {
   connections: {
     joints: number
     fasteners: number
-    /** Joints that somebody has to look at. */
+    /** The number of joints that somebody has to look at. */
     flagged: number
   }
 }

@@ -16,10 +16,11 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 
 /**
- * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is made
- * anew each time, so that it follows the plans and the firm's settings as they are now.
+ * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is
+ * made anew each time, so that it follows the plans and the firm's settings as they are now.
  *
- * Two people may have one frame open. Each save makes the next revision, and holds only for whoever changed the last one.
+ * Two people may have one frame open. Each save makes the next revision, and holds only for whoever changed the last
+ * one.
  */
 
 // The floor plans
@@ -29,7 +30,7 @@ export interface FramePlans {
   missing: string[]
 }
 
-/** In the order of the ids. Throws when they can't be read. */
+/** The plans of a house, in the order of the ids. Throws when they can't be read. */
 export async function loadFramePlans(
   db: Database,
   { orgId, projectId, planIds }: { orgId: string; projectId: string; planIds: readonly string[] },
@@ -74,11 +75,11 @@ export type StoredFrame = Pick<
 export interface DesignedFrame {
   row: StoredFrame
   house: HouseFrameDesign
-  /** With the firm's settings, as it was designed. */
+  /** The brief with the firm's settings, as it was designed. */
   spec: FrameSpec
 }
 
-/** Told from a designed frame by its `error`. */
+/** Why there is no frame. It is told from a designed one by its `error`. */
 export type NoFrame = Pick<Refusal, 'error' | 'status'>
 
 const NOT_FOUND = 'frame not found on this project'
@@ -129,14 +130,14 @@ export interface SaveFrameInput {
   userId: string
   name: string
   planIds: string[]
-  /** Without the firm's settings. */
+  /** The brief without the firm's settings. */
   spec: FrameSpec
   /** The caller's word for where the save came from. */
   source: string
   note?: string | null
-  /** Absent for a new frame. */
+  /** The id is absent for a new frame. */
   frameId?: string | null
-  /** The one that was loaded and changed. Without it only a save at the same moment is noticed. */
+  /** The revision that was loaded and changed. Without it only a save at the same moment is noticed. */
   revision?: number | null
 }
 

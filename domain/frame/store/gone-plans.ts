@@ -14,6 +14,6 @@ export function withPlansGone(house: HouseFrameDesign, missing: readonly string[
   return { ...house, warnings: [...house.warnings, finding + DESIGNED_WITHOUT] }
 }
 
-/** Of the warnings of a stored frame. */
+/** Finds the warnings of a stored frame that say which plans are gone. */
 export const plansGoneIn = ({ warnings = [] }: Partial<Pick<HouseFrameDesign, 'warnings'>>): string[] =>
   warnings.filter((warning) => warning.endsWith(DESIGNED_WITHOUT))

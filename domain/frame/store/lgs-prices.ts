@@ -24,7 +24,7 @@ export interface UnitMismatch {
 
 export interface ResolvedLgsPrices {
   prices: LgsPrices
-  /** By their ids. */
+  /** The priced items of the rate book, by their ids. */
   items: Record<string, PricedItem>
   labourCategory: string | null
   /** Rates that are in another unit. They give no price. */

@@ -19,11 +19,11 @@ import { counted, cutText } from '@/domain/shared/texts'
 import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
 
 /**
- * Publishing hands a stored house frame to the workshop and to procurement: a joinery unit with its hours, its materials
- * list and its drawings. It can be done again at any time and finds what it made before.
+ * Publishing hands a stored house frame to the workshop and to procurement: a joinery unit with its hours, its
+ * materials list and its drawings. It can be done again at any time and finds what it made before.
  *
- * No transaction holds the steps together. So two that run at once may both make a job or a unit; each then looks again,
- * the oldest stays, and whoever made the other one takes it back.
+ * No transaction holds the steps together. So two that run at once may both make a job or a unit; each then looks
+ * again, the oldest stays, and whoever made the other one takes it back.
  */
 
 export interface LinkFrameInput {
@@ -31,9 +31,9 @@ export interface LinkFrameInput {
   projectId: string
   frameId: string
   userId: string
-  /** As the frame's brief has it when absent. */
+  /** Without this, the trusses are made as the frame's brief has it. */
   trusses?: TrussSupply
-  /** Printed on the sheets; the revision is the frame's own. */
+  /** What is printed on the sheets; the revision is the frame's own. */
   meta?: SheetMeta
 }
 
@@ -42,7 +42,7 @@ export interface LinkedFrame {
   jobId: string
   unitId: string
   unitTag: string
-  /** Made by this run. */
+  /** True when this run made the unit. */
   createdUnit: boolean
   bom: PublishedMaterials
   sheets: FiledSheets
@@ -61,7 +61,7 @@ interface Publishing {
 const failureOf = ({ data, error }: { data: unknown[] | null; error: ReadError | null }): string | null =>
   error ? error.message : data?.length ? null : 'no row'
 
-/** Of several, all runs take the oldest. A client that knows only plain filters can't sort, and gives its first. */
+/** All runs take the oldest of several. A client that knows only plain filters can't sort, and gives its first. */
 function firstOf<Query extends { order(column: string): Query }>(query: Query): Query {
   const aged = query.order?.('created_at') ?? query
   return aged.order?.('id') ?? aged
@@ -127,7 +127,7 @@ interface Unit {
   unit_tag: string
 }
 
-/** Of the whole crew. Null for a frame that isn't rolled on a machine of the firm. */
+/** The hours of the whole crew; null for a frame that isn't rolled on a machine of the firm. */
 function productionHours({ house, spec }: DesignedFrame, trusses?: TrussSupply): number | null {
   const production = frameProduction(house, trusses)
   const { crew } = spec.costing ?? DEFAULT_LGS_COSTING

@@ -18,12 +18,12 @@ export interface FrameStressResult {
   /** The load combination. */
   combo: string
   loads: LoadLine[]
-  /** One a piece of the view; null for what is no member. */
+  /** An entry for each piece of the view; null for what is no member. */
   members: (MemberStress | null)[]
   maxUtil: number
-  /** Pieces that are used up. */
+  /** The number of pieces that are used up. */
   overCount: number
-  /** Places in the view, the worst first. Pieces of one name count once. */
+  /** The places of the pieces in the view, the worst first. Pieces of one name count once. */
   critical: number[]
   /** mm */
   maxMove: number

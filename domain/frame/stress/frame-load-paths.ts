@@ -25,8 +25,8 @@ import { dist } from '@/domain/plans/geometry'
 
 /**
  * Follows the loads of a scenario down a house frame: from the roof through the trusses to their heels, from floors,
- * ceilings and beams to posts and walls, and from wall to wall down to the ground. A load that finds nothing under it is
- * dropped.
+ * ceilings and beams to posts and walls, and from wall to wall down to the ground. A load that finds nothing under it
+ * is dropped.
  */
 
 /** What a straight member carries along itself. */
@@ -34,7 +34,7 @@ export interface MemberLine {
   m: FrameMember
   /** N/mm */
   w: number
-  /** Its span. */
+  /** The span of the member. */
   L: number
   /** What the load is, in words. */
   note: string
@@ -47,13 +47,13 @@ export interface LoadPaths {
   /** What a reader must know of the scenario. */
   notes: string[]
   racking: Racking
-  /** By mark. */
+  /** The trusses and their forces, by mark. */
   trusses: Map<string, { type: TrussType; solution: TrussSolution }>
-  /** One a panel, in their order. */
+  /** An entry for each panel, in the order of the panels. */
   walls: WallLoadEntry[]
-  /** By member. */
+  /** The loads along straight members, by the member's id. */
   lines: Map<string, MemberLine>
-  /** In N, by post. */
+  /** What each post carries in N, by its id. */
   posts: Map<string, number>
   /** The most that a heel lifts and presses, in kN. */
   heel: { maxUplift: number; maxDown: number }
@@ -93,7 +93,7 @@ function solveTrusses(
   return solved
 }
 
-/** Only what bears on a wall: a girder has the load of its trusses already. */
+/** Lands the heels that bear on a wall. Others are left out: a girder has the load of its trusses already. */
 function landHeels({ trusses: { placements } }: HouseFrameDesign, { trusses, walls, heel }: Paths): void {
   for (const { mark, origin, dir, baseY, bearing } of placements) {
     const truss = trusses.get(mark)
@@ -116,7 +116,7 @@ function landHeels({ trusses: { placements } }: HouseFrameDesign, { trusses, wal
 
 // Straight members
 
-/** Of roof, where nothing says how much a member carries. */
+/** The width of roof that a member carries where nothing says how much. */
 const ASSUMED_WIDTH = 600
 
 function lineOf(m: FrameMember, design: HouseFrameDesign, { roof, ceiling, floor, self }: ScenarioLoad): MemberLine {

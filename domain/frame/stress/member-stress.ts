@@ -8,8 +8,8 @@ import type { StressSample, TrussMemberResult } from '@/domain/frame/truss-solve
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
 /**
- * How hard each member of a frame works, in the form in which a view paints it: at nine stations along it, and how far it
- * moves. Here are trusses, straight members, posts and bracing; the parts of walls stand apart.
+ * How hard each member of a frame works, in the form in which a view paints it: at nine stations along it, and how far
+ * it moves. Here are trusses, straight members, posts and bracing; the parts of walls stand apart.
  */
 
 /** Stations along a member: both ends and every eighth. */
@@ -18,7 +18,7 @@ export const STRESS_SAMPLES = 9
 export interface MemberStress {
   /** How much of the member is used, by station; 1 is all of it. */
   u: number[]
-  /** MPa, by station. */
+  /** The stress in MPa, by station. */
   s: number[]
   /** The largest of `u` and of `s`. */
   util: number
@@ -29,15 +29,15 @@ export interface MemberStress {
   M: number
   /** mm */
   move: number
-  /** How its start, middle and end move; of what stands, its foot, middle and top. */
+  /** How the member's start, middle and end move; of what stands, its foot, middle and top. */
   d: Move[]
-  /** Of its box in the view, the side along which the stations run: 0 along, 1 up. */
+  /** The side of the member's box in the view along which the stations run: 0 along, 1 up. */
   axis: 0 | 1
-  /** Bracing has none. */
+  /** A bracing wall has no basis. */
   basis: MemberCapacity['basis'] | 'none'
-  /** What loads it. */
+  /** What loads the member. */
   note: string
-  /** Of a wall's part: what the stations were taken from. */
+  /** What the stations of a wall's part were taken from. */
   samples?: StressSample[]
 }
 
@@ -100,7 +100,7 @@ export function ssMoment(L: number, w: number, points: readonly PointLoad[], x: 
   return moment
 }
 
-/** In the middle. */
+/** How far the middle of a span sags. */
 export function ssDeflection(L: number, w: number, points: readonly PointLoad[], EI: number): number {
   let deflection = (5 * w * L ** 4) / (384 * EI)
   for (const { x, P } of points) {
@@ -201,7 +201,7 @@ function bracingStress(element: BracingElement, { panels }: HouseFrameDesign, { 
   return { ...evenStress(util, 0, worked), move: len3(top) }
 }
 
-/** All but the parts of walls. */
+/** Fills in the stress of all members but the parts of walls. */
 export function memberStress(design: HouseFrameDesign, paths: LoadPaths, records: StressRecords): void {
   const { spec, structure, bracing } = design
   const sectionOf = (key: string) => secOf(key, spec.sections)

@@ -4,11 +4,12 @@ import { clamp, r1, r2 } from '@/domain/frame/member-capacity'
 import type { ScenarioLoad } from '@/domain/frame/stress/stress-scenarios'
 
 /**
- * What wind or an earthquake does sideways. The bracing walls of a storey share its shear by their strength. Each stands
- * on one end then: that end is pressed down and the other lifted. The storey leans over, and takes those above it along.
+ * What wind or an earthquake does sideways. The bracing walls of a storey share its shear by their strength. Each
+ * stands on one end then: that end is pressed down and the other lifted. The storey leans over, and takes those above
+ * it along.
  */
 
-/** In mm: [along plan x, up, along plan y]. */
+/** A move in mm: [along plan x, up, along plan y]. */
 export type Move = [x: number, up: number, y: number]
 
 export interface StoreyDrift {
@@ -20,7 +21,7 @@ export interface StoreyDrift {
   driftMm: number
 }
 
-/** On a panel, `x` along it. In N; above 0 it lifts. */
+/** A load on a panel in N, `x` along it; above 0 it lifts. */
 export interface RackingLoad {
   x: number
   N: number
@@ -28,9 +29,9 @@ export interface RackingLoad {
 
 export interface Racking {
   drift: StoreyDrift[]
-  /** By bracing element. */
+  /** How much of each bracing element is used, by its id. */
   used: Map<string, number>
-  /** By panel. */
+  /** What lifts and presses each panel at the ends of its bracing, by the panel's id. */
   couples: Map<string, RackingLoad[]>
   /** How far the frame leans at a height. */
   sway: (y: number) => Move
@@ -39,7 +40,7 @@ export interface Racking {
 type Storey = HouseFrameDesign['levels'][number]
 type Axis = 'x' | 'y'
 
-/** Drawn at full use: the storey's height over this. */
+/** At full use, a storey is drawn leaning by its height over this. */
 const LEAN = 300
 const MOST_LEAN = 3
 /** A storey that is pushed where nothing braces it. */

@@ -39,27 +39,27 @@ export const STRESS_DEFAULTS = {
 type Settings = typeof STRESS_DEFAULTS
 
 export interface StressInput extends Partial<Settings> {
-  /** What is none of the scenarios counts as 'gravity'. */
+  /** A name that is none of the scenarios counts as 'gravity'. */
   scenario?: string
-  /** Of the gust, in m/s. Without it, that of the design's wind class. */
+  /** The speed of the gust in m/s. Without it, that of the design's wind class counts. */
   windSpeed?: number
 }
 
-/** By storey, in kN along the plan's axes, whichever way. */
+/** The push on each storey, in kN along the plan's axes, whichever way it goes. */
 export type StoreyShear = Map<number, { x: number; y: number }>
 
-/** Factored, in kPa and downwards. */
+/** The factored loads of a scenario, in kPa and downwards. */
 export interface ScenarioLoad {
   combo: string
   /** How long the load lasts, as a factor on the strength of timber. */
   k1: number
-  /** On top chords, by the roof's pitch. The ceiling hangs on the bottom chords. */
+  /** The load on top chords, by the roof's pitch. The ceiling hangs on the bottom chords. */
   roof: (pitchDeg: number) => number
   ceiling: number
   floor: number
-  /** On every member's own weight. */
+  /** The factor on every member's own weight. */
   self: number
-  /** On a wall, by the normal to its face A. */
+  /** The pressure on a wall, by the normal to its face A. */
   wallP?: (normal: PlanPoint, external: boolean) => number
   lateral?: { dir: PlanPoint; kind: 'wind' | 'quake'; shear: StoreyShear }
 }
@@ -82,7 +82,7 @@ interface Scene {
   input: StressInput
   settings: Settings
   dir: PlanPoint
-  /** With the ceiling, and without it. */
+  /** The weight of the roof with the ceiling, and without it. */
   roofDead: number
   roofNet: number
 }
@@ -142,9 +142,9 @@ function rain(scene: Scene): Scenario {
 /** kg/m³ */
 const ICE = 900
 const AIR = 1.2
-/** Of a sphere. */
+/** The drag of a sphere. */
 const DRAG = 0.6
-/** Of settled hail, in kN/m³. */
+/** The weight of settled hail, in kN/m³. */
 const HAIL_BULK = 5.5
 
 /** A stone falls as fast as the air lets it. Its blow is the cladding's matter: it is told, and loads nothing. */
@@ -223,12 +223,12 @@ function wind({ design, loads, input, dir, roofNet }: Scene): Scenario {
   }
 }
 
-/** Of walls, on elevation, with their linings. */
+/** The weight of walls on elevation, with their linings. */
 const WALL_KPA = 0.35
 
 /**
- * The ground shakes each storey by its weight and its height, and each carries what is shaken above it. A storey's weight
- * is half the walls below and above its plate and the floor on it, and that of the top one the roof.
+ * The ground shakes each storey by its weight and its height, and each carries what is shaken above it. A storey's
+ * weight is half the walls below and above its plate and the floor on it, and that of the top one the roof.
  */
 export function seismicShear(
   { levels, panels, quantities }: HouseFrameDesign,

@@ -5,9 +5,9 @@ import { FRAME_SECTIONS, type FrameSection, sectionByKey } from '@/domain/joiner
 import { dot, sub } from '@/domain/plans/geometry'
 
 /**
- * How a wall takes what lands on it. A load over an opening goes by its lintel to the studs beside it, any other by the top
- * plate to the two nearest studs. What the studs of a wall carry lands on the wall below. Loads in N and downwards, lengths
- * along the panel in mm.
+ * How a wall takes what lands on it. A load over an opening goes by its lintel to the studs beside it, any other by the
+ * top plate to the two nearest studs. What the studs of a wall carry lands on the wall below. Loads in N and downwards,
+ * lengths along the panel in mm.
  */
 
 export type Sections = readonly FrameSection[] | undefined
@@ -18,13 +18,13 @@ export interface PointLoad {
 }
 
 export interface StudLoad {
-  /** Its place in the panel's parts. */
+  /** The place of the stud in the panel's parts. */
   part: number
-  /** Of its centre. */
+  /** The middle of the stud. */
   x: number
   kind: 'stud' | 'jack' | 'cripple'
   king: boolean
-  /** Which of the panel's openings it frames, and on which side. */
+  /** The opening of the panel that the stud frames, and on which side of it. */
   opening: number | null
   side: 'L' | 'R' | null
   /** Compression is positive. */
@@ -40,10 +40,10 @@ export interface PlateBay {
 
 export interface WallLoadEntry {
   p: FramePanel
-  /** How thick its members are. */
+  /** The thickness of the wall's members. */
   mt: number
   studs: StudLoad[]
-  /** Those that reach from plate to plate, by `x`. */
+  /** The studs that reach from plate to plate, by `x`. */
   full: StudLoad[]
   bays: PlateBay[]
   /** What landed on the lintel of an opening, `x` from its left bearing. */
@@ -56,14 +56,14 @@ export interface WallLoadEntry {
 }
 
 const USUAL_THICKNESS = 45
-/** Over a line by this, past its ends or beside its frame, a point is still on a wall. */
+/** A point is still on a wall when it is no more than this past the ends of its line, or beside its frame. */
 const PAST_END = 60
 const ASIDE = 90
 
 export const secOf = (key: string, sections: Sections): FrameSection =>
   sectionByKey(key, sections) ?? (FRAME_SECTIONS[0] as FrameSection)
 
-/** Of a member, per mm of its length. */
+/** The weight of a member in N, for each mm of its length. */
 export const selfWeight = ({ kgPerM }: FrameSection, factor: number): number => kgPerM * 0.00981 * factor
 
 export const openingsOf = ({ params }: FramePanel) => params.openings ?? []
@@ -172,7 +172,7 @@ function takeRacking({ full }: WallLoadEntry, loads: readonly RackingLoad[]): vo
   }
 }
 
-/** To the jack studs, or to the king studs where there are none. A lintel on which nothing landed is left out. */
+/** Hands the loads on lintels to the jack studs, or else to the king studs. A lintel without loads is left out. */
 function handDownLintels({ p, mt, studs, lintel, lintels }: WallLoadEntry, selfFactor: number, sections: Sections) {
   for (const [index, points] of lintel) {
     const opening = openingsOf(p)[index]
@@ -225,7 +225,7 @@ function standOnWallsBelow(entry: WallLoadEntry, entries: readonly WallLoadEntry
   }
 }
 
-/** From the highest walls to the lowest: each has all that lands on it before it hands anything down. */
+/** Goes from the highest walls to the lowest: each has all that lands on it before it hands anything down. */
 export function loadWallsDown(
   entries: readonly WallLoadEntry[],
   couples: ReadonlyMap<string, RackingLoad[]>,

@@ -34,15 +34,15 @@ interface Wall {
   entry: WallLoadEntry
   paths: LoadPaths
   sections: HouseFrameDesign['spec']['sections']
-  /** Of the wind on its face, in kPa; below 0 it sucks. */
+  /** The pressure of the wind on the wall's face, in kPa; below 0 it sucks. */
   wallP: number
-  /** Where the wind pushes it. */
+  /** The direction in which the wind pushes the wall. */
   faceDir: Move
   /** Rows of noggins. */
   rows: number
   /** The first few things that load it. */
   sourcesText: string
-  /** Where the bottom plate is held down, along the panel. */
+  /** The places along the panel where the bottom plate is held down. */
   anchors: number[]
 }
 
@@ -124,7 +124,7 @@ function studStress(part: FramePart, load: StudLoad, wall: Wall): PartStress {
 
 const isTopPlate = ({ label }: FramePart): boolean => label.includes('Top plate')
 
-/** Between the studs that bear it, and shared by as many plates as lie on each other. */
+/** The moment of a top plate between the studs that bear it, shared by as many plates as lie on each other. */
 function topPlateMoment({ entry: { p, bays } }: Wall): (x: number) => number {
   const plates = Math.max(1, p.parts.filter((part) => part.role === 'plate' && isTopPlate(part)).length)
   return (x) => {
@@ -133,7 +133,7 @@ function topPlateMoment({ entry: { p, bays } }: Wall): (x: number) => number {
   }
 }
 
-/** Between the anchors that hold it, where studs pull it up. */
+/** The moment of the bottom plate between the anchors that hold it, where studs pull it up. */
 function bottomPlateMoment({ entry: { p, studs }, anchors }: Wall): (x: number) => number {
   const lifted = studs.filter(({ N }) => N < 0)
   return (x) => {

@@ -18,7 +18,7 @@ import { dot, sub } from '@/domain/plans/geometry'
 const IMPOSED = 0.8
 const GUST = 1
 
-/** How much of a panel's top plates its loads use, in the worst of the bays between studs; 1 is all. Lintels are checked. */
+/** How much of a panel's top plates its loads use, in the worst bay between studs; 1 is all. Lintels are checked. */
 export function topPlateUse(
   { parts, params }: Pick<FramePanel, 'parts' | 'params'>,
   loads: readonly PointLoad[],
@@ -56,7 +56,7 @@ function floorOnPanels({ panels, floors, loads, floorSpacing }: DesignPass): Map
   return onPanels
 }
 
-/** How much of its top plates each panel uses, when the roof and the floor press on them and when the wind lifts the roof. */
+/** How much of its top plates each panel uses, when roof and floor press on them and when the wind lifts the roof. */
 export function bentPlates(pass: DesignPass): MemberUse[] {
   const { loads, roof, tieDown, spec } = pass
   const trusses = roofOnPanels(pass, 1.2 * loads.roofG[roof?.cladding ?? 'sheet'] + 1.5 * loads.roofQ)

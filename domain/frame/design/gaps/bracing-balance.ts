@@ -5,8 +5,8 @@ import type { BracingDirection } from '@/domain/frame/house-frame-design'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
- * Bracing is designed for the pressure on the largest roof, and only the gaps between braced walls are measured. Here it is
- * held against what really pushes on the house, and against the outer walls that have none.
+ * Bracing is designed for the pressure on the largest roof, and only the gaps between braced walls are measured. Here
+ * it is held against what really pushes on the house, and against the outer walls that have none.
  */
 
 /** Ends of a wall that differ less across the wind: it runs with it. */
@@ -44,9 +44,9 @@ function bracedLines({ panels, storeys, bracing }: DesignPass, { level, wind }: 
 }
 
 /**
- * Outer walls beside all the bracing of their direction. The ceiling carries the wind from them to the nearest braced wall,
- * and reaches past that only half as far as it spans between two. If all the bracing stands on one side of where the wind
- * pushes, it can't hold the house from turning at all.
+ * Outer walls beside all the bracing of their direction. The ceiling carries the wind from them to the nearest braced
+ * wall, and reaches past that only half as far as it spans between two. If all the bracing stands on one side of where
+ * the wind pushes, it can't hold the house from turning at all.
  */
 export function openSides(pass: DesignPass): string[] {
   const found = pass.bracing.directions.flatMap((direction) => {

@@ -28,11 +28,11 @@ export function gapsAmong(warnings: readonly string[]): { matter: string; senten
 export interface MemberUse {
   name: string
   use: number
-  /** Said of it in place of the percentage: "27.5 kN on 14.9 kN". */
+  /** What is said of the member in place of the percentage: "27.5 kN on 14.9 kN". */
   figures?: string
 }
 
-/** Where a figure is rough and on the safe side, a member is named only when it is over by as much. */
+/** A member whose figure is rough and on the safe side is named only when it is over by this much. */
 export const BY_FAR = 1.2
 
 /** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144%)". */

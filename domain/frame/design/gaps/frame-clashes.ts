@@ -23,9 +23,9 @@ function overlap(one: Footprint, other: Footprint): number {
 }
 
 /**
- * Panels that can't both stand where they were drawn. A frame is cut at the face of the first wall that runs through the
- * node: where that one goes on on another line, as a thick outer wall does into a thin inner one, or the frames meet at an
- * angle, it is too long.
+ * Panels that can't both stand where they were drawn. A frame is cut at the face of the first wall that runs through
+ * the node: where that one goes on on another line, as a thick outer wall does into a thin inner one, or the frames
+ * meet at an angle, it is too long.
  */
 export function frameClashes(panels: readonly FramePanel[]): string[] {
   const footprints = panels.map((panel): Footprint => {

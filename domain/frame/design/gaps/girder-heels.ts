@@ -11,14 +11,14 @@ import { groupBy } from '@/domain/shared/lists'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
- * A girder truss carries others, and brings their load to two points. Studs stand at their usual spacing all the same: it
- * may meet one of them, or the top plate between two.
+ * A girder truss carries others, and brings their load to two points. Studs stand at their usual spacing all the same:
+ * it may meet one of them, or the top plate between two.
  */
 
 /** How long the load of a roof lasts, as a factor on the strength of timber. */
 const IMPOSED = 0.8
 
-/** How much it uses of what is under it: of the studs that it stands on, else of the top plate. `P` in N. */
+/** How much a heel uses of what is under it: of the studs that it stands on, else of the top plate. `P` in N. */
 export function heelUse(panel: FramePanel, x: number, P: number, sections?: readonly FrameSection[]): number {
   // Lintels are checked with their girders.
   if (panel.params.openings?.some((opening) => x > opening.x && x < opening.x + opening.w)) return 0

@@ -10,7 +10,7 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /** What the wind lifts with the roof, harder than it is held. */
 
-/** Walls of the middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
+/** Walls of middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
 function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
   const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
   const lowest = storeys[0]?.index
@@ -38,7 +38,7 @@ function liftedAnchors(pass: DesignPass): MemberUse[] {
   })
 }
 
-/** Their low end is the heel that the connections show. */
+/** Trusses that stand on two walls: the low end of each is the heel that the connections show. */
 const trussesOnTwoWalls = ({ placements }: DesignPass): string[] => [
   ...new Set(
     placements.filter(({ role, bearing }) => role === 'mono' && bearing.end === 'wall').map(({ mark }) => mark),

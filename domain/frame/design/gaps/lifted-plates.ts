@@ -10,8 +10,8 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { sum } from '@/domain/shared/numbers'
 
 /**
- * When the wind lifts the roof, the studs pull the bottom plate up, and it is held at its anchors only. These are spaced
- * for what one anchor holds; how far the plate bends between them, no check says. Steel counts by a rough index.
+ * When the wind lifts the roof, the studs pull the bottom plate up, and it is held at its anchors only. These are
+ * spaced for what one anchor holds; how far the plate bends between them, no check says. Steel counts by a rough index.
  */
 
 /** The share of the weight that is sure to hold a wall down. */
@@ -19,7 +19,7 @@ const SURE_WEIGHT = 0.9
 /** A gust is short: timber has its full strength. */
 const GUST = 1
 
-/** From the end of a panel, the studs that are fixed to those of the next one. */
+/** Studs this near to the end of a panel are fixed to those of the next one. */
 const AT_END = 100
 /** The next panel is held down too, and takes its half. */
 const SHARED = 0.5

@@ -3,8 +3,8 @@ import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/member-capacity'
 
 /**
- * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. Its check knows only
- * what presses on it from above.
+ * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. Its check knows
+ * only what presses on it from above.
  */
 
 /** A gust is short: timber has its full strength. */

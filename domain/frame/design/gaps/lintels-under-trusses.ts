@@ -16,8 +16,8 @@ export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointL
 }
 
 /**
- * Lintels are checked for an even load. Over a small opening stands one truss, or none: in the middle it bends the lintel
- * twice as much as its load would if it were spread. The top plate over a small lintel takes a fifth of that.
+ * Lintels are checked for an even load. Over a small opening stands one truss, or none: in the middle it bends the
+ * lintel twice as much as its load would if it were spread. The top plate over a small lintel takes a fifth of that.
  */
 export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
   const { spec, loads, roof, limits } = pass

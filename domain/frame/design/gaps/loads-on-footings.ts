@@ -10,8 +10,8 @@ import type { BearingLine, FrameStorey, PlanPoint } from '@/domain/frame/frame-r
 import { cross, sub } from '@/domain/plans/geometry'
 
 /**
- * Loads that are left out on their way down. What they stand on is designed for too little, and the loads on the footings
- * are smaller than they are.
+ * Loads that are left out on their way down. What they stand on is designed for too little, and the loads on the
+ * footings are smaller than they are.
  */
 
 const HALF_FLOORS =
@@ -54,7 +54,7 @@ const bearersOf = ({ beams }: FrameStorey): BearingLine[] =>
 const sideOf = ({ a, b }: BearingLine, point: PlanPoint): number => Math.sign(cross(sub(b, a), sub(point, a)))
 
 interface CarryingLine {
-  /** Its `frameKey`. */
+  /** The `frameKey` of the wall or bearer. */
   key: string
   name: string
 }

@@ -60,9 +60,9 @@ function shortPosts({ storeys, beams, posts }: DesignPass): string[] {
 }
 
 /**
- * Lintels that the frame is made with in place of those that a person chose, or in place of deeper ones: where an opening
- * is cut to its frame, the framer picks for what is left of it. Stronger studs make stronger lintels, which do no harm, and
- * neither do any over which the wall carries nothing.
+ * Lintels that the frame is made with in place of those that a person chose, or in place of deeper ones: where an
+ * opening is cut to its frame, the framer picks for what is left of it. Stronger studs make stronger lintels, which do
+ * no harm, and neither do any over which the wall carries nothing.
  */
 function otherLintels({ panels, choices, checks, spec }: DesignPass): string[] {
   const loaded = new Set(checks.filter(({ application }) => application === 'lintel').map(({ id }) => id))

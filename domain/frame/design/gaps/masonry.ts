@@ -10,7 +10,7 @@ import { isOldWall } from '@/domain/plans/building-readers'
 import { add, scale } from '@/domain/plans/geometry'
 import { groupBy } from '@/domain/shared/lists'
 
-/** Where a frame meets walls that nobody frames: of blocks, or of the house that was there. */
+/** The places where a frame meets walls that nobody frames: of blocks, or of the house that was there. */
 
 const MASONRY_OVER_FRAME =
   'Storeys without stud walls are left out, so the frame under them and the footings are designed as if they were not there — the engineer designs these for them'
@@ -19,7 +19,7 @@ const WALLS_ON_JOISTS =
 const HEELS_PAST_WALLS =
   'Trusses end outside of walls that stand back from those in line with them, so the studs, the lintels and the ties there are designed without the roof — the outer faces are drawn flush, or the engineer designs these walls for it'
 
-/** Of these the footings' engineer must know. */
+/** The matters of which the footings' engineer must know. */
 export const MASONRY_ON_FOOTINGS = [MASONRY_OVER_FRAME, WALLS_ON_JOISTS]
 
 /** Storeys that are skipped, but not empty sheets. */
@@ -48,7 +48,7 @@ function wallsUnderHeels(pass: DesignPass): string[] {
     })
 }
 
-/** Of the frame's lowest storey those with roof or floor on them: joists carry a partition. */
+/** The walls of the frame's lowest storey that bring roof or floor onto joists, which can carry a partition at most. */
 function wallsOnJoists(pass: DesignPass): string[] {
   const [storey] = pass.storeys
   const below = storeysUnder(pass).at(-1)

@@ -8,19 +8,19 @@ export interface PointLoad {
   P: number
 }
 
-/** Of the loads alone, on a span that stands on its two ends. */
+/** The moment of the loads alone, on a span that stands on its two ends. */
 const momentAt = (at: number, span: number, loads: readonly PointLoad[]): number =>
   sum(loads.map(({ x, P }) => (P * Math.min(x, at) * (span - Math.max(x, at))) / span))
 
-/** The largest on one span with point loads, and `line` N/mm along all of it. */
+/** The largest moment on one span with point loads, and `line` N/mm along all of it. */
 export function spanMoment(span: number, loads: readonly PointLoad[], line = 0): number {
   const places = [span / 2, ...loads.map(({ x }) => x)]
   return Math.max(...places.map((at) => momentAt(at, span, loads) + (line * at * (span - at)) / 2))
 }
 
 /**
- * The largest in a member that runs on over all its supports, and past the first and the last of them. Over each inner
- * support it can't kink, which gives one equation a support for the moments there.
+ * The largest moment in a member that runs on over all its supports, and past the first and the last of them. Over each
+ * inner support it can't kink, which gives one equation a support for the moments there.
  */
 export function continuousMoment(supports: readonly number[], loads: readonly PointLoad[]): number {
   const [first, last] = [supports[0], supports.at(-1)]

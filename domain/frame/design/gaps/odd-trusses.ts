@@ -2,8 +2,8 @@ import type { RoofBlock, TrussPlacement, TrussType } from '@/domain/frame/frame-
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
- * Trusses with a flat top chord that is shorter than it is deep: a hip passes close by the middle of the truss or the end
- * of the jack, and the chord is what is left between them. Nobody can roll or plate such a piece.
+ * Trusses with a flat top chord that is shorter than it is deep: a hip passes close by the middle of the truss or the
+ * end of the jack, and the chord is what is left between them. Nobody can roll or plate such a piece.
  */
 export function trussesWithStubs(types: readonly TrussType[], sections?: readonly FrameSection[]): string[] {
   const hasStub = ({ members }: TrussType) =>

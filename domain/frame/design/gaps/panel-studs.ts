@@ -7,12 +7,12 @@ import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections
 /** The studs of a panel as they are made. */
 
 export interface PanelStud {
-  /** Of its middle, along the panel. */
+  /** The middle of the stud, along the panel. */
   x: number
   w: number
 }
 
-/** Those that reach from plate to plate, in their order along the panel. */
+/** The studs that reach from plate to plate, in their order along the panel. */
 export const fullStuds = ({ parts }: Pick<FramePanel, 'parts'>): PanelStud[] =>
   parts
     .filter(({ role, label }) => role === 'stud' && !/^(Jack stud|Cripple)/.test(label))
@@ -20,8 +20,8 @@ export const fullStuds = ({ parts }: Pick<FramePanel, 'parts'>): PanelStud[] =>
     .sort((one, other) => one.x - other.x)
 
 /**
- * What one stud carries from above, in kN. Its noggins hold it sideways. `k1` is how long the load lasts, as a factor on the
- * strength of timber. Null where nobody knows the section.
+ * What one stud carries from above, in kN. Its noggins hold it sideways. `k1` is how long the load lasts, as a factor
+ * on the strength of timber. Null where nobody knows the section.
  */
 export function studHolds({ parts, params, height }: FramePanel, k1: number, sections?: readonly FrameSection[]) {
   const section = sectionByKey(params.member, sections)

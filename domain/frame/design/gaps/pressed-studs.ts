@@ -8,11 +8,11 @@ import { studResult } from '@/domain/frame/stud-check'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
- * Bracing that pulls one end of its stretch up pushes the other down as hard, and the check of the studs knows nothing of
- * it. The same wind also bends these studs.
+ * Bracing that pulls one end of its stretch up pushes the other down as hard, and the check of the studs knows nothing
+ * of it. The same wind also bends these studs.
  */
 
-/** From the end of a stretch, the studs that its push comes down on. */
+/** The push of a stretch comes down on the studs that are this near to its end. */
 const AT_END = 120
 /** An opening this near has its jack stud there too. */
 const BESIDE_OPENING = 200

@@ -19,7 +19,7 @@ const TOUCH = 2
 /** What a floor of 1 kPa brings to a member, in N. */
 const perKPa = (width: number, length: number): number => (width * length) / 1000
 
-/** Of cut joists, their ends on a header. */
+/** The loads of cut joists that end on a header. */
 function joistsOn(header: FrameMember, joists: readonly FrameMember[], spacing: number): PointLoad[] {
   return joists.flatMap(({ level, a, b }) => {
     const end = [a, b].find((point) => distToSeg(point, header.a, header.b) <= TOUCH)

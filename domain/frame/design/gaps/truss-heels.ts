@@ -4,7 +4,7 @@ import type { PointLoad } from '@/domain/frame/design/gaps/moments'
 import type { FramePanel, PlanPoint, TrussPlacement, TrussType } from '@/domain/frame/frame-records'
 import { add, dot, scale, sub } from '@/domain/plans/geometry'
 
-/** Where trusses stand on walls. */
+/** A place where a truss stands on a wall. */
 export interface TrussHeel {
   truss: TrussPlacement
   type: TrussType
@@ -25,8 +25,8 @@ export function heelsOnWalls({ placements, trussTypes }: Pick<DesignPass, 'place
 }
 
 /**
- * What the trusses bring to each panel under a pressure on the roof, in kPa: N, along the panel. Girders carry more than
- * their own strip and have a search of their own; a gable's truss stands all along its wall.
+ * What the trusses bring to each panel under a pressure on the roof, in kPa: N, along the panel. Girders carry more
+ * than their own strip and have a search of their own; a gable's truss stands all along its wall.
  */
 export function roofOnPanels(pass: DesignPass, kPa: number): Map<FramePanel, PointLoad[]> {
   const loads = new Map<FramePanel, PointLoad[]>()

@@ -8,11 +8,11 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /**
- * The studs of a wall are checked at their usual spacing. Those beside an opening hold half of it too, against the wind and
- * under the lintel, and are the same king and jack stud however wide it is.
+ * The studs of a wall are checked at their usual spacing. Those beside an opening hold half of it too, against the wind
+ * and under the lintel, and are the same king and jack stud however wide it is.
  */
 
-/** On each side of an opening. */
+/** The studs on each side of an opening. */
 const JAMB_STUDS = 2
 
 /** How wide a strip of the wall the jambs of an opening hold, on the side that has more of it. */

@@ -12,8 +12,8 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
  * The checks of lintels and studs leave out some of what a wall carries: the floor on its narrower side, the walls that
- * stand over a lintel, a girder's live load beside that of the roof, the live load on a floor while the wind blows. Here
- * those that pass are held against all of it.
+ * stand over a lintel, a girder's live load beside that of the roof, the live load on a floor while the wind blows.
+ * Here those that pass are held against all of it.
  */
 
 /** How much of a floor's live load is on it in a storm. */
