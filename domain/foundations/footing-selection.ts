@@ -22,9 +22,10 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * The footing under a designed house, far enough for a first price. A slab on the ground comes from the standard designs
- * as long as nothing speaks against them; every reason that does is kept, and sends the footing to the engineer. A
- * raised floor and factory modules stand on points, which are always the engineer's: their sizes here are for quantities.
+ * The footing under a designed house, far enough for a first price. A slab on the ground comes from the standard
+ * designs as long as nothing speaks against them; every reason that does is kept, and sends the footing to the
+ * engineer. A raised floor and factory modules stand on points, which are always the engineer's: their sizes here are
+ * for quantities.
  *
  * Lengths in mm but for names that say otherwise, forces in kN.
  */
@@ -40,7 +41,7 @@ export const CONSTRUCTION_LABEL: Record<Construction, string> = {
 export interface StiffenedRaft extends RaftRow {
   beamWidth: number
   slabMm: number
-  /** x of the internal beams that run along y, and y of those that run along x. */
+  /** The places of the internal beams: x of those that run along y, and y of those that run along x. */
   internalLinesX: number[]
   internalLinesY: number[]
 }
@@ -52,7 +53,7 @@ export interface FootingPoint {
   at: PlanPoint
   serviceKN: number
   upliftKN: number
-  /** Side of a square pad; null as long as nobody knows what the ground bears. */
+  /** The side of a square pad; null as long as nobody knows what the ground bears. */
   padMm: number | null
   /** Concrete that holds the uplift by its weight alone. */
   upliftConcreteM3: number
@@ -67,14 +68,14 @@ export interface FoundationQuantity {
 }
 
 export interface FootingSelection {
-  /** From the standard designs, by the engineer, or on points, which are the engineer's too. */
+  /** The footings come from the standard designs or the engineer, or stand on points, which are the engineer's too. */
   route: 'hp-4.2' | 'engineer' | 'points'
   system: FoundationSystem
   construction: Construction
   source: string | null
   /** Why the engineer designs it. */
   reasons: string[]
-  /** Each only where the house stands on it. */
+  /** Each of these is there only where the house stands on it. */
   strip?: StripRow
   raft?: StiffenedRaft
   points?: FootingPoint[]
@@ -92,7 +93,7 @@ export interface FootingInput {
 
 const tenth = (value: number): number => roundTo(value, 1)
 const hundredth = (value: number): number => roundTo(value, 2)
-/** Up to the next whole one, but not for what a sum of fractions leaves behind the last decimals. */
+/** Rounds up to the next whole one, but not for what a sum of fractions leaves behind the last decimals. */
 const up = (value: number): number => Math.ceil(roundTo(value, 6)) + 0
 
 const quantity = (
@@ -119,7 +120,7 @@ export function constructionType(plan?: FloorPlan | null): Construction {
   return isVeneer ? 'MV' : 'CF'
 }
 
-/** With the masonry under the frame. */
+/** The number of storeys, with the masonry under the frame. */
 export const storeysOf = ({ levels, foundationInputs }: HouseFrameDesign): number =>
   levels.length + (foundationInputs.masonryUnder?.storeys ?? 0)
 

@@ -9,10 +9,10 @@ export type Construction = 'CF' | 'AMV' | 'MV' | 'AFM' | 'FM'
 export interface RaftRow {
   siteClass: SiteClass
   type: Construction
-  /** Depth of the beams from the top of the slab. */
+  /** The depth of the beams from the top of the slab. */
   D: number
   reo: string
-  /** Greatest spacing of internal beams, in m. */
+  /** The greatest spacing of internal beams, in m. */
   spacingM: number | null
   mesh: string
   source: string
@@ -24,7 +24,7 @@ export interface StripRow {
   D: number
   B: number
   reo: string
-  /** Founding depth. */
+  /** The founding depth. */
   Df: number
   source: string
 }

@@ -150,7 +150,7 @@ const LINE_CHARS = 84
 const MOST_LINES = 6
 const ALARMS = ['STALE', 'cracks', 'fail']
 
-/** Where the next line goes: down the columns, and on to a new sheet when both are full. */
+/** The place where the next line goes: down the columns, and on to a new sheet when both are full. */
 interface Setting {
   /** The fragments of each sheet. */
   sheets: string[][]
@@ -194,7 +194,10 @@ function setSection(setting: Setting, { title, rows }: HandoffSection): void {
 const NOTE =
   "For the footing engineer and the precast supplier: loads, supports and handling as the frame designed them. The engineer's design governs."
 
-/** Their number depends on the design alone, so that a caller can count them before it numbers its drawings. */
+/**
+ * The sheets of the brief. Their number depends on the design alone, so that a caller can count them before it numbers
+ * its drawings.
+ */
 export function foundationBriefSvgs(
   _house: HouseFrameDesign,
   design: FoundationDesign,

@@ -35,7 +35,7 @@ export interface FoundationDesign {
   loads: FoundationLoads
   modules: ModuleDesign
   footing: FootingSelection
-  /** Null as long as no footing is recorded. */
+  /** The engineer's footings; null as long as none are recorded. */
   engineer: EngineerFootingDesign | null
   engineerStale: string | null
   handoff: HandoffSection[]
@@ -126,7 +126,7 @@ function outstandingItems(
   ]
 }
 
-/** Where the plan and its modules don't agree. */
+/** Says where the plan and its modules don't agree. */
 function moduleWarnings(isModular: boolean, drawn: number, designed: number): string[] {
   if (isModular && designed === 0) {
     return [

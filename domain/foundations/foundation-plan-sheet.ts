@@ -45,10 +45,10 @@ const STAMPS: Record<FoundationStatus, string> = {
   preliminary: 'PRELIMINARY — FOR ENGINEER',
 }
 
-/** In place of the stamp that the frame's own sheets carry. */
+/** The stamp that stands in place of the one on the frame's own sheets. */
 export const stampFor = ({ status }: Pick<FoundationDesign, 'status'>): string => STAMPS[status]
 
-/** From the plan's mm to the sheet's. */
+/** Turns a point of the plan into one of the sheet, in mm. */
 type ToSheet = (point: PlanPoint) => PlanPoint
 
 const { area } = PAGE

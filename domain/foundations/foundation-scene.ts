@@ -13,7 +13,7 @@ export interface FoundationItem extends Pick<SceneItem, 'c' | 's' | 'yaw' | 'rol
   kind: 'foundation'
 }
 
-/** From the bottom to the top. */
+/** The heights of a piece's underside and of its top. */
 type Heights = [number, number]
 
 function item(

@@ -7,7 +7,7 @@ import type { SiteGround as StoredGround } from '@/domain/plans/plan-record'
  * footing off the standard designs; the others are said as warnings.
  */
 
-/** As it stands in the plan of the ground storey. */
+/** The ground as it stands in the plan of the ground storey. */
 export type GroundRecord = StoredGround
 
 export interface GroundIssue {
@@ -19,7 +19,7 @@ export interface SiteGround {
   ground: GroundRecord
   siteClass: SiteClass | null
   basis: 'assumed' | 'suggested' | 'geotech' | 'none'
-  /** Read from a report, and somebody checked it against that report. */
+  /** True when the ground was read from a report, and somebody checked it against that report. */
   confirmed: boolean
   uk: boolean
   issues: GroundIssue[]

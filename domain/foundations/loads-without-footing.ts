@@ -12,8 +12,8 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * What the house brings down that no footing here is sized for. The footings are a first choice, made for the loads that
- * each kind of them usually gets; whoever designs them has to know every other load by its name.
+ * What the house brings down that no footing here is sized for. The footings are a first choice, made for the loads
+ * that each kind of them usually gets; whoever designs them has to know every other load by its name.
  */
 
 type Loads = Pick<FoundationLoads, 'walls' | 'points'>
@@ -39,7 +39,7 @@ function pointsWithoutFooting(
   return raft ? pointsBesideBeams(loads, raft, plan) : []
 }
 
-/** As much of a wall may lie in the gaps of modules and past their corners. */
+/** This much of a wall may lie in the gaps of modules and past their corners. */
 const PAST_MODULES = 100
 
 function wallsWithoutFooting({ walls }: Loads, { route }: FootingSelection, { modules }: ModuleDesign): string[] {

@@ -5,21 +5,21 @@ import type { FramePanel } from '@/domain/frame/frame-records'
 import { dist } from '@/domain/plans/geometry'
 import type { FloorPlan, PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
-/** Where two floor modules meet, and what of the frame lies on that line or runs across it. Lengths in mm. */
+/** The lines where two floor modules meet, and what of the frame lies on them or runs across them. Lengths in mm. */
 
 export interface MarriageLine {
-  /** The ids of its two modules, with a bar between them. */
+  /** The ids of the two modules, with a bar between them. */
   id: string
   a: string
   b: string
   from: PlanPoint
   to: PlanPoint
   lengthMm: number
-  /** Labels of walls. */
+  /** The labels of walls. */
   wallsOn: string[]
   wallsCrossing: string[]
   openingsOn: string[]
-  /** Where a panel runs over to the next module, from the start of the wall's first panel. */
+  /** The places where a panel runs over to the next module, from the start of the wall's first panel. */
   panelJoints: { panel: string; wallId: string; atMm: number }[]
 }
 

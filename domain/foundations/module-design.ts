@@ -54,14 +54,14 @@ export interface ModuleSupport {
   id: string
   label: string
   at: PlanPoint
-  /** A support post of the plan, which may stand under several modules. */
+  /** True for a support post of the plan, which may stand under several modules. */
   declared: boolean
   G: number
   Q: number
   sls: number
   uls: number
   ulsEnvelope: number
-  /** Above 0 the support is in tension. */
+  /** The pull on the support; above 0 it is in tension. */
   uplift: number
   shear: number
 }
@@ -82,9 +82,9 @@ export interface DesignedModule {
   areaM2: number
   floor: ModuleFloor
   weight: { floor: number; walls: number; roof: number; floorAbove: number; fitout: number; G: number; Q: number }
-  /** Mass in tonnes as it leaves the mould, with its frame, and ready to live in. */
+  /** The mass in tonnes as the module leaves the mould, with its frame, and ready to live in. */
   stages: { floorOnly: number; framed: number; fittedOut: number }
-  /** x, y, and the height above the underside of the floor. */
+  /** The centre of gravity: x, y, and the height above the underside of the floor. */
   cog: [number, number, number]
   supports: ModuleSupport[]
   supportsProposed: boolean
@@ -98,20 +98,20 @@ export interface DesignedModule {
   }
   transport: TransportCheck['transport'] & { warnings: string[]; case: HandlingCase }
   uplift: { roofKN: number; underfloorKN: number; resistKN: number; netKN: number }
-  /** Its part of the ground storey's racking, by the direction of the wind. */
+  /** The module's part of the ground storey's racking, by the direction of the wind. */
   shear: { x: number; y: number }
   edge: { distanceMm: number; status: 'ok' | 'reduced' | 'fail'; note: string }
   castIns: CastInItem[]
   tieKN: number
   flags: string[]
-  /** Labels of the panels on it. */
+  /** The labels of the panels on the module. */
   panels: string[]
 }
 
 export interface ModuleDesign {
   modules: DesignedModule[]
   marriageLines: MarriageLine[]
-  /** Labels of the walls that stand on no module. */
+  /** The labels of the walls that stand on no module. */
   uncovered: string[]
   warnings: string[]
   assumptions: string[]
@@ -136,7 +136,7 @@ interface House {
   floorQ: number
   underfloorMm: number
   enclosure: string
-  /** Of the wind from below; 0 unless the floor is raised and open. */
+  /** The pressure of the wind from below; 0 unless the floor is raised and open. */
   underfloorKPa: number
   wallHeight: number
   wallDepth: number

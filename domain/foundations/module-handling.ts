@@ -2,8 +2,9 @@ import { LIFT_DYNAMIC, TRANSPORT_DYNAMIC, twoPointMoment } from '@/domain/founda
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * Whether the floor of a module cracks on its way: lifted alone, lifted with the house on it, on its supports and on the
- * road. Only a solid reinforced slab is stressed here; any other floor is its maker's design, who needs the moments.
+ * Whether the floor of a module cracks on its way: lifted alone, lifted with the house on it, on its supports and on
+ * the road. Only a solid reinforced slab is stressed here; any other floor is its maker's design, who needs the
+ * moments.
  */
 
 export interface HandlingCase {
@@ -13,13 +14,13 @@ export interface HandlingCase {
   status: 'ok' | 'crack-risk' | 'cracks' | 'maker'
 }
 
-/** Of the stress, in MPa: up to which nothing is seen, and up to which the slab holds. */
+/** The stresses in MPa up to which nothing is seen, and up to which the slab holds. */
 export interface StressLimits {
   noCrack: number
   crack: number
 }
 
-/** Where four slings and two bearers hold a length so that its ends and its middle bend alike. */
+/** The place of slings and bearers from each end, as a share of the length: ends and middle bend alike there. */
 export const LIFT_POINT = 0.207
 const ROAD_BEARER = 0.2
 

@@ -7,21 +7,21 @@ import { sum } from '@/domain/shared/numbers'
  * A precast floor module in numbers: loads cut into points, the supports it gets when nobody drew any, and what of the
  * loads each support takes.
  *
- * Lengths in mm, forces in kN, lines in kN/m, pressures in kPa, moments in kNm. A rectangle has its low corner first. An
- * axis is 0 for x and 1 for y.
+ * Lengths in mm, forces in kN, lines in kN/m, pressures in kPa, moments in kNm. A rectangle has its low corner first.
+ * An axis is 0 for x and 1 for y.
  */
 
 export const CONCRETE_KN_M3 = 25
 /** Factors for what a lift and a road add to the weight. */
 export const LIFT_DYNAMIC = 1.2
 export const TRANSPORT_DYNAMIC = 1.5
-/** On a reaction, for a support that was set a little high. */
+/** The factor on a reaction, for a support that was set a little high. */
 export const SUPPORT_ENVELOPE = 1.25
-/** Of a drilled M10 expansion anchor: it fails below `min` and is weakened below `critical`. */
+/** The distance of a drilled M10 expansion anchor from an edge: it fails below `min`, and is weak below `critical`. */
 export const ANCHOR_EDGE = { min: 45, critical: 90 }
 export const SUPPORT_MAX_SPACING = 3000
 export const MODULE_TIE_MIN_KN = 30
-/** Of the wind that lifts an open raised floor from below. */
+/** The coefficient of the wind that lifts an open raised floor from below. */
 export const UNDERFLOOR_CP = 0.7
 
 /** `fc` and `fcLift` in MPa: the strength of the concrete, and what it has reached when it is lifted. */
@@ -45,7 +45,7 @@ export interface PointLoad {
 
 // Where things lie
 
-/** In m². */
+/** The area of a rectangle in m². */
 export const areaOf = ({ x0, y0, x1, y1 }: PlanRect): number => ((x1 - x0) * (y1 - y0)) / 1_000_000
 
 export const longAxis = ({ x0, y0, x1, y1 }: PlanRect): Axis => (x1 - x0 >= y1 - y0 ? 0 : 1)
@@ -58,7 +58,7 @@ export const pointAlong = (a: PlanPoint, b: PlanPoint, part: number): PlanPoint 
   a[1] + (b[1] - a[1]) * part,
 ]
 
-/** Which part of the way from `a` to `b` is inside, 0 to 1. Along an edge counts as inside. */
+/** The part of the way from `a` to `b` that is inside, 0 to 1. Along an edge counts as inside. */
 export function clipRange(a: PlanPoint, b: PlanPoint, rect: PlanRect, margin = 0): [number, number] | null {
   const [dx, dy] = [b[0] - a[0], b[1] - a[1]]
   const sides: [number, number][] = [
@@ -151,7 +151,7 @@ function supportLines(supports: readonly PlanPoint[], axis: Axis): PlacedSupport
   return lines
 }
 
-/** As a row of simple spans from support to support; past its ends, on the last one. */
+/** Loads a line of supports as a row of simple spans; what lies past its ends goes on the last one. */
 function loadLine(line: readonly PlacedSupport[], place: number, kN: number, reactions: number[]): void {
   const give = ({ index }: PlacedSupport, part: number) => {
     reactions[index] = (reactions[index] ?? 0) + kN * part

@@ -40,7 +40,7 @@ interface Cracking {
   status: string
 }
 
-/** Null for a case that leaves the slab whole, and for a floor that its maker designs. */
+/** What is said of a case that cracks the slab; null when it stays whole, and for a floor that its maker designs. */
 export function crackingText(
   label: string,
   { label: name, stressMPa, status }: Cracking,

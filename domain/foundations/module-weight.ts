@@ -75,8 +75,8 @@ export interface Carried {
   underfloorUplift: number
   cog: [number, number, number]
   /**
-   * The same as points, for the supports. The roof isn't in `holding`, what keeps the module down: the frame's uplift at
-   * the plates is already what its own weight leaves.
+   * The same loads as points, for the supports. The roof isn't in `holding`, what keeps the module down: the frame's
+   * uplift at the plates is already what its own weight leaves.
    */
   points: { G: PointLoad[]; Q: PointLoad[]; lifting: PointLoad[]; holding: PointLoad[] }
 }

@@ -12,17 +12,17 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * Where a new slab ends: under the outer walls. An old house has its slab already, so beside one the new slab reaches from
- * the outer walls to the old house, also where the wall between the two comes down.
+ * Where a new slab ends: under the outer walls. An old house has its slab already, so beside one the new slab reaches
+ * from the outer walls to the old house, also where the wall between the two comes down.
  */
 
 export interface SlabOutline {
   edges: Pick<FoundationWallLoad, 'a' | 'b' | 'lengthM'>[]
-  /** Null without old walls: then the slab is all that the outer walls enclose. */
+  /** Whether new slab lies under a point; null without old walls, when the slab is all that the outer walls enclose. */
   isNew: ((point: PlanPoint) => boolean) | null
 }
 
-/** From the face of a wall to a point that is surely beside it. */
+/** The distance from the face of a wall to a point that is surely beside it. */
 const BESIDE = 150
 const THINNEST = 90
 
@@ -72,7 +72,7 @@ function separateSlabs({ edges, isNew }: SlabOutline): SlabOutline['edges'][] {
   return slabs
 }
 
-/** Null without any. */
+/** The rectangle around the slab; null without any edges. */
 export function boxOf({ edges }: Pick<SlabOutline, 'edges'>): PlanRect | null {
   const [xs, ys] = [0, 1].map((axis) => edges.flatMap(({ a, b }) => [a[axis as 0 | 1], b[axis as 0 | 1]]))
   if (!xs?.length || !ys?.length) return null
@@ -98,13 +98,13 @@ export interface Footprint {
   box: PlanRect | null
   perimeterM: number
   areaM2: number
-  /** Of the longest slab. */
+  /** The length of the longest slab. */
   lengthM: number
-  /** Re-entrant ones. */
+  /** The number of re-entrant corners. */
   corners: number
 }
 
-/** In metres. */
+/** The sides of a rectangle in metres. */
 const sidesOf = (box: PlanRect | null): [number, number] =>
   box ? [(box.x1 - box.x0) / 1000, (box.y1 - box.y0) / 1000] : [0, 0]
 

@@ -3,7 +3,7 @@
  * ask of the trailer. A flag for whoever plans the transport, never a permit.
  */
 
-/** In mm. The heights are of the module alone, without the deck under it. */
+/** The limits in mm. The heights are of the module alone, without the deck under it. */
 export const MODULE_TRANSPORT = {
   GENERAL_W: 2500,
   LIGHT_W: 3000,
@@ -29,7 +29,7 @@ export const TRANSPORT_LABEL: Record<TransportClass, string> = {
 
 export interface TransportCheck {
   transport: { roadWidthMm: number; lengthMm: number; heightMm: number; class: TransportClass }
-  /** On its width, height and length. */
+  /** Warnings about the module's width, height and length. */
   warnings: string[]
 }
 
@@ -83,7 +83,7 @@ function lengthWarning(length: number): string | null {
   return `${module} ${LIMIT.FLAG_LENGTH}mm it is a semi, not a rigid; expect route surveys and swept-path checks.`
 }
 
-/** Of a module's two plan sides and its height, in mm. */
+/** The road movement that a module needs, by its two plan sides and its height in mm. */
 export function classifyTransport({ w, d, h }: { w: number; d: number; h: number }): TransportCheck {
   const [roadWidthMm, lengthMm] = [Math.min(w, d), Math.max(w, d)]
   return {

@@ -16,7 +16,7 @@ const NEARLY_INSIDE = 60
 /** A neighbour that is there for no more than this takes nothing off a module. */
 const LEAST_SHARED = 300
 
-/** `share`: of the wall's load, what this module takes along the stretch. */
+/** A stretch of wall on a module. `share` is the part of the wall's load there that this module takes. */
 export interface WallStretch {
   wall: FoundationWallLoad
   a: PlanPoint
@@ -24,7 +24,7 @@ export interface WallStretch {
   share: number
 }
 
-/** From and to, as parts of the wall. */
+/** The start and the end of a stretch, as parts of the wall. */
 type Range = [number, number]
 
 function rangeOn({ a, b }: FoundationWallLoad, rect: PlanRect): Range | null {
