@@ -18,15 +18,15 @@ import {
  * Dimensions in a row on one line. A label stands over its span when there is room. If not, it goes to one of three
  * further lines, aside if need be, with a leader back to its span; a label that finds no place at all is left out.
  *
- * `taken` is the caller's list of places with a text on them. A chain adds its own labels, so that chains which are given
- * the same list keep clear of each other.
+ * `taken` is the caller's list of places with a text on them. A chain adds its own labels, so that chains which are
+ * given the same list keep clear of each other.
  */
 
 export interface ChainOptions {
-  /** To which side labels go that don't fit in line: below or right of it above 0, else above or left of it. */
+  /** The side to which labels go that don't fit in line: below or right of it above 0, else above or left of it. */
   out?: number
   el?: string
-  /** Kept on the drawing as `data-stops`. */
+  /** The drawing keeps this text as `data-stops`. */
   data?: string
 }
 

@@ -1,8 +1,8 @@
 import { asText, cutWithEllipsis } from '@/domain/shared/texts'
 
 /**
- * The few words in which every sheet is written. A sheet is SVG text whose unit is one millimetre on paper, from the top
- * left, y downward; each function gives the text of an element, and what comes later paints over what came before.
+ * The few words in which every sheet is written. A sheet is SVG text whose unit is one millimetre on paper, from the
+ * top left, y downward; each function gives the text of an element, and what comes later paints over what came before.
  * Coordinates are rounded here; sizes and line widths are written as given, so take them from `T` and `W`.
  *
  * No font is measured: a character is taken to be `CAP_ADVANCE` of its size wide, which is about right for capitals.
@@ -122,7 +122,7 @@ export interface Extent {
 export interface Scale {
   /** Sheet mm for each mm of the model. */
   k: number
-  /** "1:50", or "NTS" when the drawing is not to scale. */
+  /** The scale as it is printed: "1:50", or "NTS" when the drawing is not to scale. */
   label: string
 }
 
@@ -143,7 +143,7 @@ export interface TextOptions {
   anchor?: Anchor
   bold?: boolean
   fill?: string
-  /** Degrees, about the text's own x and y. */
+  /** The turn in degrees, about the text's own x and y. */
   rotate?: number
   /** Sets the text this wide, closer or wider than it would stand. */
   width?: number
@@ -185,7 +185,7 @@ export const attributeText = (attributes: Attributes): string =>
     .map(([name, value]) => `${name}="${esc(value)}"`)
     .join(' ')
 
-/** Never thinner than a hair, so that it can be seen. */
+/** A rectangle that is never thinner than a hair, so that it can be seen. */
 export function box(x: number, y: number, w: number, h: number, attributes: Attributes): string {
   const size = `width="${n(Math.max(w, 0.05))}" height="${n(Math.max(h, 0.05))}"`
   return `<rect x="${n(x)}" y="${n(y)}" ${size} ${attributeText(attributes)}/>`
@@ -222,7 +222,7 @@ export const dimH = (x1: number, x2: number, y: number, label: string, up: numbe
     txt((x1 + x2) / 2, y - up, label, { size: T.body, anchor: 'middle' }),
   ].join('')
 
-/** The same for a span that may be narrower than its label, which then stands over the extension lines. */
+/** A dimension of a span that may be narrower than its label, which then stands over the extension lines. */
 export const dimNarrowH = (x1: number, x2: number, y: number, label: string): string =>
   dimH(x1, x2, y, label, textWidth(label, T.body) > x2 - x1 ? 2.7 : LABEL_UP)
 

@@ -18,19 +18,19 @@ import { PAGE } from '@/domain/drawing/sheet-page'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 
 /**
- * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark or
- * another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the next
- * of its places that is free. Texts for which none is free go to a free spot nearby, those of one mark as a list, and a
- * leader runs to them around the other texts. All in mm on the sheet.
+ * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark
+ * or another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the
+ * next of its places that is free. Texts for which none is free go to a free spot nearby, those of one mark as a list,
+ * and a leader runs to them around the other texts. All in mm on the sheet.
  */
 
 export interface LabelPlace {
   x: number
   y: number
   anchor?: Anchor
-  /** Degrees; at 90 the text reads downward. */
+  /** The turn in degrees; at 90 the text reads downward. */
   rotate?: number
-  /** Where a leader begins when the text has to go elsewhere; else at the place itself. */
+  /** The point where a leader begins when the text has to go elsewhere. Without it, that is the place itself. */
   leadFrom?: PlanPoint
 }
 
@@ -40,7 +40,7 @@ export type LabelPlaces = readonly [LabelPlace, ...LabelPlace[]]
 export type WriteLabel = (text: string, places: LabelPlaces, options: TextOptions) => string
 
 export interface LabelSettings {
-  /** Texts lie on paper of their own. For plans full of thin lines that no text can keep clear of. */
+  /** Texts lie on paper of their own, on plans full of thin lines that no text can keep clear of. */
   onPaper?: boolean
   /** Lines drawn before all texts, which may lie across them on paper of their own. */
   under?: readonly Box[]
@@ -128,7 +128,7 @@ const boxesOf = (way: readonly PlanPoint[], width: number = W.hair): Box[] =>
 /** Two leaders closer together would look like one. */
 const LEADER_WIDTH = 1.2
 
-/** So far a leader may go out of its way. */
+/** A leader may go this far out of its way. */
 const DETOUR = 12
 const DETOUR_STEP = 1.2
 
@@ -158,7 +158,7 @@ function within(boxes: readonly Box[], points: readonly PlanPoint[]): Box[] {
   return boxes.filter((box) => box.x0 < x1 && box.x1 > x0 && box.y0 < y1 && box.y1 > y0)
 }
 
-/** How far a way runs over lines and marks: little where it crosses a line, much where it runs along one. Counts no further than `enough`. */
+/** How far a way runs over lines and marks: little where it crosses a line, much along one. Stops at `enough`. */
 function covering(parts: readonly Box[], lines: readonly Box[], enough = Number.POSITIVE_INFINITY): number {
   let sum = 0
   for (const part of parts) {
@@ -173,7 +173,7 @@ function covering(parts: readonly Box[], lines: readonly Box[], enough = Number.
   return sum
 }
 
-/** So many free spots are compared; more while each needs a leader hard to follow, most while it crosses a text. */
+/** This many free spots are compared; more while each needs a leader hard to follow, most while it crosses a text. */
 const SPOTS = 25
 const MORE_SPOTS = 80
 const MOST_SPOTS = 400
@@ -216,7 +216,7 @@ const isMarkAt =
 // Spots away from the mark
 
 const ROW = 2.4
-/** Between two texts in one row. */
+/** The blank between two texts in one row. */
 const BLANK = 0.6
 
 /** Steps from a mark to all spots of the drawing, the nearest first. */
@@ -240,7 +240,7 @@ interface Label {
 
 interface Written {
   svg: string
-  /** So it has to be drawn after the line. */
+  /** A text on a line has to be drawn after it. */
   isOnLine: boolean
 }
 
@@ -298,7 +298,7 @@ function writeLabels(
 
   const [lines, marks] = [taken.filter(isThin), taken.filter((box) => !isThin(box))]
   let steps: PlanPoint[] | undefined
-  /** For a list of texts beside which a leader ends. */
+  /** Finds a spot for a list of texts beside which a leader ends. */
   const findSpot = (list: readonly Label[], from: PlanPoint): Spot | undefined => {
     steps ??= stepsAround()
     const [x, y] = from
@@ -381,7 +381,8 @@ function writeLabels(
 
 /**
  * `draw` gives the elements of a plan, or of a part of it, in their order. It runs twice: all texts have to be known
- * before the first gets its place. Those that had to go across a line come last. `taken` are the lines and marks of the whole plan.
+ * before the first gets its place. Those that had to go across a line come last. `taken` are the lines and marks of the
+ * whole plan.
  */
 export function withLabels(
   taken: readonly Box[],
@@ -404,7 +405,7 @@ export function withLabels(
   ]
 }
 
-/** Right of a mark below or above it, then left of it. The first place is the caller's. */
+/** The places of a text around a mark, from the nearest rows to the farther ones. The first place is the caller's. */
 export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPlaces {
   const places = [-2.2, 3.2, -2.2 - ROW, 3.2 + ROW].flatMap((down): LabelPlace[] => [
     { x: x + dx, y: y + down },
@@ -413,7 +414,7 @@ export function placesAround([x, y]: PlanPoint, dx: number, dy: number): LabelPl
   return [{ x: x + dx, y: y + dy, leadFrom: [x, y] }, ...places]
 }
 
-/** On one side of a wall or the other, at its middle or a little along it; at worst farther away from it. */
+/** The places of a text on either side of a wall, at its middle or a little along it; at worst farther away. */
 export function placesAlong([ax, ay]: PlanPoint, [bx, by]: PlanPoint): LabelPlaces {
   const isUpright = Math.abs(bx - ax) < Math.abs(by - ay)
   const at = (share: number, isOther: boolean, farther = 0): LabelPlace => {

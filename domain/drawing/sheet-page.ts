@@ -4,8 +4,8 @@ import { pageFor, type SheetPage } from '@/domain/drawing/sheet-style'
 /**
  * How a sheet begins and ends. `sheetOpen` gives the list that a drawing goes on with, `close` makes the text of it.
  *
- * A grid lies over the framed page, title strip included: letters across, numbers down. A view can leave a mark of where
- * it stands (`viewAnchor`), so that another sheet can name the view and its zone.
+ * A grid lies over the framed page, title strip included: letters across, numbers down. A view can leave a mark of
+ * where it stands (`viewAnchor`), so that another sheet can name the view and its zone.
  */
 
 export const PAGE: SheetPage = pageFor()
@@ -28,7 +28,7 @@ function stepOf(at: number, length: number, steps: number): number {
   return Math.min(Math.max(step, 0), steps - 1)
 }
 
-/** "B2". A point outside the border belongs to the nearest zone. */
+/** The zone of a point, such as "B2". A point outside the border belongs to the nearest zone. */
 export function zoneAt(page: SheetPage, x: number, y: number): string | null {
   if (!page.zones || !Number.isFinite(x) || !Number.isFinite(y)) return null
   const column = stepOf(x - page.margin, page.w - 2 * page.margin, columnsOf(page))
@@ -96,7 +96,7 @@ export function sheetOpen(page: SheetPage = PAGE): string[] {
   ]
 }
 
-/** In place of a drawing that can't be made. */
+/** What is drawn in place of a drawing that can't be made. */
 export function undrawable(reason: string, page: SheetPage = PAGE): string[] {
   const x = page.area.x + page.area.w / 2
   const y = page.area.y + page.area.h / 2

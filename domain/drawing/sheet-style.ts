@@ -15,14 +15,14 @@ export const PAPER_SIZES = {
 export interface SheetStyle {
   size: keyof typeof PAPER_SIZES
   orientation: 'landscape' | 'portrait'
-  /** Width of the title strip; absent, it follows the page. */
+  /** The width of the title strip; absent, it follows the page. */
   stripW?: number
   practiceName?: string
   practiceLine?: string
   issueJoinery?: string
   issuePlan?: string
   notes: string[]
-  /** With {tag}, {nn}, {n} and {job}. */
+  /** The pattern of a drawing's number, with {tag}, {nn}, {n} and {job}. */
   joineryDrawingNo: string
   mono: boolean
   modelDisclaimer: boolean
@@ -78,11 +78,11 @@ export interface Rectangle {
 export interface SheetPage {
   w: number
   h: number
-  /** From the paper's edge to the border. */
+  /** The distance from the paper's edge to the border. */
   margin: number
   /** The title strip; it ends at the right margin. */
   strip: { x: number; w: number }
-  /** Where the drawing goes, left of the strip. */
+  /** The part of the page where the drawing goes, left of the strip. */
   area: Rectangle
   k: number
   label: string
@@ -134,7 +134,7 @@ export interface DrawingNoParts {
   job?: string | null
 }
 
-/** The values go in through functions: in a plain replacement text, a "$" of a tag or a job would stand for something. */
+/** The values go in through functions: in a plain replacement text, a "$" of a tag or a job would have a meaning. */
 export function formatDrawingNo(pattern: string | null | undefined, { tag, nn, job }: DrawingNoParts): string {
   return (pattern || DRAWING_NO)
     .replaceAll('{tag}', () => tag.replace(/^JU[-. ]?/i, ''))

@@ -39,15 +39,15 @@ export interface StripRevision {
 
 export interface StripIdentity {
   page?: SheetPage
-  /** Heads a block to be signed by hand. */
+  /** The heading of a block to be signed by hand. */
   signOff?: string | null
   signOffLines?: string[]
-  /** Two to a row. */
+  /** The fields stand two to a row. */
   fields: StripField[]
   meta: StripField[][]
   subject: string
   project: string
-  /** The oldest first. */
+  /** The revisions, the oldest first. */
   revisions: StripRevision[]
   wrapRevisionNotes?: boolean
 }

@@ -1,18 +1,18 @@
 import { box, caps, DIM, fit, INK, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 
-/** The strip at the right of every sheet of a frame and its foundation. It is written downward; the stamp stands fixed. */
+/** The strip at the right of every sheet of a frame and its foundation. It is written downward; the stamp is fixed. */
 
 /** What all sheets of a set say alike. */
 export interface SheetMeta {
   projectName: string
-  /** Printed as the job number. */
+  /** The project's number is printed as the job number. */
   projectNumber?: string | null
   revision?: string | null
   drawnBy?: string | null
-  /** "NOT FOR CONSTRUCTION". The sheet set takes it from the design when it is absent; '' is no stamp. */
+  /** The stamp, such as "NOT FOR CONSTRUCTION". When it is absent, the sheet set takes the design's; '' is none. */
   stamp?: string | null
-  /** Printed above the stamp, five at most. */
+  /** The lines that are printed above the stamp, five at most. */
   stampLines?: string[] | null
 }
 
