@@ -8,7 +8,7 @@ import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-
 import { forgetVocabulary } from '@/client/speech/vocabulary'
 import { supabase } from '@/client/supabase'
 
-/** For the root layout: who is signed in, and whether they must first give an authenticator code. */
+/** Tells the root layout who is signed in, and whether they must first give an authenticator code. */
 
 /** The session of the person who is signed in. Undefined until the stored one has been read; null when nobody is. */
 export function useSession(): Session | null | undefined {

@@ -67,7 +67,7 @@ export function insertSql(table: Table, body: Body, options: InsertOptions, valu
   return insert + conflictSql(table, columns, options)
 }
 
-/** Only for names of the catalogue. */
+/** Quotes a name of the catalogue. Values that somebody sent never go through here. */
 const stringLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`
 
 function conflictSql(table: Table, columns: string[], { duplicates, onConflict }: InsertOptions): string {

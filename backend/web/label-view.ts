@@ -36,7 +36,7 @@ export const loadUnit = async ({ admin }: SignedInCall, label: Label): Promise<U
       )
     : null
 
-/** People install a unit while it is on site, and look after it once it is finished. */
+/** Picks what a label shows: people install a unit while it is on site, and look after it once it is finished. */
 function viewOf(unit: Unit | null, asked: string | null): TaggedItem['view'] {
   const status = unit?.production_status
   if (unit && (asked === 'install' || status === 'dispatched' || status === 'installed')) return 'install'

@@ -9,9 +9,9 @@ let movedAt = Number.NEGATIVE_INFINITY
 export const hasJustMoved = (): boolean => performance.now() - movedAt < SETTLING_MS
 
 /**
- * Keeps taps from landing on a row that has just moved, in a list whose rows have buttons that change something at
- * once. `rows` is everything in it and above it that takes room, in its order; `list` says which one it is, because
- * nobody aims at a row of a list that they have just opened or filtered.
+ * Notes when a list moves whose rows have buttons that change something at once. `rows` is everything in it and above it
+ * that takes room, in its order; `list` says which one it is, because nobody aims at a row of a list that they have just
+ * opened or filtered.
  */
 export function useMoves(rows: readonly (string | number | boolean)[] | undefined, list = ''): void {
   const shown = rows && JSON.stringify(rows)

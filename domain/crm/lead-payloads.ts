@@ -32,7 +32,7 @@ import { cents } from '@/domain/shared/rounding'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
- * From what stands in the forms of a lead to what is sent. Whatever is wrong with it comes back as a sentence for the
+ * Turns what stands in the forms of a lead into what is sent. Whatever is wrong with it comes back as a sentence for the
  * person, and nothing is sent then. The built-in pipeline and its stages are stored nowhere, so no request names them.
  */
 

@@ -42,15 +42,15 @@ export const isMissingRelation = (error: { code?: string | null; message?: strin
   /does not exist|schema cache|could not find the table/i.test(error?.message ?? '')
 
 /**
- * A write failed because the database is older, which may also be said in other words about a column. A gateway's page
- * is no answer of the database.
+ * Tells whether a write failed because the database is older. It may also say so in other words about a column. A
+ * gateway's page is no answer of the database.
  */
 export const saysOlderDatabase = (error: ReadError): boolean =>
   !error.message?.trimStart().startsWith('<') && (isMissingRelation(error) || /column/i.test(error.message))
 
 /**
- * The stricter test, for where more people might get in by it. Words count only without a code: a database that can't
- * be reached for a moment says "schema cache" too.
+ * Tells the same more strictly, for where more people might get in by it. Words count only without a code: a database
+ * that can't be reached for a moment says "schema cache" too.
  */
 export const isOlderDatabase = (error: ReadError | null | undefined): boolean =>
   isMissingSchemaError(error) || (!!error && !error.code && saysOlderDatabase(error))

@@ -21,7 +21,7 @@ export function isMissingColumnError(error: BackendError | null | undefined, col
 
 const MISSING_COLUMN_TEXT = /column .* does not exist|could not find the .* column/is
 
-/** Looks at the message too, since some servers in front of the database pass on no code. */
+/** Tells a missing column by the message too, since some servers in front of the database pass on no code. */
 export const saysMissingColumn = (error: BackendError | null | undefined): boolean =>
   isMissingColumnError(error) || MISSING_COLUMN_TEXT.test(error?.message ?? '')
 

@@ -4,6 +4,6 @@
  */
 export const isTakenError = (error: { code?: string | null } | null | undefined): boolean => error?.code === '23505'
 
-/** Looks at the message too, since some servers in front of the database pass on no code. */
+/** Tells a key that is taken by the message too, since some servers in front of the database pass on no code. */
 export const saysTaken = (error: { code?: string | null; message?: string | null } | null | undefined): boolean =>
   isTakenError(error) || /duplicate key|unique constraint/i.test(error?.message ?? '')

@@ -71,7 +71,7 @@ export interface BoardPackage {
   subs: DerivedSub[]
   total: number
   priced: number
-  /** The tenderers who are live and without a price. `outstanding` is the same number. */
+  /** The number of tenderers who are live and without a price. `outstanding` is the same. */
   waiting: number
   outstanding: number
   declined: number
