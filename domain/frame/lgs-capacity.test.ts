@@ -54,7 +54,7 @@ test('a stud of 2618 with a noggin in the middle carries what the rules give by 
   expect(bending.design).toBeCloseTo(1145787.4, 0)
 })
 
-/** By a second person, step by step from the rules: 2700 long with a noggin row in the middle. */
+/** A second person worked this out from the rules, step by step: 2700 long with a noggin row in the middle. */
 test('a channel 89 × 41 × 12 of 0.75 mm, with each figure on the way', () => {
   const channel = { web: 89, flange: 41, lip: 12, t: 0.75 }
   const figures = (found: object, expected: Record<string, number>) =>

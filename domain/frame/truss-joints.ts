@@ -65,7 +65,7 @@ const isNear = (one: Point, other: Point, reach: number): boolean =>
 
 const screwMarks = (points: FrameJoint['at'][]): FrameJoint['fixings'] => points.map((p) => ({ p, kind: 'screw' }))
 
-/** One on each face. */
+/** A plate on each face of the truss. */
 const platesAt = ({ at, face }: PlacedTruss, point: Point): FrameJoint['fixings'] =>
   [-face, face].map((aside) => ({ p: at(point, aside), kind: 'plate' }))
 

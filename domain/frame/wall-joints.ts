@@ -89,7 +89,7 @@ function nestedEnd(context: ConnectionContext, ending: PanelMember, landing: Pan
   }
 }
 
-/** Two nails, an anchor with its nails, a strap with its own, in kN. */
+/** What two nails hold, an anchor with its nails, and a strap with its own, in kN. */
 const TIMBER_TIES = { nails: 0.9, anchor: 3, strap: 5.2 }
 
 /** `always`: cyclones work nails loose, so external studs are tied however little lifts them. */

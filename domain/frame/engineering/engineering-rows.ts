@@ -214,7 +214,7 @@ const KEY_FIELDS: Record<EngineeringKind, string[]> = {
   sheet: ['product', 'use', 'bmt', 'windClass'],
 }
 
-/** Empty places are kept: "rafter:90x45:600:::sheet:". */
+/** The key of a row. Empty places are kept: "rafter:90x45:600:::sheet:". */
 export const rowKeyFor = (kind: string, data: Record<string, unknown>): string | null =>
   isEngineeringKind(kind) ? KEY_FIELDS[kind].map((field) => asText(data[field])).join(':') : null
 

@@ -85,7 +85,7 @@ function transferNote(transfers: readonly TransferBeam[]): string {
   return `Chain heavy = transfer beams (TB) under upper walls that stand on no wall below: ${list.join(', ')}${more}; top flush with the joists; squares = posts under them. Indicative sizes — NOT certified; the engineer designs each transfer, its bearings, stud packs, posts and footings.`
 }
 
-/** What the strip has left for them. */
+/** The lines that the strip has left for the gaps. */
 const GAP_LINES = 50
 
 /** Each gap gets its share of the strip: most name many members, more than there is room for. */

@@ -177,7 +177,7 @@ export function label(to: SketchContext, x: number, y: number, text: string, anc
   to.out.push(txt(x, y, text.toUpperCase(), { size: T.small, fill: to.pal.ink, bold: true, anchor }))
 }
 
-/** Says how it is fixed, or names a lesser part. */
+/** Says how a member is fixed, or names a lesser part. */
 export function note(to: SketchContext, x: number, y: number, text: string, anchor: Anchor = 'start'): void {
   to.out.push(txt(x, y, fit(text.toUpperCase(), 54), { size: T.small, fill: to.pal.dim, anchor }))
 }

@@ -19,7 +19,7 @@ import { dot, norm, sub } from '@/domain/plans/geometry'
 /** A wall that turns this far from the joists, by the cosine, is one that they run up to. */
 const BESIDE_JOISTS = 0.7
 
-/** They bear at their ends only, so each join is in the air. */
+/** Joists bear at their ends only, so each join is in the air. */
 function joinedJoists(pass: DesignPass): string[] {
   const members = [...pass.floors, ...pass.ceiling.filter(({ role }) => role === 'ceiling-joist'), ...pass.posts]
   const joined = members.filter((member) => member.length > longestStock(member.section, pass.spec.sections))
@@ -38,7 +38,7 @@ function wallsWithoutCeiling(pass: DesignPass): string[] {
     .map(({ wallId }) => `${top.prefix}${wallId}`)
 }
 
-/** They are cut in equal pieces, wherever the posts stand. */
+/** Beams are cut in equal pieces, wherever the posts stand. */
 function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
   const isJoinedInTheAir = ({ length, section, level, a, b }: FrameMember): boolean => {
     const pieces = Math.max(1, Math.ceil(length / longestStock(section, spec.sections)))

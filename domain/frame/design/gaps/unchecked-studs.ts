@@ -17,7 +17,7 @@ const closeStuds = ({ storeys, choices }: DesignPass): string[] =>
     }),
   )
 
-/** Without any studs that are strong enough, a wall keeps its first ones: a wall with less load may get stronger. */
+/** If no studs are strong enough, a wall keeps its first ones, though a wall with less load may get stronger ones. */
 function withoutStrongerStuds(pass: DesignPass): string[] {
   if (pass.spec.autoStuds === false) return []
   const failed = new Set(pass.checks.filter(({ status }) => status === 'fail').map(({ id }) => id))
