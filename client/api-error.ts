@@ -13,7 +13,7 @@ export class ApiError extends Error {
   }
 }
 
-/** Whether it may have been done all the same: no answer came, or the service failed on its way. */
+/** Tells whether a request may have been carried out all the same: no answer came, or the service failed on its way. */
 export const isInDoubt = (failure: unknown): boolean =>
   !(failure instanceof ApiError) || failure.status === 0 || failure.status >= 500
 

@@ -306,7 +306,7 @@ export interface KeptValue<Value> {
   read: () => Value
   /** `isWorthIt`: false for what is only of this moment, and for what is empty, which no store needs to hold. */
   set: (next: Value | ((now: Value) => Value), isWorthIt?: boolean | ((value: Value) => boolean)) => void
-  /** Another number once another tab of the browser has changed it. */
+  /** A number that changes once another tab of the browser has changed the value. */
   changesElsewhere: () => number
 }
 

@@ -112,7 +112,10 @@ async function openLeads(): Promise<OpenLead[]> {
   return data.map((lead) => ({ ...lead, contract_value_estimate: numberOrNull(lead.contract_value_estimate) }))
 }
 
-/** Every lead that the person may see, the one touched last first. Of the open ones alone, what Today tells of them. */
+/**
+ * Lists every lead that the person may see, the one touched last first. Of the open ones alone, it gives what Today
+ * tells of them.
+ */
 export function listLeads(only: 'open'): Promise<OpenLead[]>
 export function listLeads(): Promise<LeadView[]>
 export function listLeads(only?: 'open'): Promise<OpenLead[]> {

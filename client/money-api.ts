@@ -23,7 +23,7 @@ function askPending(): Promise<PendingSummary> {
 
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
-  /** Those of one job, or of the whole firm. */
+  /** Lists the decisions of one job, or of the whole firm. */
   open: (projectId?: string | null): Promise<MoneyProposal[]> =>
     notEmpty(
       unwrap(
@@ -33,7 +33,7 @@ export const moneyApi = {
       ),
     ),
 
-  /** Those that wait on the signed-in person, in figures. */
+  /** Counts the decisions that wait on the signed-in person. */
   pending: askPending,
 
   approve: (id: string, reason?: string): Promise<unknown> => decide(id, 'approve', reason ? { reason } : {}),

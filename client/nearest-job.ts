@@ -9,7 +9,7 @@ import type { Row } from '@/domain/shared/tables'
  * phone: a few at a time, the likeliest jobs first, and only when no job that is known already is near.
  */
 
-/** This near, a person counts as on site. */
+/** A person counts as on site within this many metres. */
 export const ON_SITE_M = 300
 
 const CACHE_KEY = 'tarnel.jobCoords.v1'

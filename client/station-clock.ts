@@ -27,7 +27,7 @@ export interface ScannedJob {
 export interface ClockedStation {
   locationId: () => string | null
   setLocation: (id: string) => void
-  /** What they have scanned since that moment, in the order of the first scans. */
+  /** The jobs whose parts a worker has scanned since that moment, in the order of the first scans. */
   jobsSince: (workerId: string, moment: number) => readonly ScannedJob[]
   tell: (text: string, tone: 'ok' | 'bad' | 'neutral', ms: number) => void
   signOff: (workerId: string) => void

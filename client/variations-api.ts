@@ -38,7 +38,7 @@ const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projec
 export const variationsApi = {
   list: (projectId: string): Promise<Variation[]> => notEmpty(web<Variation[]>(pathOf(projectId))),
 
-  /** It gets its number and the job's margin from the web app, and starts as a draft. */
+  /** Adds a variation. It gets its number and the job's margin from the web app, and starts as a draft. */
   raise: (projectId: string, variation: NewVariation, { saveId }: SaveOptions = {}): Promise<Variation> =>
     notEmpty(web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId })),
 

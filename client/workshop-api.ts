@@ -28,7 +28,7 @@ export type ClockIntent = 'status' | 'in' | 'out'
 export interface OpenShift {
   /** The shift is at the place where this device clocks. */
   here?: boolean
-  /** Signed in on a building site. */
+  /** The person is signed in on a building site. */
   on_site?: boolean
   location_name?: string | null
   project_name?: string | null

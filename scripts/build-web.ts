@@ -17,7 +17,7 @@ const CACHE = 'node_modules/.cache/web-build'
 
 /** Expo's tools, started without npx: that would keep a signal to itself. */
 export const EXPO = 'node_modules/.bin/expo'
-/** They ask the network for nothing. */
+/** The settings that keep Expo's tools from asking the network for anything. */
 export const EXPO_ENV = { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' }
 
 /**

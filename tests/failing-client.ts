@@ -53,7 +53,7 @@ export interface BadLine {
    * their first answer and get their second.
    */
   cut: number | 'every_other'
-  /** It is done all the same. */
+  /** The write is done all the same. */
   arrives: boolean
   /** The number of writes so far. */
   writes: number

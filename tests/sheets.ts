@@ -6,7 +6,7 @@ export interface SheetText {
   x: number
   y: number
   text: string
-  /** What it covers, more or less. */
+  /** The place that it covers, more or less. */
   box: Box
 }
 

@@ -17,7 +17,10 @@ function triesOf(backend: Backend): Map<string, number[]> {
   return known
 }
 
-/** Does what takes a password or a code; `who` is the account that it opens. One that was right starts the count anew. */
+/**
+ * Checks a password or a code, and counts the wrong ones. `who` is the account that it opens. One that was right starts
+ * the count anew.
+ */
 export async function countTries<T>(backend: Backend, who: string, check: () => Promise<T>): Promise<T> {
   const tries = triesOf(backend)
   const now = backend.now().getTime()

@@ -5,7 +5,7 @@ import { abnFor, type DemoRows, tableOf } from '@/backend/demo/rows'
 
 export const FIRM_NAME = 'Harbour Build'
 
-/** Those who sign in. The first name is the key: `person('priya')`; the address is it as well. */
+/** The people who sign in. The first name is the key: `person('priya')`; the address is it as well. */
 export const PEOPLE = tableOf(
   ['name', 'does', 'role'],
   `
@@ -66,7 +66,7 @@ export function crew(name: string): string {
   return demoId('crew_members', at + 1)
 }
 
-/** Added themselves at a site's gate, and wait to be let on. */
+/** People who added themselves at a site's gate, and wait to be let on. */
 export const NEWCOMERS = tableOf(
   ['name', 'trade', 'job', 'phone', 'asked'],
   `

@@ -150,7 +150,7 @@ async function loadCatalogue(sql: Sql): Promise<Catalogue> {
 
 const known = new WeakMap<Backend, Promise<Catalogue>>()
 
-/** Read once: the schema changes only when the backend starts. */
+/** Reads the catalogue once: the schema changes only when the backend starts. */
 export function catalogueOf(backend: Backend): Promise<Catalogue> {
   const kept = known.get(backend)
   if (kept) return kept

@@ -70,7 +70,7 @@ export function streamReply({ run, fault, answer, keep }: Job): ReadableStream<U
   let isHeard = true
   let isLeftAlone = false
 
-  /** Once nobody listens, one longer pause in which a "stop" can still come. */
+  /** Pauses between the pieces. Once nobody listens, there is one longer pause in which a "stop" can still come. */
   async function pause(turns = 1): Promise<void> {
     if (isLeftAlone || pace.pause === 0) return
     isLeftAlone = !isHeard

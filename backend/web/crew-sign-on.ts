@@ -58,7 +58,7 @@ const fault = (word: PinFault['word'], minutes = 0): PinFault => ({ word, minute
 
 export const isPinFault = (found: CrewMember | PinFault): found is PinFault => 'word' in found
 
-/** Whether it is over as soon as a phone says that is "a few minutes". */
+/** Tells whether the wait is over as soon as a phone says that is "a few minutes". */
 export const isSoonOver = ({ minutes }: PinFault): boolean => minutes <= A_FEW_MINUTES
 
 export function pinRefusal({ word, minutes }: PinFault): Refusal {

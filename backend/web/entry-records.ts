@@ -232,7 +232,7 @@ async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Prom
   return `${counted(defects.length, 'defect')} ${defects.length === 1 ? 'is' : 'are'} on the punch list.`
 }
 
-/** Each saves the entry and gives the sentence for the person. */
+/** The ways to record each kind of paper. Each saves the entry and gives the sentence for the person. */
 export const RECORD_ENTRY: Record<CaptureEntryKind, (paper: CheckedPaper) => Promise<string>> = {
   receipt: recordCost,
   supplier_invoice: recordCost,

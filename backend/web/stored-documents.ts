@@ -21,7 +21,7 @@ const pathName = (name: string): string => name.replace(/[^\w.-]+/g, '_').slice(
 /** The firm that a document is filed for, and whose rights are used. */
 type Filing = Pick<FirmCall['context'], 'db' | 'orgId' | 'now'>
 
-/** All of them, or none: whoever sends them again after a failure would else have the first ones twice. */
+/** Stores all of the files, or none: whoever sends them again after a failure would else have the first ones twice. */
 export async function storeDocuments(
   { context: { db, orgId, now } }: { context: Filing },
   files: readonly File[],

@@ -33,7 +33,7 @@ const accessOf = ({ granted, canAskAgain }: PermissionResponse): CameraAccess =>
 export const cameraAccess = {
   read: async (): Promise<CameraAccess> => accessOf(await Camera.getCameraPermissionsAsync()),
   ask: async (): Promise<CameraAccess> => accessOf(await Camera.requestCameraPermissionsAsync()),
-  /** It may have been granted in the settings meanwhile. */
+  /** Calls back when the app is in front again: access may have been granted in the settings meanwhile. */
   onChange: (listener: () => void): (() => void) => onFrontChange((inFront) => inFront && listener()),
   openSettings: (): Promise<void> => Linking.openSettings(),
 }

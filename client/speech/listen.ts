@@ -21,7 +21,7 @@ const NO_RECOGNISER =
 const NO_PERMISSION = 'Allow the microphone and speech recognition for Tarnel in Settings.'
 
 export interface ListenHandlers {
-  /** All words of the turn so far. */
+  /** Takes all words of the turn so far. */
   onPartial: (words: string) => void
   onFinal: (words: string) => void
   /** The turn is over, whether or not there were words. */

@@ -24,7 +24,7 @@ function sectionOf(thread: Times, today: number): ThreadSection['title'] {
   return time >= today - 7 * DAY_MS ? 'This week' : 'Older'
 }
 
-/** Each section keeps the order of the list; empty ones are left out. */
+/** Puts the conversations into sections, each in the order of the list. Empty ones are left out. */
 export function group(threads: readonly ChatThread[]): ThreadSection[] {
   const today = midnight()
   return SECTIONS.map((title) => ({

@@ -8,9 +8,9 @@ import { localDay } from '@/domain/shared/days'
 export interface EntryInputProps {
   field: EntryField
   value: EntryValue | undefined
-  /** It was read off the photo and not changed since. */
+  /** The value was read off the photo and not changed since. */
   read: boolean
-  /** It is needed and still empty. */
+  /** The value is needed and still empty. */
   missing: boolean
   /** What is wrong with it, once a save was tried. */
   problem: string | null

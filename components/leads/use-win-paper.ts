@@ -62,7 +62,7 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
     kind: form.values.kind,
     chooseKind: (kind: WinPaper) => form.change({ kind }),
     isUploading: form.isSending,
-    /** It was photographed, and didn't get through. */
+    /** The paper was photographed, and didn't get through. */
     isWaiting: Boolean(form.values.photo) && !form.isSending,
     sendAgain: () => send(form.values),
     file: async (pick: () => Promise<PhotoFile[]>) => {

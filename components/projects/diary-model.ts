@@ -52,7 +52,7 @@ export const diaryOf = (page: DiaryPage): Diary => ({
 export const EMPTY_FORM = { text: '', cause: '', hours: '', causedBy: '', weatherRelated: false, from: '', what: '' }
 export type DiaryForm = typeof EMPTY_FORM
 
-/** Sent as it was typed: the diary decides what it takes. */
+/** The body of what is added to the diary, as it was typed: the diary decides what it takes. */
 export function diaryItem(kind: DiaryItem['kind'], form: DiaryForm): DiaryItem {
   if (kind === 'note') return { kind, text: form.text }
   if (kind === 'instruction') return { kind, from: form.from, what: form.what }

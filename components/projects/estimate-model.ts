@@ -17,7 +17,7 @@ import { counted } from '@/domain/shared/texts'
 
 /** A piece of a line of facts, with what sets it apart. */
 export interface Fact {
-  /** What it tells of; no two in a line tell of the same. */
+  /** The thing that it tells of. No two facts in a line tell of the same. */
   of: string
   text: string
   color?: string

@@ -73,7 +73,10 @@ export const recommendedLines = ({ recommendation, rows }: BoardEntry): string[]
     return `★ ${name}${reason ? ` — ${reason}` : ''}`
   })
 
-/** Those whom the report names, else the cheapest; nobody once the package is awarded. */
+/**
+ * Tells whether a tenderer is the one to take: one whom the report names, else the cheapest; nobody once the package is
+ * awarded.
+ */
 export function isRecommended({ pkg, recommendation }: BoardEntry, { id, hasPrice, price }: DerivedSub): boolean {
   if (pkg.awardedSub) return false
   const named = recommendation?.recommended ?? []

@@ -156,7 +156,7 @@ export const sendWork = (work: Work, saveId: string): Promise<Left> =>
 const NOTHING: readonly Unsent[] = []
 const NONE: readonly string[] = []
 
-/** Those of one screen. What is kept for a person stays theirs, also when they have signed out meanwhile. */
+/** The unsent work of one screen. What is kept for a person stays theirs, also when they have signed out meanwhile. */
 export function unsentAt(place: UnsentPlace) {
   const { read, set } = keptValue(place, NOTHING)
   const onTheirWay = keptValue(`${place} sending`, NONE)

@@ -19,7 +19,7 @@ interface Reach {
 export interface PressProps extends Omit<PressableProps, 'hitSlop'> {
   /** The distance that the target goes beyond what is drawn, so that a small control still has 44 units to hit. */
   reach?: Reach
-  /** It changes something at once, so a row that has just slid under the finger takes no tap: see `useMoves`. */
+  /** A tap changes something at once, so a row that has just slid under the finger takes none: see `useMoves`. */
   steady?: boolean
 }
 

@@ -32,7 +32,7 @@ export interface Load<T> {
 export interface LoadOptions<T> {
   /** What to show before the first answer, such as the list that another screen has just loaded. */
   initial?: T
-  /** Neither coming back to the screen nor another hour loads anything once there is something to show. */
+  /** Loads only until there is something to show: neither coming back to the screen nor another hour loads it again. */
   once?: boolean
 }
 

@@ -4,7 +4,7 @@ import { Button } from '@/components/ui'
 import { counted } from '@/domain/shared/texts'
 
 export interface PhotoButtonProps {
-  /** What it says before there is one. */
+  /** The words on the button before there is a photo. */
   first: string
   photos: readonly PhotoFile[]
   disabled: boolean

@@ -39,7 +39,7 @@ export interface NeedyUnit {
   isUrgent: boolean
 }
 
-/** Those first whose first reason is red. */
+/** The units that need somebody. Those whose first reason is red come first. */
 export function unitsInNeed(units: readonly WorkshopUnit[], today: string): NeedyUnit[] {
   const needy = units.flatMap((unit): NeedyUnit[] => {
     const found = reasons(unit, today)

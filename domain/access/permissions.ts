@@ -122,7 +122,7 @@ export interface PermissionSummary {
   core: boolean
   /** The names of the actions held. */
   actions: string[]
-  /** Everything but what only admins have. */
+  /** The person may do everything in the area but what only admins may. */
   full: boolean
 }
 

@@ -306,7 +306,7 @@ export interface ChoiceAnswer {
   question: string
   /** The options taken, in the order in which they were. */
   selected: string[]
-  /** What they typed instead, or besides. */
+  /** The person's own words, instead of a choice or besides. */
   custom?: string
 }
 

@@ -140,7 +140,7 @@ export const LOST_REASON_OPTIONS: readonly (Choice<LostReason> & { hint: string 
 
 export const lostReasonLabel = (value: MaybeText): string => labelIn(LOST_REASON_OPTIONS, value)
 
-/** Nobody ever asked the firm for a price. */
+/** The reasons that mean that nobody ever asked the firm for a price. */
 export const NOT_A_BID_REASONS = ['not_a_lead', 'duplicate'] as const satisfies readonly LostReason[]
 /** Real bids among them, but not ours to win. */
 export const HIT_RATE_EXCLUDED_REASONS = [

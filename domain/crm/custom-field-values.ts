@@ -236,7 +236,7 @@ export function formatFieldValue(field: TypedField, value: unknown): string {
   }
 }
 
-/** All that a lead has in its fields, by their labels. */
+/** The values that a lead has in its fields, by their labels. */
 export function readableFieldValues(
   fields: readonly CustomField[],
   values: FieldValues | null | undefined,

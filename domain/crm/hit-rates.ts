@@ -68,7 +68,7 @@ export interface RateOptions {
   k?: number
 }
 
-/** Whether it says anything about how well the firm bids. */
+/** Tells whether a bid says anything about how well the firm bids. */
 export const isCountedBid = ({ outcome, lostReason }: Pick<DecidedBid, 'outcome' | 'lostReason'>): boolean =>
   outcome === 'won' || (outcome === 'lost' && !isOneOf(HIT_RATE_EXCLUDED_REASONS, lostReason))
 

@@ -104,7 +104,7 @@ export function leadFields(
   return { fields, missing: new Set(missingRequiredLeadFields(fields, values).map(({ key }) => key)) }
 }
 
-/** Typed days and amounts as they are stored. What can't be read stays, and the field itself refuses it. */
+/** Turns typed days and amounts into what is stored. What can't be read stays, and the field itself refuses it. */
 export function normaliseTypedFields(
   definitions: readonly CustomField[],
   values: FieldValues,

@@ -126,7 +126,7 @@ export interface NextUpGroup<Lead extends NextUpLead = NextUpLead> {
   rows: NextUpRow<Lead>[]
 }
 
-/** All sections, also the empty ones. */
+/** Puts leads into the sections of what comes next. Empty sections are there too. */
 export function nextUp<Lead extends NextUpLead>(
   leads: readonly Lead[],
   today: string,

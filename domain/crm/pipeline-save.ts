@@ -364,7 +364,10 @@ export async function archivePipeline(
 
 export interface TemplateInstalled extends PipelineSaved {
   fields_added: string[]
-  /** Each with the reason when it was refused; a field that was there already goes without one. */
+  /**
+   * The fields that weren't made, each with the reason when it was refused. One that was there already goes without
+   * one.
+   */
   fields_skipped: string[]
 }
 

@@ -30,7 +30,9 @@ export interface ResearchCandidate {
 
 const distinctTexts = (texts: readonly string[]): string[] => [...new Set(texts.map(textOf).filter(Boolean))]
 
-/** Each term with each place, so that neighbouring queries differ in both. The next round goes on at the offset. */
+/**
+ * Joins each term with each place, so that neighbouring queries differ in both. The next round goes on at the offset.
+ */
 export function researchQueries(
   terms: readonly string[],
   places: readonly string[],
@@ -85,7 +87,7 @@ export interface KnownTargets {
 const isClosed = ({ business_status: status }: ResearchCandidate): boolean =>
   (status ?? '').toUpperCase() === 'CLOSED_PERMANENTLY'
 
-/** Each business once, with all that its listings say, and without those that are known already. */
+/** Gives each business once, with all that its listings say, and without those that are known already. */
 export function dedupeCandidates(candidates: readonly ResearchCandidate[], known: KnownTargets): ResearchCandidate[] {
   const kept: ResearchCandidate[] = []
   const byName = new Map<string, ResearchCandidate>()

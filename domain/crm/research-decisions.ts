@@ -175,7 +175,10 @@ async function decideEach<Done>(
   }
 }
 
-/** Each becomes a lead at the research stage of the pipeline that it was found for. */
+/**
+ * Keeps companies that the research found. Each becomes a lead at the research stage of the pipeline that it was found
+ * for.
+ */
 export function keepResearchTargets(
   db: Database,
   decision: ResearchDecision & { pipelines: readonly Pipeline[] },

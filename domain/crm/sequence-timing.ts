@@ -75,7 +75,7 @@ export interface StepTime {
   sendHour?: number | null
 }
 
-/** Nothing is sent on a weekend, but for what goes out at the start itself. */
+/** The time at which a step is due. Nothing is sent on a weekend, but for what goes out at the start itself. */
 export function stepDueAt({ startedAt, day, timeZone, sendHour }: StepTime): Date {
   if (!day || day <= 0) return new Date(startedAt)
   const due = addDays(sequenceLocalDate(startedAt, timeZone), day)

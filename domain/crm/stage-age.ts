@@ -21,7 +21,7 @@ type Moment = number | Date
 const MINUTE_MS = 60_000
 export const FIRST_RESPONSE_TARGET_MINUTES = 60
 
-/** Anything but a closed or parked stage, also a word that nobody knows. */
+/** Tells an open stage: anything but a closed or parked one, also a word that nobody knows. */
 export const isOpenStage = (stage: string | null | undefined): boolean => !isOneOf(['won', 'lost', 'on_hold'], stage)
 
 const timeOf = (stamp: string | null | undefined): number | null => {
@@ -87,7 +87,7 @@ export function waitingMinutes(lead: AnswerTimes, now: Moment = Date.now()): num
 }
 
 export interface FirstResponseSummary<Lead> {
-  /** Those who still wait, the oldest first. */
+  /** The leads that still wait, the oldest first. */
   awaiting: Lead[]
   answeredCount: number
   medianMinutes: number | null

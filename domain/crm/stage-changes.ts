@@ -13,7 +13,7 @@ export interface StageChanges {
 }
 
 export interface StagePlan {
-  /** Why it can't be, as sentences. */
+  /** The reasons why the change can't be made, as sentences. */
   errors: string[]
   changes: StageChanges
   /** The stages that go, each with the one that takes its leads, where there are any. */

@@ -10,13 +10,13 @@ import { surely } from '@/domain/shared/sure-writes'
  */
 export interface StageLeads {
   count: number
-  /** Those among them that are there by their behaviour alone. */
+  /** The leads among them that are there by their behaviour alone. */
   unnamed: string[]
 }
 
 type FoundLeads = { leads: Map<string, StageLeads>; error: null } | { leads: null; error: ReadError }
 
-/** Read in pages: one answer would end at 1000. */
+/** Finds the leads on some stages. It reads in pages: one answer would end at 1000. */
 export async function leadsOnStages(
   db: Database,
   orgId: string,

@@ -73,7 +73,7 @@ export interface WaitingInput {
   addresses: readonly string[]
   /** The firm's mailboxes. */
   ownAddresses?: readonly string[]
-  /** Those that are filed against this lead, and those that are filed against none: never another lead's. */
+  /** The e-mails that are filed against this lead, and those that are filed against none: never another lead's. */
   emails: readonly LeadEmail[]
   /** What `emailLeads` gives for this lead. */
   notThisLead?: ReadonlySet<string>

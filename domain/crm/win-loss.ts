@@ -21,7 +21,7 @@ export type ConversionStage = (typeof CONVERSION_STAGES)[number]
 /** Nothing can be said about fewer predictions than this. */
 export const CALIBRATION_MIN = 30
 
-/** All closed leads belong here, also those that a hit rate leaves out. */
+/** A closed lead. All of them belong here, also those that a hit rate leaves out. */
 export interface ClosedBid extends DecidedBid {
   /** The built-in stages that the lead has been in. A bid that wasn't won needs them. */
   stages?: readonly string[]

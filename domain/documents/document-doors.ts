@@ -3,7 +3,7 @@ import { asText } from '@/domain/shared/texts'
 
 /** The door by which a document came in, told from its `source_type`. */
 
-/** Made by the system itself: not paper that came from anybody. */
+/** The sources of what the system makes itself: not paper that came from anybody. */
 export const GENERATED_SOURCE_TYPES: ReadonlySet<string> = new Set([
   'work_order_send',
   'work_order',
@@ -66,7 +66,7 @@ export const DOOR_FLOW_KIND: Readonly<Partial<Record<DocumentDoor, DocumentKind>
   xero: 'supplier_invoice',
 }
 
-/** Nobody stands at these doors to say what a document is for, so an action is proposed. */
+/** The doors at which an action is proposed, since nobody stands there to say what a document is for. */
 export const PROPOSING_DOORS: ReadonlySet<DocumentDoor> = new Set<DocumentDoor>([
   'email',
   'subbie_portal',

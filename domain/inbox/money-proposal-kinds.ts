@@ -375,6 +375,6 @@ export interface MoneyProposal {
   decision_reason?: string | null
   /** The reason why carrying it out failed. */
   error?: string | null
-  /** Why it can't be decided here: shown instead of the buttons. */
+  /** The reason why it can't be decided here, shown instead of the buttons. */
   decision_gate?: string | null
 }

@@ -12,7 +12,7 @@ export function inQuietHours(prefs: QuietHours | null | undefined, hour: number)
   return from < until ? hour >= from && hour < until : hour >= from || hour < until
 }
 
-/** Whole minutes until alerts come again, or null when they come now. */
+/** The whole minutes until alerts come again, or null when they come now. */
 export function minutesUntilQuietEnds(
   prefs: QuietHours | null | undefined,
   hour: number,

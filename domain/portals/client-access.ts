@@ -235,7 +235,7 @@ async function closeDecisionSessions(
   if (error && !isOlderDatabase(error)) throw new Error(error.message)
 }
 
-/** All of the job, or those of one contact. A failure is left alone. */
+/** Ends the sessions of the whole job, or those of one contact. A failure is left alone. */
 export async function revokeDecisionSessions(
   db: Database,
   { projectId, accessId }: { projectId: string; accessId?: string | null },

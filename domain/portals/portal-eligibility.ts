@@ -224,7 +224,10 @@ async function isCompanyOf(db: Database, orgId: string, id: string): Promise<boo
   return !!data
 }
 
-/** Everything that waits for somebody who has just signed in. One kind that fails doesn't keep them from the others. */
+/**
+ * Gives somebody who has just signed in everything that waits for them. One kind that fails doesn't keep them from the
+ * others.
+ */
 export async function acceptPortalAccess(
   db: Database,
   user: PortalUser,

@@ -30,7 +30,7 @@ type Invite = Row<'portal_invites'>
 const ADDRESS = /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:"]+$/
 const LONGEST_ADDRESS = 254
 
-/** Every address that is stored in or compared with a portal table has gone through here. */
+/** Makes an address comparable. Every one that is stored in or compared with a portal table has gone through here. */
 export function normalisePortalEmail(value: unknown): string | null {
   const address = textOf(value).toLowerCase()
   return address.length <= LONGEST_ADDRESS && ADDRESS.test(address) ? address : null

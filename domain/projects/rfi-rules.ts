@@ -173,7 +173,7 @@ export interface RfiThreadEntry extends RfiAnswer {
 
 type Loose<Of> = { [Key in keyof Of]?: Of[Key] | null }
 
-/** All answers in their order. Older RFIs hold one on their own row alone: it comes last. */
+/** The answers in their order. Older RFIs hold one on their own row alone: it comes last. */
 export function rfiResponseThread(
   answers: readonly Loose<Row<'rfi_responses'>>[] | null | undefined,
   rfi: Loose<Pick<Rfi, 'response' | 'responded_by' | 'responded_date'>>,

@@ -40,7 +40,7 @@ export const isCalendarDay = (value: unknown): value is string => isIsoDate(valu
 
 export const addDays = (day: string, days: number): string => dayFromNumber(dayNumber(day) + days)
 
-/** Whole days from the first to the second: negative when the second is earlier. */
+/** The whole days from the first to the second. Negative when the second is earlier. */
 export const daysBetween = (from: string, to: string): number => dayNumber(to) - dayNumber(from)
 
 /** 1 for Monday up to 7 for Sunday. */

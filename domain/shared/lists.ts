@@ -22,7 +22,7 @@ export type ByKey<Value> = ReadonlyMap<string, Value> | Readonly<Record<string, 
 export const valueAt = <Value>(values: ByKey<Value> | null | undefined, key: string): Value | undefined =>
   values instanceof Map ? values.get(key) : (values as Readonly<Record<string, Value>> | null | undefined)?.[key]
 
-/** Each id once, without the missing ones: what a read by ids takes. */
+/** The ids that a read takes: each once, without the missing ones. */
 export const distinctIds = (ids: readonly (string | null | undefined)[]): string[] =>
   [...new Set(ids)].filter((id): id is string => !!id)
 

@@ -156,7 +156,7 @@ export const withShapes = async <T>(
   label: string,
 ): Promise<T[]> => (await withShapesIndexed<T>(shapes, read, label)).rows
 
-/** Each shape, followed by the same one without the column where it has it. */
+/** Adds, after each shape that has the column, the same one without it. */
 export const shapesWithoutOptional = (shapes: readonly string[], column: string): string[] =>
   shapes.flatMap((shape) => {
     const without = shape

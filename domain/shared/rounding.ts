@@ -1,4 +1,4 @@
-/** Half up to n decimals, on the value as the machine holds it (1.005 gives 1.00). Never −0. */
+/** Rounds half up to n decimals, on the value as the machine holds it (1.005 gives 1.00). Never −0. */
 export function roundTo(value: number, decimals: number): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale + 0

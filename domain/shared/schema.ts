@@ -120,7 +120,7 @@ export const flag: Schema<boolean> = schema((value, at) =>
   typeof value === 'boolean' ? value : unfit(value, at, 'must be true or false'),
 )
 
-/** Any value, also none: carried as it is. */
+/** Takes any value as it is, also none. */
 export const anything: Schema<unknown> = schema((value) => value)
 
 /** Takes a value that is one of these words or numbers, exactly as they are written here. */
@@ -252,7 +252,7 @@ export function anyOf<Options extends Schema<unknown>[]>(...options: Options): S
   })
 }
 
-/** May be absent, but not null. */
+/** Lets a value be absent, but not null. */
 export const optional = <T>(inner: Schema<T>): Schema<T | undefined> =>
   schema((value, at) => (value === undefined ? undefined : inner.read(value, at)))
 

@@ -1,6 +1,6 @@
 /**
- * Somebody else had it first: the database has a row with this key already. Whoever writes what only one may have looks
- * for this error, and then works with the row that is there.
+ * Tells that somebody else had it first: the database has a row with this key already. Whoever writes what only one may
+ * have looks for this error, and then works with the row that is there.
  */
 export const isTakenError = (error: { code?: string | null } | null | undefined): boolean => error?.code === '23505'
 

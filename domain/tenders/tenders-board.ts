@@ -9,7 +9,7 @@ import { compareCodes } from '@/domain/shared/lists'
  * on which quotes close, whom to chase today. Days are those of the phone.
  */
 
-/** Whole days after which somebody who hasn't priced has gone quiet. */
+/** Somebody who hasn't priced has gone quiet after this many whole days. */
 export const QUIET_AFTER_DAYS = 5
 /** Quiet tenderers of a package that closes within this many days are chased today. */
 export const DUE_SOON_DAYS = 7
@@ -98,7 +98,7 @@ export function dayKey(time: Time): string | null {
   return moment && !Number.isNaN(moment.getTime()) ? localDay(moment) : null
 }
 
-/** Whole periods of 24 hours since then. */
+/** The whole periods of 24 hours since then. */
 export function daysSince(time: Time, now: Instant): number | null {
   const elapsed = time ? new Date(now).getTime() - Date.parse(time) : Number.NaN
   return Number.isNaN(elapsed) ? null : Math.floor(elapsed / DAY_MS)

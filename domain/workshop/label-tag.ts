@@ -124,7 +124,7 @@ export interface LabelInstall {
   progress: {
     done: number
     of: number
-    /** Those that are still to be installed, or again after "Needs rework". */
+    /** The copies that are still to be installed, or again after "Needs rework". */
     open: readonly number[]
     spots: readonly { spot: number }[]
     complete: boolean

@@ -107,7 +107,7 @@ async function loadPhotoChecks(db: Database, orgId: string, documentIds: string[
   )
 }
 
-/** Nothing more is done on it. */
+/** Tells whether a stage is over, so that nothing more is done on it. */
 export const isClosedStage = ({ state }: Pick<StageRow, 'state'>): boolean => state === 'done' || state === 'skipped'
 
 /** The first stage that is still open. */

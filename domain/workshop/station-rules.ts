@@ -88,7 +88,7 @@ export interface Share {
   percent: number
 }
 
-/** Whole percents that add up to 100, in proportion to the weights: what is left over goes to the largest remainders. */
+/** Splits 100 into whole percents in proportion to the weights. What is left over goes to the largest remainders. */
 export function percentSplit(items: readonly { key: string; weight: number }[]): Share[] {
   const total = items.reduce((sum, { weight }) => sum + weight, 0)
   if (!total) return []

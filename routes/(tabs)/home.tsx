@@ -100,7 +100,10 @@ const loadMoney = () =>
     throw failure
   })
 
-/** Each part reads for itself, and no failure stops the day. What could not be read is not "none": it says so. */
+/**
+ * The first screen. Each part reads for itself, and no failure stops the day. What could not be read is not "none": it
+ * says so.
+ */
 export default function HomeScreen() {
   usePageTitle('Today')
   const profile = useLoad(loadProfile)

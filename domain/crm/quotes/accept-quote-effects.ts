@@ -28,7 +28,7 @@ import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
 export interface QuoteAccepted {
   ok: true
-  /** It was accepted before, and nothing changed. */
+  /** The quote was accepted before, and nothing changed. */
   already_accepted: boolean
   version_id: string
   lead_id: string

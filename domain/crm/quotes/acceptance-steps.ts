@@ -46,7 +46,7 @@ export interface Acceptance {
 /** What an earlier attempt has left to do. */
 export interface Unfinished {
   steps: ReadonlySet<AcceptanceStep>
-  /** What it has told on the lead's timeline. */
+  /** The entry that the attempt has left on the lead's timeline. */
   entry: Pick<Row<'lead_activities'>, 'id' | 'content' | 'metadata'> | null
 }
 

@@ -40,7 +40,7 @@ export const DECLINABLE_FROM: StatusesByMethod = {
 /** What a client gets to see. */
 export const CLIENT_QUOTE_STATUSES = ['submitted', 'accepted', 'rejected'] as const
 
-/** They end a sentence on the lead's timeline. */
+/** The words for each method, which end a sentence on the lead's timeline. */
 export const QUOTE_METHOD_PHRASES: Readonly<Record<QuoteDecisionMethod, string>> = {
   portal: 'on the client portal',
   esign: 'by e-signature',

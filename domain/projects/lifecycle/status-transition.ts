@@ -52,7 +52,7 @@ export interface TransitionSummary {
   revision: TakenRevision | null
   budget_lines: number
   linked_orders: LinkedOrders['linked']
-  /** Each with the question to issue it, as long as it is a draft. */
+  /** The orders that were raised, each with the question to issue it, as long as it is a draft. */
   raised_orders: DeferredCommitments['raised']
   engagements: ActivatedEngagement[]
   registers: number
