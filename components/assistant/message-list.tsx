@@ -17,10 +17,10 @@ import { Notice } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
 import { answeredQuestions } from '@/domain/assistant/reply-grammar'
 
-/** So many messages are drawn when a conversation opens, and again each time that its beginning comes near. */
+/** This many messages are drawn when a conversation opens, and again each time that its beginning comes near. */
 const STEP = 30
 const NEAR_TOP = 600
-/** Above the person's message, when the list has scrolled as far as a growing reply takes it. */
+/** The room above the person's message when the list has scrolled as far as a growing reply takes it. */
 const ABOVE_SENT = 12
 
 /** The messages of one conversation: give it a new key with each opening. */
