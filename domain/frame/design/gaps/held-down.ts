@@ -3,7 +3,7 @@ import { connectorTable } from '@/domain/frame/connectors'
 import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
-import { liftedPlates } from '@/domain/frame/design/gaps/lifted-plates'
+import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/gaps/lifted-plates'
 import { panelsUnderRoof } from '@/domain/frame/design/gaps/truss-heels'
 import { heaviestPull } from '@/domain/frame/plate-anchors'
 import { roundTo } from '@/domain/shared/rounding'
@@ -22,6 +22,15 @@ function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
     )
   })
   return [...new Set(walls)]
+}
+
+/** How far the bottom plates bend between their anchors. */
+function liftedPlates(pass: DesignPass): MemberUse[] {
+  const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  return [...pullsOnPlates(pass)].map(([panel, pulls]) => ({
+    name: panel.label,
+    use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], pass.spec.sections),
+  }))
 }
 
 /** How hard the roof lifts the worst anchor of each panel that carries it. */

@@ -1,5 +1,4 @@
 import type { DesignPass } from '@/domain/frame/design/design-pass'
-import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/gaps/moments'
 import { fullStuds } from '@/domain/frame/design/gaps/panel-studs'
 import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
@@ -89,12 +88,4 @@ export function pullsOnPlates(pass: DesignPass): Map<FramePanel, PointLoad[]> {
       return [panel, studPulls(panel, trusses.get(panel) ?? [], SURE_WEIGHT * weight - even)]
     }),
   )
-}
-
-export function liftedPlates(pass: DesignPass): MemberUse[] {
-  const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
-  return [...pullsOnPlates(pass)].map(([panel, pulls]) => ({
-    name: panel.label,
-    use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], pass.spec.sections),
-  }))
 }
