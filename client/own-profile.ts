@@ -36,7 +36,10 @@ export function useOwnProfile(userId: string | undefined): { standing: Standing;
       clearTimeout(timer)
       timer = setTimeout(async () => {
         const stillMissing = await isMissing(userId)
-        if (isLatest) setKnown(stillMissing ? { userId, standing: 'missing' } : null)
+        if (!isLatest) return
+        // Without a signal the second look finds nothing out, and who was told already stays told.
+        if (stillMissing) setKnown({ userId, standing: 'missing' })
+        else setKnown((before) => (before?.standing === 'missing' ? before : null))
       }, SECOND_LOOK_MS)
     }
     look()
