@@ -10,7 +10,7 @@ import {
 } from 'react-native'
 import { AssistantMessage, type AssistantMessageProps } from '@/components/assistant/assistant-message'
 import type { Chat } from '@/components/assistant/chat'
-import type { Message } from '@/components/assistant/conversation'
+import type { Message } from '@/components/assistant/conversation-state'
 import { useLiveState } from '@/components/assistant/live-state'
 import { UserBubble, UserText } from '@/components/assistant/user-bubble'
 import { Notice } from '@/components/ui'

@@ -1,0 +1,217 @@
+import { ensureAiConsent } from '@/client/ai-consent'
+import { ApiError, errorMessage } from '@/client/api-error'
+import { type ChatAttachment, type ChatMessage, type ChatThread, chatApi } from '@/client/chat-api'
+import { showAlert } from '@/client/platform/dialogs'
+import type { FilePart } from '@/client/platform/file-parts'
+import { readBase64 } from '@/client/platform/files'
+import { newSaveId, stepOf } from '@/client/save-id'
+import { stopSpeaking } from '@/client/speech/read-aloud'
+import type { Attachments } from '@/components/assistant/attachments'
+import type { Activity, Stage } from '@/components/assistant/conversation-stages'
+import { showLateAnswer } from '@/components/assistant/late-answer'
+import { joined } from '@/components/assistant/question'
+import { type OutgoingMessage, type ReplyEnd, type ReplyParts, replies } from '@/components/assistant/reply'
+import type { ThreadList } from '@/components/assistant/thread-list'
+import { hasArrived, sentText } from '@/components/assistant/unsent-questions'
+import { formatChoiceAnswers } from '@/domain/assistant/reply-grammar'
+
+/**
+ * The way of a message, from the composer to the last words of its reply. `send` tells it from top to bottom; the
+ * functions below it stand in the order in which they are needed. `conversation-stages.ts` explains the stages.
+ */
+
+export interface Words {
+  /** They were said, and the composer is left alone. */
+  spoken?: string
+  /** They were offered, and tapped. */
+  suggestion?: string
+}
+
+export interface SenderParts extends ReplyParts {
+  threads: ThreadList
+  files: Attachments
+}
+
+export interface MessageSender {
+  /** From the moment a message is sent until the last words of its reply wait to be spoken. */
+  isReplying: () => boolean
+  /** What stands in the composer, unless other words are given. */
+  send: (words?: Words) => Promise<void>
+  stop: () => void
+}
+
+const ON_THE_PHONE: readonly Stage[] = ['asking', 'preparing']
+const WITH_THE_SERVICE: readonly Stage[] = ['sending', 'answering', 'finishing']
+
+export function messageSender(parts: SenderParts): MessageSender {
+  const { state, activity, threads, unsent, files, voice } = parts
+  const { now, change } = state
+  const { receive, showEnd, breakOff } = replies(parts)
+  /** Of the thread that the next message begins: tried again, it is the same one, also when the answer was lost. */
+  let threadSaveId = newSaveId()
+
+  const isIn = (stages: readonly Stage[]) => stages.includes(activity.stage())
+  const isReplying = () => isIn(ON_THE_PHONE) || isIn(WITH_THE_SERVICE)
+
+  async function send(words: Words = {}): Promise<void> {
+    const typed = (words.spoken ?? words.suggestion ?? now().text).trim()
+    const text = formatChoiceAnswers([...now().answers.values()], typed)
+    const isEmpty = text === '' && files.now().files.length === 0
+    if (isEmpty || (isReplying() && activity.stage() !== 'finishing')) return
+
+    const asking: Activity = { stage: 'asking' }
+    activity.begin(asking)
+    const isAllowed = await ensureAiConsent()
+    if (!activity.isCurrent(asking)) return
+    if (!isAllowed) {
+      activity.end()
+      return voice.rest()
+    }
+
+    const message = takeFromComposer(words, typed, text)
+    const attachments = await attachmentsOf(message)
+    const thread = attachments && (await threadFor(message))
+    if (!thread) return
+
+    message.stage = 'sending'
+    const end = await receive(message, thread, attachments)
+    if (!activity.isCurrent(message)) return
+
+    message.stage = 'finishing'
+    showEnd(message, end)
+    if (!('failure' in end)) threads.load()
+    await voice.read(message.reply, true)
+    if (!activity.isCurrent(message)) return
+
+    activity.end()
+    voice.endReply()
+    lookForMore(message, end, thread.id).catch(() => undefined)
+  }
+
+  /** Shows the message, and leaves the composer empty. */
+  function takeFromComposer({ spoken, suggestion }: Words, typed: string, text: string): OutgoingMessage {
+    const { messages, answers, thread, mode, project } = now()
+    const isSpoken = spoken !== undefined
+    const message: OutgoingMessage = {
+      stage: 'preparing',
+      question: { text, files: files.take() },
+      isSpoken,
+      taken: { text: isSpoken ? '' : typed, answers },
+      from: { thread, mode, project },
+      reply: '',
+      stopReceiving: () => undefined,
+      leave: (isStopped) => leave(message, isStopped),
+    }
+    activity.begin(message)
+    change({
+      messages: [...messages, { role: 'user', content: sentText(message.question) }],
+      reply: '',
+      phase: null,
+      startedAt: Date.now(),
+      answers: new Map(),
+      text: isSpoken || suggestion !== undefined ? now().text : '',
+    })
+    unsent.add(message.question)
+    voice.beginReply()
+    return message
+  }
+
+  /** Null when one can't be read, or the person has moved on. */
+  async function attachmentsOf(message: OutgoingMessage): Promise<ChatAttachment[] | null> {
+    try {
+      const attachments = await Promise.all(message.question.files.map(readAttachment))
+      return activity.isCurrent(message) ? attachments : null
+    } catch {
+      giveUp(message, "Couldn't attach it", 'A file is not on this phone any more. Take it out, and add it again.')
+      return null
+    }
+  }
+
+  /** Its conversation, which may be a new one. Null when none can be made, or the person has moved on. */
+  async function threadFor(message: OutgoingMessage): Promise<ChatThread | null> {
+    const { thread, mode, project } = message.from
+    if (thread) return thread
+    try {
+      const saveId = stepOf(threadSaveId, `${mode} ${project?.id ?? ''}`.trim())
+      const made = await chatApi.createThread({ mode, project_id: project?.id, pinned: mode !== 'chat' }, { saveId })
+      threadSaveId = newSaveId()
+      if (!activity.isCurrent(message)) return null
+      change({ thread: made })
+      threads.add(made)
+      return made
+    } catch (failure) {
+      giveUp(message, "Couldn't start a conversation", errorMessage(failure))
+      return null
+    }
+  }
+
+  /** It can't go out. The person is told why, and gets it back: `leave` runs as soon as it doesn't go on any more. */
+  function giveUp(message: OutgoingMessage, title: string, reason: string): void {
+    if (!activity.isCurrent(message)) return
+    activity.end()
+    voice.rest()
+    showAlert(title, reason)
+  }
+
+  /**
+   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes to
+   * no one. Where a question got through, those before it that the service has too need not wait any more.
+   */
+  function lookForMore({ question, reply }: OutgoingMessage, end: ReplyEnd, threadId: string): Promise<void> {
+    const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && reply === '' : end.queued
+    if (!isLost) return unsent.lookForArrived(threadId)
+    const isExpected = (messages: readonly ChatMessage[]) => {
+      unsent.settleArrived(threadId, messages)
+      return hasArrived(question, threadId, messages)
+    }
+    return showLateAnswer(threadId, isExpected, state, activity)
+  }
+
+  /** The message has been stopped, the person has moved on, or it has come to its end. */
+  function leave(message: OutgoingMessage, isStopped: boolean): void {
+    const { stage, question } = message
+    if (stage === 'finishing') return
+    if (stage === 'preparing') {
+      giveBack(message)
+      return
+    }
+    // What is on its way still gets to the service, unless it was stopped, and is answered in its conversation.
+    if (isStopped || stage === 'answering') message.stopReceiving()
+    if (isStopped) unsent.settle(question)
+    breakOff(message)
+  }
+
+  /** What was written, answered or attached meanwhile stays too. */
+  function giveBack({ question, taken }: OutgoingMessage): void {
+    const { messages, text, answers } = now()
+    const back = joined({ text: taken.text, files: question.files }, { text, files: files.now().files })
+    files.change({ files: back.files })
+    change({
+      messages: messages.slice(0, -1),
+      reply: null,
+      text: back.text,
+      answers: new Map([...taken.answers, ...answers]),
+    })
+    unsent.settle(question)
+  }
+
+  function stop(): void {
+    const { thread } = now()
+    const isWithService = isIn(WITH_THE_SERVICE)
+    if (isReplying()) activity.stop()
+    stopSpeaking()
+    if (!thread || !isWithService) return
+    chatApi
+      .stop(thread.id)
+      .catch(() => undefined)
+      .then(threads.load)
+  }
+
+  return { isReplying, send, stop }
+}
+
+const readAttachment = async ({ uri, name, type }: FilePart): Promise<ChatAttachment> => ({
+  filename: name,
+  mimeType: type,
+  data: await readBase64(uri),
+})
