@@ -17,8 +17,8 @@ import { unsentQuestions } from '@/components/assistant/unsent-questions'
 import type { ChoiceAnswer } from '@/domain/assistant/reply-grammar'
 
 /**
- * The conversation on the screen: a new one, or one that was opened. `message-sender.ts` tells the way of a message, and
- * `conversation-stages.ts` what can go on, one thing at a time.
+ * The conversation on the screen: a new one, or one that was opened. `message-sender.ts` tells the way of a message,
+ * and `conversation-stages.ts` what can go on, one thing at a time.
  */
 export interface Conversation extends LiveState<ConversationState>, MessageSender {
   loadThreads: () => Promise<void>

@@ -154,8 +154,8 @@ export function messageSender(parts: SenderParts): MessageSender {
   }
 
   /**
-   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes to
-   * no one. Where a question got through, those before it that the service has too need not wait any more.
+   * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
+   * to no one. Where a question got through, those before it that the service has too need not wait any more.
    */
   function lookForMore({ question, reply }: OutgoingMessage, end: ReplyEnd, threadId: string): Promise<void> {
     const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && reply === '' : end.queued

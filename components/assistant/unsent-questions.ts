@@ -5,7 +5,7 @@ import { joined, NO_QUESTION, type Question } from '@/components/assistant/quest
 
 /** A question that has left the composer. */
 export interface SentQuestion extends Question {
-  /** Where it went, once it has gone out, and as which of the person's messages: the same may have been asked before. */
+  /** Where it went, and as which of the person's messages there: they may have asked the same before. */
   place?: { threadId: string; number: number }
 }
 
