@@ -7,7 +7,7 @@ export const COUNT_ONLY = { count: 'exact', head: true } as const
 export async function countOf(read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> {
   try {
     const { count, error } = await read
-    return error ? null : count
+    return error ? null : (count ?? 0)
   } catch {
     return null
   }

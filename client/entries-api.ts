@@ -48,8 +48,9 @@ export const entriesApi = {
     await api(`${pathOf(documentId)}/intent/kind`, { method: 'PUT', body: { kind } }).catch(() => undefined)
   },
 
-  read: (documentId: string, kind: string): Promise<ReadResult> =>
-    notEmpty(api<ReadResult>(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind } })),
+  /** An empty answer says that nothing could be read off it. */
+  read: (documentId: string, kind: string): Promise<ReadResult | undefined> =>
+    api(`${pathOf(documentId)}/extract`, { method: 'POST', body: { kind } }),
 
   async options(kind: string, projectId: string | null): Promise<EntryChoices> {
     const answer = await notEmpty(api('/api/entries/options', { query: { kind, project_id: projectId } }))

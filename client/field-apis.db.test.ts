@@ -84,7 +84,11 @@ test('a job is counted, and a count that failed is not 0', async () => {
   }
   await firm.add('documents', { project_id: job.id, name: 'Old', deleted_at: NOW.toISOString() })
   await firm.add('estimate_items', { project_id: job.id, description: 'Fence by others', is_excluded: true })
-  answer = (path) => (path.includes('variations') ? Response.json({ message: 'no' }, { status: 500 }) : undefined)
+  answer = (path) => {
+    if (path.includes('variations')) return Response.json({ message: 'no' }, { status: 500 })
+    // Without a number it is a count of none.
+    return path.includes('work_orders') ? new Response(null) : undefined
+  }
   expect(await projectsApi.counts(job.id)).toEqual({
     tasks: 0,
     lines: 1,

@@ -280,6 +280,11 @@ test('an answer without items is an empty list, and a kind without a spec shows 
   ])
 })
 
+test('a paper off which nothing could be read is no failure', async () => {
+  vi.stubGlobal('fetch', async () => new Response(''))
+  expect(await entriesApi.read('d', 'receipt')).toBeUndefined()
+})
+
 test('the figures of the decisions are asked for once by those who ask together, and anew by whoever asks later', async () => {
   vi.useFakeTimers()
   await Promise.all([moneyApi.pending(), moneyApi.pending()])

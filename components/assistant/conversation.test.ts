@@ -318,6 +318,14 @@ test('a conversation that was archived stays away when a list comes that was ask
   lists[0]?.(Response.json([]))
   await Promise.all(loading)
   expect(talk.now().threads).toEqual([THREAD])
+  // An empty answer is a failure; any other that is no list says that there are none.
+  for (const [answer, left] of [['', [THREAD]] as const, ['{}', []] as const]) {
+    const again = talk.loadThreads()
+    await settled()
+    lists.at(-1)?.(new Response(answer))
+    await again
+    expect(talk.now().threads).toEqual(left)
+  }
 })
 
 test('a reply that was stopped keeps its text; one that was left writes nothing into the next conversation', async () => {

@@ -19,8 +19,8 @@ export function threadList({ now, change }: LiveState<ConversationState>): Threa
     load: async () => {
       const mine = ++loads
       const threads = await chatApi.listThreads().catch(() => null)
-      if (!Array.isArray(threads) || mine !== loads) return
-      change({ threads: threads.filter(({ id }) => !archived.has(id)) })
+      if (threads === null || mine !== loads) return
+      change({ threads: Array.isArray(threads) ? threads.filter(({ id }) => !archived.has(id)) : [] })
     },
 
     add: (thread) => change({ threads: [thread, ...now().threads] }),
