@@ -114,7 +114,9 @@ const slugOf = (label: string, most: number): string =>
     .replace(/^[^a-z]+/, '')
     .slice(0, most)
 
-/** A key that isn't taken yet, where `taken` holds those of archived fields too: their values are still on the leads. */
+/**
+ * A key that isn't taken yet, where `taken` holds those of archived fields too: their values are still on the leads.
+ */
 export function fieldKeyFromLabel(label: string, taken: ReadonlySet<string>, now = new Date()): string {
   const key = slugOf(label, MAX_MADE_KEY) || 'field'
   if (!taken.has(key)) return key

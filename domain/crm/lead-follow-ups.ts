@@ -100,7 +100,9 @@ export const doneForGood = ({ recurrence }: Pick<Row<'project_tasks'>, 'recurren
   ...(Boolean(recurrence) && { recurrence: null }),
 })
 
-/** Ticks off what was open for a lead that is won or lost. Its tasks on a job stay: they are the work that a win brings. */
+/**
+ * Ticks off what was open for a lead that is won or lost. Its tasks on a job stay: they are the work that a win brings.
+ */
 export async function closeOpenLeadFollowUps(
   db: Database,
   { lead_id: leadId, keep_titles: kept = [REENGAGE_TASK_TITLE] }: { lead_id: string; keep_titles?: readonly string[] },
@@ -206,7 +208,10 @@ type PricedVersion = Pick<Row<'lead_quote_versions'>, 'status' | 'created_at'> &
   contract_value?: number | string | null
 }
 
-/** What a lead is won at: the newest accepted price, else the newest that went out. Preliminary quotes are left out before. */
+/**
+ * What a lead is won at: the newest accepted price, else the newest that went out. Preliminary quotes are left out
+ * before.
+ */
 export function pickWonQuoteValue(versions: readonly PricedVersion[]): number | null {
   const madeAt = ({ created_at: created }: PricedVersion): number => Date.parse(created) || 0
   const newestFirst = [...versions].sort((one, other) => madeAt(other) - madeAt(one))

@@ -91,8 +91,9 @@ export async function mergeLeads(
   const refusal = await refuseLosingJob(admin, orgId, kept, duplicate)
   if (refusal) return refusal
 
-  // Two people may merge the same leads each the other way round, and both would be gone, or what one has just moved. So
-  // the lead that stays is touched before anything comes to it, and the other one deleted only when nobody has touched it.
+  // Two people may merge the same leads each the other way round, and both would be gone, or what one has just moved.
+  // So the lead that stays is touched before anything comes to it, and the other one deleted only when nobody has
+  // touched it.
   if (kept.updated_at) {
     const touch = { updated_at: new Date().toISOString() }
     const touched = await surely(() =>
@@ -180,8 +181,8 @@ async function moveRows(admin: Database, table: MovedTable, keepId: string, merg
 }
 
 /**
- * What somebody has added to the duplicate meanwhile would go with it. All at once, to leave no time for more. The plans
- * of its tasks move here too.
+ * What somebody has added to the duplicate meanwhile would go with it. All at once, to leave no time for more. The
+ * plans of its tasks move here too.
  */
 async function moveLateRows(
   clients: Pick<MergeContext, 'admin' | 'closeTask'>,

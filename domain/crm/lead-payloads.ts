@@ -32,8 +32,9 @@ import { cents } from '@/domain/shared/rounding'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
- * Turns what stands in the forms of a lead into what is sent. Whatever is wrong with it comes back as a sentence for the
- * person, and nothing is sent then. The built-in pipeline and its stages are stored nowhere, so no request names them.
+ * Turns what stands in the forms of a lead into what is sent. Whatever is wrong with it comes back as a sentence for
+ * the person, and nothing is sent then. The built-in pipeline and its stages are stored nowhere, so no request names
+ * them.
  */
 
 type Body = Record<string, unknown>

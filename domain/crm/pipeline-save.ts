@@ -29,9 +29,9 @@ import { isTakenError } from '@/domain/shared/taken'
 import { textOf, typedText } from '@/domain/shared/texts'
 
 /**
- * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it is
- * removed, and its leads move. All of that is decided before the first write, so that a refusal leaves everything as it
- * was.
+ * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it
+ * is removed, and its leads move. All of that is decided before the first write, so that a refusal leaves everything as
+ * it was.
  */
 
 const NOT_SET_UP = 'Pipelines are not set up on this database yet (migration 20261323). Nothing was saved.'

@@ -5,8 +5,8 @@ import { surely } from '@/domain/shared/sure-writes'
 
 /**
  * The leads that stand on a stage. Not every lead names its stage: those from before the firm had stages of its own, or
- * whose stage was archived, stand where `stageOfLead` puts them, by their behaviour. They are counted and moved with the
- * others, or the next change would leave them in no column.
+ * whose stage was archived, stand where `stageOfLead` puts them, by their behaviour. They are counted and moved with
+ * the others, or the next change would leave them in no column.
  */
 export interface StageLeads {
   count: number

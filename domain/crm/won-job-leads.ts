@@ -14,7 +14,9 @@ export interface LeadsOfWonJob {
   failed: { lead_id: string; error: string }[]
 }
 
-/** Takes the win of a job to its leads that are still worked on. A job is won all the same when one of them can't be. */
+/**
+ * Takes the win of a job to its leads that are still worked on. A job is won all the same when one of them can't be.
+ */
 export async function winLeadsOfWonJob(
   { db, emit = async () => {} }: Pick<DomainContext, 'db' | 'emit'>,
   { orgId, projectId }: { orgId: string; projectId: string },

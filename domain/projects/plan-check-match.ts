@@ -220,7 +220,9 @@ export const isWithdrawnByPlanCheck = (rfi: Pick<PlanCheckRfi, 'status' | 'close
 
 // Findings -----------------------------------------------------------------------------------------------------------
 
-/** Hands the RFIs that people raised from old findings on to the new ones: by id, by exact words, by most of the words. */
+/**
+ * Hands the RFIs that people raised from old findings on to the new ones: by id, by exact words, by most of the words.
+ */
 export function carryPlanCheckFindingLinks(
   old: readonly unknown[] | null | undefined,
   next: readonly unknown[] | null | undefined,
@@ -259,7 +261,10 @@ export function carryPlanCheckFindingLinks(
 
 // The plan -----------------------------------------------------------------------------------------------------------
 
-/** "unlist" drops touched RFIs whose question is gone from the list; anything else keeps them there while they are alive. */
+/**
+ * "unlist" drops touched RFIs whose question is gone from the list; anything else keeps them there while they are
+ * alive.
+ */
 export type UnmatchedEngaged = 'unlist' | (string & {}) | null
 
 export interface KeptRfi {

@@ -22,8 +22,8 @@ import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
 /**
  * What follows when a contract quote is accepted: the lead's other versions are superseded, the lead is won, its job is
- * won with the accepted price as contract sum, and the timeline tells it. Nothing here is refused or taken back. Each step
- * that fails is noted, and is done when the quote is accepted again.
+ * won with the accepted price as contract sum, and the timeline tells it. Nothing here is refused or taken back. Each
+ * step that fails is noted, and is done when the quote is accepted again.
  */
 
 export interface QuoteAccepted {

@@ -40,10 +40,10 @@ import { surely } from '@/domain/shared/sure-writes'
 import { asText } from '@/domain/shared/texts'
 
 /**
- * A client accepts a version of the quote: on the portal, with an e-signature, or by telling the office. First everything
- * is read and decided; then the version is written, and from there on nothing is refused. A contract quote wins the lead
- * and its job, a preliminary one only moves the lead on. Who accepts an accepted quote again finishes what the first time
- * left undone, if anything.
+ * A client accepts a version of the quote: on the portal, with an e-signature, or by telling the office. First
+ * everything is read and decided; then the version is written, and from there on nothing is refused. A contract quote
+ * wins the lead and its job, a preliminary one only moves the lead on. Who accepts an accepted quote again finishes
+ * what the first time left undone, if anything.
  */
 
 export interface AcceptQuoteInput extends VersionQuery {

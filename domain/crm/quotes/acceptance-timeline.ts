@@ -13,8 +13,8 @@ import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 
 /**
- * The end of every acceptance: the lead's timeline tells what happened, the event is raised with the same words, and the
- * version keeps which steps failed. A second attempt adds to the entry of the first.
+ * The end of every acceptance: the lead's timeline tells what happened, the event is raised with the same words, and
+ * the version keeps which steps failed. A second attempt adds to the entry of the first.
  */
 
 /** What the acceptance of this kind of quote has to tell. */

@@ -18,8 +18,8 @@ import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 
 /**
- * An accepted contract quote wins the job of its lead, with the accepted price as contract sum. A job that is won already
- * keeps its sum, and takes the price only where it has none.
+ * An accepted contract quote wins the job of its lead, with the accepted price as contract sum. A job that is won
+ * already keeps its sum, and takes the price only where it has none.
  */
 
 /** The job of the lead. */

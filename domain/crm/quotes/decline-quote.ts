@@ -22,7 +22,10 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
 
-/** A client declines a version of the quote and says why. The lead stays where it is: the builder may answer with another. */
+/**
+ * A client declines a version of the quote and says why. The lead stays where it is: the builder may answer with
+ * another.
+ */
 
 export const REASON_MAX = 2000
 

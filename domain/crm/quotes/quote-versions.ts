@@ -13,8 +13,8 @@ import { asText, cutText, oneLine } from '@/domain/shared/texts'
 
 /**
  * A lead's quote versions are the prices that the firm has put to the client. Whoever decides one (the client on the
- * portal, a signature, somebody in the office) changes its status, and that write alone can be refused. What follows from
- * it is done as far as it goes, and each thing that doesn't work out becomes a sentence in `notes`.
+ * portal, a signature, somebody in the office) changes its status, and that write alone can be refused. What follows
+ * from it is done as far as it goes, and each thing that doesn't work out becomes a sentence in `notes`.
  */
 
 export type LeadQuoteVersion = Row<'lead_quote_versions'>

@@ -115,7 +115,10 @@ export async function markQuoteVersionSent(
   }
 }
 
-/** Read before this one is sent: two that are sent at the same moment would else supersede each other, and none was left. */
+/**
+ * Read before this one is sent: two that are sent at the same moment would else supersede each other, and none was
+ * left.
+ */
 async function sentVersions(db: Database, { id, lead_id: leadId }: LeadQuoteVersion): Promise<string[]> {
   const versions = db.from('lead_quote_versions').select('id').eq('lead_id', leadId).neq('id', id)
   const { data } = await versions.eq('status', 'submitted')
