@@ -11,6 +11,7 @@ import {
   normaliseRfiStatus,
   RFI_CLOSE_OUTCOME_LABELS,
   RFI_CLOSE_OUTCOMES,
+  type RfiCloseOutcome,
   type RfiDueState,
 } from '@/domain/projects/rfis'
 import { shortDate } from '@/domain/shared/format'
@@ -19,6 +20,37 @@ import { isOneOf } from '@/domain/shared/lists'
 /** What stands on the screen of one RFI, from the top. */
 
 const joined = (texts: readonly (string | null | false | undefined)[]): string => texts.filter(Boolean).join(' · ')
+
+export const Overdue = ({ due }: { due: RfiDueState }) => (
+  <Notice tone="red" icon="alert-circle-outline">
+    {`The answer was due ${shortDate(due.dueIso)}${due.fromFallback ? ' (10 days from when it was raised)' : ''}. Chase it from the web: Send for an answer, or Remind.`}
+  </Notice>
+)
+
+/** The page of the web app where a close that was just made is followed up. */
+export interface FollowUp {
+  page: string
+  outcome: RfiCloseOutcome
+}
+
+export function NextStep({ page, outcome }: FollowUp) {
+  const isVariation = outcome === 'variation'
+  return (
+    <>
+      <Notice icon="arrow-forward-outline">
+        {isVariation
+          ? 'Closed as a variation. Nothing is raised until you raise it.'
+          : 'Closed as a drawing revision. The sheet is reissued on the web.'}
+      </Notice>
+      <Button
+        variant="secondary"
+        icon="open-outline"
+        label={isVariation ? 'Raise the variation on the web' : 'Revise the drawing on the web'}
+        onPress={() => openWeb(page)}
+      />
+    </>
+  )
+}
 
 export function Facts({ rfi, due }: Pick<RfiDetail, 'rfi'> & { due: RfiDueState }) {
   const { to_party: to, from_party: from, raised_date: raised, created_at: created } = rfi
@@ -55,7 +87,35 @@ function useFiles() {
   return { open, isOpening: (file: RfiFile) => file.id === opening }
 }
 
-export function QuestionFiles({ files }: Pick<RfiDetail, 'files'>) {
+interface QuestionProps extends Pick<RfiDetail, 'rfi' | 'files'> {
+  canAddPhoto: boolean
+  isBusy: boolean
+  onPhoto: () => void
+}
+
+export const Question = ({ rfi, files, canAddPhoto, isBusy, onPhoto }: QuestionProps) => (
+  <>
+    <SectionLabel>question</SectionLabel>
+    <View style={styles.question}>
+      <Text selectable style={[type.body, !rfi.description && { color: colors.textFaint }]}>
+        {rfi.description || 'No detail beyond the subject.'}
+      </Text>
+      <QuestionFiles files={files} />
+      {canAddPhoto && (
+        <Button
+          compact
+          variant="ghost"
+          icon="camera-outline"
+          label="Add a photo to the question"
+          disabled={isBusy}
+          onPress={onPhoto}
+        />
+      )}
+    </View>
+  </>
+)
+
+function QuestionFiles({ files }: Pick<RfiDetail, 'files'>) {
   const { open, isOpening } = useFiles()
   const ofQuestion = files.filter((file) => file.kind !== 'response')
   if (ofQuestion.length === 0) return null
@@ -170,6 +230,7 @@ export function Variations({ variations, onPress }: Pick<RfiDetail, 'variations'
 
 const styles = StyleSheet.create({
   facts: { gap: 8 },
+  question: { gap: 12 },
   answer: { gap: 4, paddingHorizontal: 14, paddingVertical: 12 },
   file: { alignSelf: 'flex-start', maxWidth: '100%', marginLeft: -12 },
   outcome: { marginTop: 12 },
