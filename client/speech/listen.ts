@@ -82,114 +82,135 @@ const mayListen = (): Promise<boolean> => recogniser.askPermission().catch(() =>
 
 const join = (...parts: string[]): string => parts.join(' ').replace(/\s+/g, ' ').trim()
 
+/** What was said in one turn. Each run of the recogniser begins anew, and corrects its last words until they are final. */
+function wordsOfTurn() {
+  let earlier = ''
+  let final = ''
+  let last = ''
+  const all = () => join(earlier, final, last)
+  return {
+    all,
+    add: (heard: string, isFinal: boolean): void => {
+      if (isFinal) final = join(final, heard)
+      last = isFinal ? '' : heard
+    },
+    beginRun: (): void => {
+      earlier = all()
+      final = ''
+      last = ''
+    },
+  }
+}
+
+/**
+ * Where a turn stands:
+ *
+ *   listening    the recogniser runs, and is started again when it ends       then interrupted, failed, stopping, over
+ *   interrupted  a call took the microphone, and the recogniser is ending     then waiting, failed, stopping
+ *   waiting      for the app to be in front again, to listen anew             then listening, over
+ *   failed       the error was told, and the recogniser is ending             then stopping, over
+ *   stopping     the recogniser was asked to stop, and its last words come    then over
+ */
+type Stage = 'listening' | 'interrupted' | 'waiting' | 'failed' | 'stopping' | 'over'
+
 function startTurn(handlers: ListenHandlers, phrases: string[]): StopListening {
   const startedAt = Date.now()
-  /** The words of earlier runs of the recogniser, then of this one: what is settled, and what may still change. */
-  let committed = ''
-  let settled = ''
-  let partial = ''
+  const words = wordsOfTurn()
+  let stage: Stage = 'listening'
   let restarts = 0
-  let isFinished = false
-  let isStopAsked = false
-  let isCancelled = false
-  let isOver = false
   let wasInterrupted = false
-  let resumesLater = false
-  let isWaitingForApp = false
+  let isThrownAway = false
   let silence: ReturnType<typeof setTimeout> | undefined
   let letNextBegin = () => {}
   lastTurn = new Promise((resolve) => {
     letNextBegin = resolve
   })
 
-  const words = () => join(committed, settled, partial)
+  const goesOn = () => stage === 'listening' || stage === 'interrupted' || stage === 'waiting'
 
-  function endAfterSilence(delay: number): void {
-    clearTimeout(silence)
-    silence = setTimeout(finish, delay)
-  }
-
-  /** Asks the recogniser to stop; its end then ends the turn. */
-  function finish(): void {
-    if (isStopAsked) return
-    isStopAsked = true
-    isFinished = true
-    clearTimeout(silence)
-    try {
-      if (isCancelled) recogniser.cancel()
-      else recogniser.stop()
-    } catch {
-      // It has stopped by itself.
-    }
-    if (isWaitingForApp) wrapUp()
-  }
-
-  function wrapUp(): void {
-    if (isOver) return
-    isOver = true
-    clearTimeout(silence)
-    clearTimeout(wholeTurn)
-    unsubscribe()
-    if (isCancelled) setTimeout(letNextBegin, AFTERMATH_MS)
-    else letNextBegin()
-    const heard = words()
-    if (!isCancelled && heard) handlers.onFinal(heard)
-    handlers.onEnd()
-  }
-
+  /** False when it can't be started, which ends the turn. */
   function run(): boolean {
     try {
       recogniser.start(phrases)
       return true
     } catch {
-      wrapUp()
+      end()
       return false
     }
   }
 
-  async function resumeInFront(): Promise<void> {
-    isWaitingForApp = true
+  function stopAfterSilence(delay: number): void {
+    clearTimeout(silence)
+    silence = setTimeout(stop, delay)
+  }
+
+  async function listenAnewInFront(): Promise<void> {
+    stage = 'waiting'
     await whenAppActive()
-    isWaitingForApp = false
-    if (isOver) return
-    if (isFinished) wrapUp()
-    else if (run()) endAfterSilence(FIRST_SILENCE_MS)
+    if (stage !== 'waiting') return end()
+    stage = 'listening'
+    if (run()) stopAfterSilence(FIRST_SILENCE_MS)
+  }
+
+  /** Asks the recogniser to stop; its end then ends the turn. */
+  function stop(): void {
+    if (stage === 'stopping' || stage === 'over') return
+    const hasEnded = stage === 'waiting'
+    stage = 'stopping'
+    clearTimeout(silence)
+    try {
+      if (isThrownAway) recogniser.cancel()
+      else recogniser.stop()
+    } catch {
+      // It has stopped by itself.
+    }
+    if (hasEnded) end()
+  }
+
+  function end(): void {
+    if (stage === 'over') return
+    stage = 'over'
+    clearTimeout(silence)
+    clearTimeout(wholeTurn)
+    unsubscribe()
+    if (isThrownAway) setTimeout(letNextBegin, AFTERMATH_MS)
+    else letNextBegin()
+    const said = words.all()
+    if (!isThrownAway && said) handlers.onFinal(said)
+    handlers.onEnd()
   }
 
   const unsubscribe = recogniser.subscribe({
     onResult: (transcript, isFinal) => {
       const heard = transcript.trim()
       if (!heard) return
-      if (isFinal) settled = join(settled, heard)
-      partial = isFinal ? '' : heard
-      handlers.onPartial(words())
-      if (!isFinished) endAfterSilence(SILENCE_MS)
+      words.add(heard, isFinal)
+      handlers.onPartial(words.all())
+      if (goesOn()) stopAfterSilence(SILENCE_MS)
     },
     onError: (code, message) => {
-      if (code === 'interrupted' && !words() && !wasInterrupted && !isFinished) {
+      if (!goesOn()) return
+      if (code === 'interrupted' && !words.all() && !wasInterrupted) {
         wasInterrupted = true
-        resumesLater = true
-      } else if (code !== 'aborted' && code !== 'no-speech' && !isFinished) {
-        isFinished = true
+        stage = 'interrupted'
+      } else if (code !== 'aborted' && code !== 'no-speech') {
+        stage = 'failed'
         handlers.onError(message || 'The microphone stopped.')
       }
     },
     onEnd: () => {
-      if (isFinished || Date.now() - startedAt >= TURN_MS || restarts >= MOST_RESTARTS) return wrapUp()
-      committed = words()
-      settled = ''
-      partial = ''
+      if (!goesOn() || Date.now() - startedAt >= TURN_MS || restarts >= MOST_RESTARTS) return end()
+      words.beginRun()
       restarts++
-      if (!resumesLater) return void run()
-      resumesLater = false
-      resumeInFront()
+      if (stage === 'interrupted') listenAnewInFront()
+      else run()
     },
   })
-  const wholeTurn = setTimeout(finish, TURN_MS)
-  if (run()) endAfterSilence(FIRST_SILENCE_MS)
+  const wholeTurn = setTimeout(stop, TURN_MS)
+  if (run()) stopAfterSilence(FIRST_SILENCE_MS)
 
   return (keep = false) => {
-    if (!keep) isCancelled = true
-    finish()
+    if (!keep) isThrownAway = true
+    stop()
   }
 }
