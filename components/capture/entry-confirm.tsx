@@ -5,6 +5,7 @@ import { EntryInput } from '@/components/capture/entry-input'
 import { FormPage } from '@/components/capture/form-page'
 import { Recorded } from '@/components/capture/recorded'
 import { type EntryConfirming, type EntryConfirmProps, useEntryConfirm } from '@/components/capture/use-entry-confirm'
+import type { PhotoStage } from '@/components/capture/use-paper-photo'
 import { Button, Header, Notice } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
@@ -16,7 +17,7 @@ import { CAPTURE_ENTRY_TILE, fieldProblem, PICKER_TYPES } from '@/domain/documen
 export function EntryConfirm(props: EntryConfirmProps) {
   const { kind, projectName, canFile, onBack, onAnother } = props
   const confirming = useEntryConfirm(props)
-  const { form, photo, entry, layout, busy, saving, problems, error, result, isUnfiled } = confirming
+  const { form, paper, entry, layout, isBusy, isSaving, problems, result, isUnfiled } = confirming
   const { noun, done } = CAPTURE_ENTRY_TILE[kind]
   const [isExpanded, setExpanded] = useState(false)
   const isRecorded = result !== null
@@ -24,16 +25,16 @@ export function EntryConfirm(props: EntryConfirmProps) {
 
   // What is wrong stands at the end of the form, just above the button that was pressed.
   useEffect(() => {
-    if (problems.length > 0 || error) page.current?.scrollToEnd()
-  }, [problems, error])
+    if (problems.length > 0) page.current?.scrollToEnd()
+  }, [problems])
 
   useEffect(() => {
     if (isRecorded) return
     return onBackButton(() => {
-      if (!busy) onBack()
+      if (!isBusy) onBack()
       return true
     })
-  }, [isRecorded, busy, onBack])
+  }, [isRecorded, isBusy, onBack])
 
   if (result) {
     return (
@@ -51,28 +52,28 @@ export function EntryConfirm(props: EntryConfirmProps) {
   const input = (field: EntryField) => <Input key={field.key} field={field} confirming={confirming} />
   return (
     <FormPage
-      header={<Header back onBack={() => !busy && onBack()} eyebrow={projectName} title={form.title} />}
+      header={<Header back onBack={() => !isBusy && onBack()} eyebrow={projectName} title={form.title} />}
       foot={
         <Button
           variant="accent"
           icon="checkmark"
           label={isUnfiled ? 'Save without the photo' : hasRead ? 'Confirm and save' : 'Save'}
-          loading={saving}
-          disabled={busy}
+          loading={isSaving}
+          disabled={isBusy}
           onPress={confirming.save}
         />
       }
     >
       <ScrollView ref={page} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
-        {photo ? (
-          <Paper uri={photo.uri} noun={noun} confirming={confirming} />
+        {paper.photo ? (
+          <Paper uri={paper.photo.uri} noun={noun} stage={paper.stage} />
         ) : canFile ? (
           <Button
             variant="secondary"
             icon="camera-outline"
             label={`Photograph the ${noun}`}
-            disabled={busy}
-            onPress={confirming.addPhoto}
+            disabled={isBusy}
+            onPress={paper.add}
           />
         ) : (
           <Notice icon="information-circle-outline">Filing a photo needs Documents edit, so type it in.</Notice>
@@ -96,9 +97,9 @@ export function EntryConfirm(props: EntryConfirmProps) {
           </Press>
         )}
         {isExpanded && layout.more.map(input)}
-        {(problems.length > 0 || error) && (
+        {problems.length > 0 && (
           <Notice tone="red" icon="alert-circle-outline">
-            {error ?? problems.join('\n')}
+            {problems.join('\n')}
           </Notice>
         )}
         <Text style={type.caption}>Lives on {form.home.label}.</Text>
@@ -112,7 +113,7 @@ interface PartProps {
 }
 
 function Input({ field, confirming }: PartProps & { field: EntryField }) {
-  const { entry, tried, missing, choices, choicesFailed, busy, edit } = confirming
+  const { entry, hasTried, missing, choices, isBusy, edit } = confirming
   const isPicker = PICKER_TYPES.has(field.type)
   return (
     <EntryInput
@@ -120,19 +121,17 @@ function Input({ field, confirming }: PartProps & { field: EntryField }) {
       value={entry.values[field.key]}
       read={entry.read.includes(field.key)}
       missing={missing.includes(field.key)}
-      problem={tried ? fieldProblem(field, entry.values[field.key]) : null}
+      problem={hasTried ? fieldProblem(field, entry.values[field.key]) : null}
       unmatched={entry.unmatched[field.key]}
-      options={(isPicker ? choices[field.type] : field.options) ?? []}
-      optionsFailed={isPicker && choicesFailed}
-      disabled={busy}
+      options={(isPicker ? choices?.[field.type] : field.options) ?? []}
+      optionsFailed={isPicker && choices === null}
+      disabled={isBusy}
       onChange={(value) => edit(field.key, value)}
     />
   )
 }
 
-function Paper({ uri, noun, confirming }: PartProps & { uri: string; noun: string }) {
-  const { filing, reading } = confirming
-  const isFiling = filing === 'filing'
+function Paper({ uri, noun, stage }: { uri: string; noun: string; stage: PhotoStage }) {
   return (
     <View style={styles.paper}>
       <Image
@@ -143,10 +142,12 @@ function Paper({ uri, noun, confirming }: PartProps & { uri: string; noun: strin
         accessibilityLabel={`The ${noun}`}
         style={styles.photo}
       />
-      {(isFiling || reading === 'reading') && (
+      {(stage === 'filing' || stage === 'reading') && (
         <View role="status" style={styles.progress}>
           <ActivityIndicator size="small" color={colors.accent} />
-          <Text style={type.bodySmall}>{isFiling ? 'Filing the photo on the job…' : `Reading the ${noun}…`}</Text>
+          <Text style={type.bodySmall}>
+            {stage === 'filing' ? 'Filing the photo on the job…' : `Reading the ${noun}…`}
+          </Text>
         </View>
       )}
     </View>
@@ -154,8 +155,8 @@ function Paper({ uri, noun, confirming }: PartProps & { uri: string; noun: strin
 }
 
 function ReadingNotices({ confirming }: PartProps) {
-  const { photo, filing, reading, notice, entry, busy, tryPhotoAgain } = confirming
-  const hasFailed = filing === 'failed' || reading === 'failed'
+  const { paper, entry, isBusy } = confirming
+  const { stage, notice, tryAgain } = paper
   return (
     <>
       {notice && (
@@ -163,14 +164,14 @@ function ReadingNotices({ confirming }: PartProps) {
           {notice}
         </Notice>
       )}
-      {photo && hasFailed && (
+      {(stage === 'unfiled' || stage === 'unread') && (
         <Button
           compact
           variant="secondary"
           icon="refresh"
-          label={filing === 'failed' ? 'Try the photo again' : 'Read it again'}
-          disabled={busy}
-          onPress={tryPhotoAgain}
+          label={stage === 'unfiled' ? 'Try the photo again' : 'Read it again'}
+          disabled={isBusy}
+          onPress={tryAgain}
         />
       )}
       {entry.note && (
