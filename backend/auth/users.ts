@@ -80,6 +80,11 @@ export async function setPassword(sql: Sql, now: Date, userId: string, password:
   )
 }
 
+/** Whoever else asks for this lock waits until the transaction ends, and then sees what it has changed. */
+export async function lockAccount(sql: Sql, userId: string): Promise<void> {
+  await sql.query('select from auth.users where id = $1 for update', [userId])
+}
+
 export async function userByEmail(sql: Sql, email: string): Promise<string | null> {
   const { rows } = await sql.query<{ id: string }>(
     'select id from auth.users where email = $1 and deleted_at is null and not is_sso_user',

@@ -38,8 +38,16 @@ function planDeletion(
   }
 }
 
-/** Two admins who leave at once wait for each other here, so that one of them still hands over. */
+/**
+ * People who leave at once wait for each other here: whom the one before has made admin hands over too. So the firm is
+ * locked before anything is read.
+ */
 export async function loadDeletion(sql: Sql, userId: string): Promise<DeletionPlan> {
+  await sql.query(
+    `select from public.organisations
+     where id = (select organisation_id from public.profiles where id = $1 and role in ('admin', 'team')) for update`,
+    [userId],
+  )
   const { rows } = await sql.query<{
     email: string | null
     role: string | null
@@ -54,7 +62,6 @@ export async function loadDeletion(sql: Sql, userId: string): Promise<DeletionPl
   )
   const { email = null, role = null, orgId = null, name = null } = rows[0] ?? {}
   if (!orgId) return planDeletion({ email, isAdmin: false, business: null }, [])
-  await sql.query('select id from public.organisations where id = $1 for update', [orgId])
   const others = await sql.query<Member>(
     `select id, full_name as name, role from public.profiles
      where organisation_id = $1 and id <> $2 and role in ('admin', 'team') and deleted_at is null order by created_at, id`,

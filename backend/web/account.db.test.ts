@@ -80,7 +80,8 @@ test('a provider sign-in starts a business and its code works once, for the app 
   expect((await signedOut().auth.exchangeCodeForSession(code)).error).not.toBeNull()
   const { data: session } = await client.auth.exchangeCodeForSession(code)
   const token = session.session?.access_token ?? ''
-  expect(await call(token, 'POST /api/auth/oauth/complete', {})).toMatchObject({ status: 200 })
+  const complete = () => call(token, 'POST /api/auth/oauth/complete', {})
+  expect((await Promise.all([complete(), complete()])).map(({ status }) => status)).toEqual([200, 200])
   expect((await client.from('profiles').select('full_name').single()).data).toEqual({ full_name: 'Sam Hill' })
   expect((await client.auth.exchangeCodeForSession(code)).error).not.toBeNull()
 
@@ -164,9 +165,8 @@ test('somebody who guesses passwords or codes is soon not listened to, for a whi
 })
 
 test('ten tries of a code, then a wait', async () => {
-  const tries = []
-  for (let time = 0; time < 11; time++) tries.push((await call('crew', 'POST /api/profile/two-step/attempt')).status)
-  expect(tries).toEqual([...Array(10).fill(204), 429])
+  const tries = await Promise.all(Array.from({ length: 11 }, () => call('crew', 'POST /api/profile/two-step/attempt')))
+  expect(tries.map(({ status }) => status).sort()).toEqual([...Array(10).fill(204), 429])
   expect((await call('manager', 'POST /api/profile/two-step/attempt')).status).toBe(204)
 })
 
@@ -214,6 +214,18 @@ test('whoever deletes a portal account and comes back finds what they could see,
   expect(await acceptPortalInvites(firm.admin, { id: again, email })).toEqual({ accepted: 2 })
   expect((await firm.admin.from('client_project_members').select('user_id')).data).toEqual([{ user_id: again }])
   expect((await members.select('user_id, company_id')).data).toEqual([{ user_id: again, company_id: open.id }])
+})
+
+test('of people who leave at the same moment, the last admin hands over to somebody who stays', async () => {
+  const leave = (name: PersonName) => call(name, 'POST /api/account/delete', { confirm: 'DELETE' })
+  await Promise.all([leave('owner'), leave('manager')])
+  const { data } = await firm.admin
+    .from('profiles')
+    .select('full_name')
+    .eq('organisation_id', firm.id)
+    .eq('role', 'admin')
+    .is('deleted_at', null)
+  expect(data).toHaveLength(1)
 })
 
 test('the last admin hands over, the last person closes the business', async () => {

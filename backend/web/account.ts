@@ -1,5 +1,5 @@
 import { AuthFault } from '@/backend/auth/faults'
-import { createUser } from '@/backend/auth/users'
+import { createUser, lockAccount } from '@/backend/auth/users'
 import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
 import { tokenHash } from '@/backend/token'
@@ -113,6 +113,8 @@ const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query }
 const countTry = forSigningIn('POST /api/profile/two-step/attempt', async ({ backend, session }) => {
   const now = backend.now()
   const tries = await backend.asService(async (sql) => {
+    // Nobody gets more tries by asking many times at once.
+    await lockAccount(sql, session.userId)
     const { rows } = await sql.query<{ tries: number }>(
       `select count(*)::int as tries from platform.two_step_attempts
        where user_id = $1 and at > $2 and at > coalesce((

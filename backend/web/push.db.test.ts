@@ -44,13 +44,16 @@ test('quiet hours and muting change by themselves, and a test says what became o
   expect(await call('crew', 'POST /api/push/test')).toMatchObject({ sent: 0, muted: 0 })
   await register('crew')
   expect(await call('crew', 'POST /api/push/test')).toMatchObject({ sent: 1, muted: 0 })
-  await call('crew', 'PUT /api/push/preferences', { quiet_from_hour: 21, quiet_until_hour: 6 })
-  expect(await call('crew', 'PUT /api/push/preferences', { muted: true })).toEqual({
-    preferences: { muted: true, quiet_from_hour: 21, quiet_until_hour: 6 },
+  const change = (values: object) => call('crew', 'PUT /api/push/preferences', values)
+  await Promise.all([change({ quiet_from_hour: 21, quiet_until_hour: 6 }), change({ muted: true })])
+  expect((await call('crew', 'GET /api/push/status')).preferences).toEqual({
+    muted: true,
+    quiet_from_hour: 21,
+    quiet_until_hour: 6,
   })
   expect(await call('crew', 'POST /api/push/test')).toMatchObject({ sent: 0, muted: 1 })
-  expect(await call('crew', 'PUT /api/push/preferences', { quiet_from_hour: 24 })).toHaveProperty('error')
-  const cleared = await call('crew', 'PUT /api/push/preferences', { quiet_from_hour: null, quiet_until_hour: null })
+  expect(await change({ quiet_from_hour: 24 })).toHaveProperty('error')
+  const cleared = await change({ quiet_from_hour: null, quiet_until_hour: null })
   expect(cleared.preferences).toEqual({ muted: true, quiet_from_hour: null, quiet_until_hour: null })
   expect(await call('client', 'GET /api/push/status')).toHaveProperty('unavailable')
 })

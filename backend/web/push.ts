@@ -1,3 +1,4 @@
+import { lockAccount } from '@/backend/auth/users'
 import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
 import { maybe } from '@/backend/web/bodies'
@@ -153,6 +154,8 @@ const setPreferences = forSignedIn('PUT /api/push/preferences', async ({ backend
     const sent = Object.entries(changes).filter(
       ([name, value]) => value !== undefined && !(name === 'muted' && value === null),
     )
+    // What isn't sent stays, also when another device changes it at this moment.
+    await lockAccount(sql, session.userId)
     const preferences: Preferences = { ...(await preferencesOf(sql, session.userId)), ...Object.fromEntries(sent) }
     await sql.query(
       `insert into platform.push_preferences (user_id, muted, quiet_from_hour, quiet_until_hour) values ($1, $2, $3, $4)
