@@ -4,6 +4,8 @@ import { type Fields, fieldsOf, readForm, readJson } from '@/backend/web/bodies'
 import { clientWith, loadPerson, type Person, sessionOf, signInRefusal } from '@/backend/web/caller'
 import type { Access, Answer, FirmCall } from '@/backend/web/route'
 import type { Found } from '@/backend/web/route-list'
+import { closeSettledTask } from '@/backend/web/settled-tasks'
+import type { DomainEvent } from '@/domain/shared/events'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { recordEvent } from '@/domain/shared/stored-events'
 
@@ -93,7 +95,10 @@ function callFor(backend: Backend, request: Request, { params }: Found, { claims
       userId: person.id,
       timeZone: person.timeZone,
       now: backend.now,
-      emit: (event: Parameters<typeof recordEvent>[1]) => recordEvent(admin(), event),
+      emit: async (event: DomainEvent): Promise<void> => {
+        await recordEvent(admin(), event)
+        await closeSettledTask(call as unknown as FirmCall, event)
+      },
     },
     get db() {
       return db()

@@ -7,7 +7,9 @@ import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { moneyApi } from '@/client/money-api'
 import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
+import { rfisApi } from '@/client/rfis-api'
 import { tasksApi } from '@/client/tasks-api'
+import { variationsApi } from '@/client/variations-api'
 import { web } from '@/client/web'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
@@ -254,6 +256,30 @@ test('a task that is changed twice at once is done once, and never half', async 
   expect(data?.completed_at !== null).toBe(data?.status === 'done')
 })
 
+test('a task is over once what it was raised for is settled', async () => {
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const about = { project_id: job.id, title: 'Beam' }
+  const rfi = await firm.add('rfis', { project_id: job.id, subject: 'Beam', status: 'open' })
+  const defect = await firm.add('defect_items', { project_id: job.id, description: 'Beam', status: 'rectified' })
+  const approved = await firm.add('variations', { ...about, status: 'submitted_to_client' })
+  const rejected = await firm.add('variations', { ...about, status: 'submitted_to_client' })
+  const sources = { rfi, defect, variation: approved, variation_rejected: rejected }
+  for (const [title, { id: source_id }] of Object.entries(sources)) {
+    await firm.add('project_tasks', { ...about, title, source_kind: title.split('_')[0], source_id })
+  }
+  await rfisApi.act(job.id, rfi.id, { action: 'respond', response: '200UB' })
+  await defectsApi.setStatus(job.id, defect.id, 'verified')
+  await variationsApi.setStatus(approved, 'approved')
+  await variationsApi.setStatus(rejected, 'rejected')
+  const { data } = await firm.admin.from('project_tasks').select('title, status')
+  expect(Object.fromEntries(data?.map(({ title, status }) => [title, status]) ?? [])).toEqual({
+    rfi: 'done',
+    defect: 'done',
+    variation: 'done',
+    variation_rejected: 'dismissed',
+  })
+})
+
 test('the diary opens once a day, and takes notes and photos until it is final', async () => {
   const job = await firm.add('projects', { name: 'Camp Hill' })
   expect(await diaryApi.list(job.id)).toEqual({ entries: [], today: '2026-03-10', me: { can_write: true } })
@@ -273,9 +299,17 @@ test('the diary opens once a day, and takes notes and photos until it is final',
   const link = entries[0]?.photos?.[0]?.url ?? ''
   expect(await (await fetch(link)).text()).toBe('picture')
 
-  await firm.admin.from('site_diary_entries').update({ status: 'final' }).eq('id', id)
+  // The day is finalised while a photo is still on its way.
+  const form = new FormData()
+  form.append('photo', new File(['picture'], 'Late.png', { type: 'image/png' }))
+  const { headers, body } = new Request('http://local.test', { method: 'POST', body: form })
+  headers.set('authorization', `Bearer ${firm.phoneToken('owner')}`)
+  const finalise = async () => firm.admin.from('site_diary_entries').update({ status: 'final' }).eq('id', id)
+  const late = body?.pipeThrough(new TransformStream({ start: () => finalise().then(() => undefined) }))
+  const address = `/api/projects/${job.id}/diary/${id}/photos`
+  expect((await firm.fetch(address, { method: 'POST', headers, body: late, duplex: 'half' } as never)).status).toBe(409)
+  expect((await diaryApi.list(job.id)).entries[0]?.photos).toHaveLength(1)
   await expect(diaryApi.add(job.id, id, { kind: 'note', text: 'Late' })).rejects.toMatchObject({ status: 409 })
-  await expect(diaryApi.addPhotos(job.id, id, [photo])).rejects.toMatchObject({ status: 409 })
 })
 
 test('a defect is logged, photographed and moved on', async () => {

@@ -4,6 +4,7 @@ import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL, DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
+import { raiseEvent } from '@/domain/shared/events'
 import { groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
@@ -93,7 +94,10 @@ const createDefect = forFirm('POST /api/projects/:id/defects', async (call) => {
 })
 
 const findDefect = async ({ context }: FirmCall, projectId: string, id: string) =>
-  checked(await context.db.from('defect_items').select('status').eq('project_id', projectId).eq('id', id).maybeSingle())
+  checked(await context.db.from('defect_items').select('*').eq('project_id', projectId).eq('id', id).maybeSingle())
+
+/** The task of a defect is over with either. */
+const SETTLED: readonly string[] = ['verified', 'closed']
 
 /** Takes a defect one step on: a phone whose list is old must not take back what somebody has verified since. */
 const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => {
@@ -101,8 +105,7 @@ const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => 
   const { context, params, json } = call
   const { id, status } = await json({ id: text(), status: oneOf(DEFECT_STATUSES) })
   if (!isId(id) || !isId(params.id)) return NO_DEFECT
-  // The step that it has just made may be asked for again, when the first answer was lost.
-  const before = DEFECT_STATUSES.filter((one) => one === status || DEFECT_NEXT[one] === status)
+  const before = DEFECT_STATUSES.filter((one) => DEFECT_NEXT[one] === status)
   const changed = checked(
     await context.db
       .from('defect_items')
@@ -113,9 +116,23 @@ const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => 
       .select('*')
       .maybeSingle(),
   )
-  if (changed) return changed
+  if (changed) {
+    if (SETTLED.includes(status)) {
+      await raiseEvent(context, {
+        type: `project.defect.${status}`,
+        orgId: context.orgId,
+        actorUserId: context.userId,
+        subjectType: 'defect',
+        subjectId: changed.id,
+        payload: { project_id: params.id, defect_id: changed.id },
+      })
+    }
+    return changed
+  }
   const defect = await findDefect(call, params.id, id)
   if (!defect) return NO_DEFECT
+  // The step that it has just made may be asked for again, when the first answer was lost.
+  if (defect.status === status) return defect
   const label = DEFECT_STATUS_LABEL[defect.status] ?? defect.status
   return refuse(409, `This defect is ${label.toLowerCase()} by now. Load the list again to see it.`, 'moved_on')
 })

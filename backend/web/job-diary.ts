@@ -1,6 +1,7 @@
 import type { Sql } from '@/backend/services'
 import { anyRecord, BadRequest, countIn } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
@@ -8,7 +9,6 @@ import { can } from '@/domain/access/permissions'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
-import { isId } from '@/domain/shared/tokens'
 
 /**
  * A job's diary, an entry a day. The hosted service writes the weather and the programme into it; here a day holds who
@@ -171,16 +171,20 @@ const addToDay = forFirm('PATCH /api/projects/:id/diary/:entry', async (call) =>
 const addPhotos = forFirm('POST /api/projects/:id/diary/:entry/photos', async (call) => {
   demand(call, 'projects.edit')
   const { params, backend } = call
-  const refused = await backend.asService((sql) => refuseDay(sql, call, params.id, params.entry))
-  if (refused || !isId(params.entry)) return refused ?? NO_DAY
   const form = await call.form()
   const photos = form.files('photo')
   if (photos.length === 0) return refuse(400, 'There is no photo in this.')
   const caption = form.text('caption')?.trim()
   const named = caption ? photos.map((photo) => new File([photo], caption, { type: photo.type })) : photos
   const about = { project_id: params.id, type: 'Site Photos', folder: 'Site diary' }
-  await storeDocuments(call, named, { ...about, source_type: 'site_diary_entry', source_id: params.entry })
-  return answerEntry(call, params.id, params.entry)
+  // The day stays open until they are on it: it may have been finalised while they were still on their way.
+  const refused = await inTurn(backend, `diary ${params.entry}`, async () => {
+    const refusal = await backend.asService((sql) => refuseDay(sql, call, params.id, params.entry))
+    if (refusal) return refusal
+    await storeDocuments(call, named, { ...about, source_type: 'site_diary_entry', source_id: params.entry })
+    return null
+  })
+  return refused ?? answerEntry(call, params.id, params.entry)
 })
 
 export const routes: Route[] = [listDays, openToday, addToDay, addPhotos]

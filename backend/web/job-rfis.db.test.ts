@@ -80,6 +80,14 @@ test('an answer is kept with its photos, and none is written over', async () => 
   await expect(rfisApi.attach(job.id, id, [photo], 'response', firm.id)).rejects.toMatchObject({ status: 404 })
 })
 
+test('two people who answer at once keep both answers, and the one before them once', async () => {
+  const { job, raise } = await openJob()
+  const { id } = await raise({ response: '180UB', status: 'responded' })
+  await Promise.all(['200UB', '250UB'].map((response) => rfisApi.act(job.id, id, { action: 'respond', response })))
+  const { data } = await firm.admin.from('rfi_responses').select('response').order('response')
+  expect(data?.map(({ response }) => response)).toEqual(['180UB', '200UB', '250UB'])
+})
+
 test('an answer whose row failed to be stored is recorded once when it is sent again', async () => {
   const { job, raise } = await openJob()
   const { id } = await raise()

@@ -1,7 +1,9 @@
 import { id, maybe } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand, permissionsOf } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { closeSettledTask } from '@/backend/web/settled-tasks'
 import { storeDocuments } from '@/backend/web/stored-documents'
 import { can } from '@/domain/access/permissions'
 import { changeRfi, loadRfi, loadRfis, raiseRfi } from '@/domain/projects/rfis'
@@ -78,12 +80,21 @@ const one = forFirm('GET /api/projects/:id/rfis/:rfi', async (call) => {
 
 const change = forFirm('POST /api/projects/:id/rfis/:rfi/transition', async (call) => {
   demand(call, 'drawings.edit')
-  const { params } = call
+  const { backend, context, params } = call
   if (!isId(params.id) || !isId(params.rfi)) return NO_RFI
   const asked = await call.json()
   const { responded_date: answered } = asked
   if (isIsoDate(answered) && !isCalendarDay(answered)) return refuse(400, 'That day does not exist.')
-  return changeRfi(contextOf(call), params.id, params.rfi, asked)
+  // An answer is told from those before it by what is recorded already, so two at once are recorded one by one.
+  return inTurn(backend, `rfi ${params.rfi.toLowerCase()}`, async () => {
+    const changed = await changeRfi(contextOf(call), params.id, params.rfi, asked)
+    if (changed.ok && changed.response_id) {
+      // The database raises this event itself, and tells nobody here.
+      const answered = { type: 'project.rfi.responded', orgId: context.orgId, payload: { rfi_id: params.rfi } }
+      await closeSettledTask(call, { ...answered, actorUserId: context.userId })
+    }
+    return changed
+  })
 })
 
 const attach = forFirm('POST /api/projects/:id/rfis/:rfi/attachments', async (call) => {

@@ -10,6 +10,7 @@ import {
   VARIATION_STATUS_LABEL,
   VARIATION_STATUSES,
 } from '@/domain/projects/variation-statuses'
+import { raiseEvent } from '@/domain/shared/events'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { number, oneOf, text } from '@/domain/shared/schema'
@@ -133,7 +134,19 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
       ],
     ),
   )
-  return rows[0] ?? refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
+  const [after] = rows
+  if (!after) return refuse(409, 'Somebody else has just changed it. Pull to refresh.', 'moved_on')
+  if (status === 'approved' || status === 'rejected') {
+    await raiseEvent(context, {
+      type: `project.variation.${status}`,
+      orgId: context.orgId,
+      actorUserId: context.userId,
+      subjectType: 'variation',
+      subjectId: after.id,
+      payload: { project_id: params.id, variation_id: after.id },
+    })
+  }
+  return after
 })
 
 export const routes: Route[] = [list, raise, move]
