@@ -115,13 +115,19 @@ test.each<[string, unknown, 'some' | 'none']>([
 })
 
 test('a message that comes again because its answer was lost stands there once', async () => {
-  const headers = { authorization: `Bearer ${firm.phoneToken('owner')}`, 'idempotency-key': newId() }
+  const authorization = `Bearer ${firm.phoneToken('owner')}`
+  const headers = { authorization, accept: 'text/event-stream', 'idempotency-key': newId() }
   const send = () =>
     firm.fetch(`/chat/threads/${thread.id}/messages`, { method: 'POST', headers, body: '{"content":"Hello"}' })
   await (await send()).text()
   expect((await send()).status).toBe(202)
-  const { messages } = await chatApi.getThread(thread.id)
-  expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+  const roles = async () => (await chatApi.getThread(thread.id)).messages.map(({ role }) => role)
+  expect(await roles()).toEqual(['user', 'assistant'])
+
+  // The service went down before it had answered.
+  await firm.admin.from('chat_messages').delete().eq('role', 'assistant')
+  expect(await (await send()).text()).toContain('[DONE]')
+  expect(await roles()).toEqual(['user', 'assistant'])
 })
 
 test('a reply can be stopped, and a message sent meanwhile joins it', async () => {
