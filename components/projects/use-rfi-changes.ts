@@ -32,7 +32,7 @@ interface ChangedRfi {
 
 /**
  * What a person does to an RFI, in the order in which the screen offers it. Each change gives what the service says to
- * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how the RFI stands now.
+ * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how it stands now.
  */
 export function useRfiChanges({ projectId, rfiId, named, reload }: ChangedRfi) {
   const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
