@@ -5,9 +5,9 @@ import { vocabulary } from '@/client/speech/vocabulary'
 import { orAfter } from '@/client/time-limit'
 
 /**
- * One turn of listening: from the tap on the microphone to the words that were said. The recogniser ends by itself every
- * now and then, so within a turn it is started again and its words are put together. The turn ends after a silence, after
- * a minute, or when it is stopped.
+ * One turn of listening: from the tap on the microphone to the words that were said. The recogniser ends by itself
+ * every now and then, so within a turn it is started again and its words are put together. The turn ends after a silence,
+ * after a minute, or when it is stopped.
  */
 
 const TURN_MS = 60_000
@@ -35,8 +35,8 @@ export type StopListening = (keep?: boolean) => void
 let available: boolean | undefined
 
 /**
- * Settles when the last turn has ended. A phone has one recogniser, and tells every turn of its end: one that began before
- * would take the end of the last for its own.
+ * Settles when the last turn has ended. A phone has one recogniser, and tells every turn of its end: one that began
+ * before would take the end of the last for its own.
  */
 let lastTurn: Promise<void> = Promise.resolve()
 const LONGEST_END_MS = 1000
@@ -64,7 +64,7 @@ export function whenAppActive(delay = 400, limit = 5000): Promise<void> {
   })
 }
 
-/** `isWanted` is asked once more before the microphone opens, for a person may leave while the phone asks them for it. */
+/** `isWanted` is asked once more before the microphone opens: a person may leave while the phone asks them for it. */
 export async function listen(handlers: ListenHandlers, isWanted = () => true): Promise<StopListening> {
   const refusal = canListen() ? ((await mayListen()) ? null : NO_PERMISSION) : NO_RECOGNISER
   if (refusal) {
@@ -82,7 +82,7 @@ const mayListen = (): Promise<boolean> => recogniser.askPermission().catch(() =>
 
 const join = (...parts: string[]): string => parts.join(' ').replace(/\s+/g, ' ').trim()
 
-/** What was said in one turn. Each run of the recogniser begins anew, and corrects its last words until they are final. */
+/** What was said in one turn. Each run of the recogniser begins anew, and corrects its words until they are final. */
 function wordsOfTurn() {
   let earlier = ''
   let final = ''
