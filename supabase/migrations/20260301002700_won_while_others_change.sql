@@ -12,9 +12,8 @@ declare
   stored public.lead_quote_versions;
   accepted public.lead_quote_versions;
 begin
-  -- Whoever accepts another version of the lead, merges the lead or deletes it, waits, or is seen here. The new time
-  -- tells them that the lead is not as they read it.
-  update public.leads set updated_at = clock_timestamp() where id = (p_version ->> 'lead_id')::uuid;
+  -- Whoever accepts another version of the lead, merges the lead or deletes it, waits, or is seen here.
+  perform id from public.leads where id = (p_version ->> 'lead_id')::uuid for no key update;
   if p_known is not null and exists (
     select from public.lead_quote_versions
     where lead_id = (p_version ->> 'lead_id')::uuid and id <> (p_version ->> 'id')::uuid and id <> all (p_known)
@@ -46,6 +45,8 @@ begin
     accepted_signature_request_id = accepted.accepted_signature_request_id,
     acceptance_left = accepted.acceptance_left
   where id = stored.id;
+  -- By the new time a merge knows that the lead is not as it was read.
+  update public.leads set updated_at = clock_timestamp() where id = stored.lead_id;
   return true;
 end
 $$;
@@ -66,7 +67,8 @@ create trigger keep_accepted_price before update of contract_value on lead_quote
   execute function private.keep_accepted_price();
 
 -- Deletes a lead and says whether it did: one that is won, or whose quote was accepted just now, stays, and so does
--- the sales record of a job in one of the statuses `p_won`.
+-- the sales record of a job in one of the statuses `p_won`. A paper that somebody has filed on the lead just now goes to
+-- its job: the lead's own papers are deleted with it.
 create function delete_lead(p_org uuid, p_lead uuid, p_won text[]) returns boolean
 language plpgsql set search_path = '' as $$
 declare
@@ -85,6 +87,10 @@ begin
   then
     return false;
   end if;
+  -- A job that isn't the firm's counts as none.
+  job := (select id from public.projects where id = job and organisation_id = p_org);
+  update public.documents set lead_id = null, project_id = coalesce(project_id, job)
+  where lead_id = p_lead and coalesce(project_id, job) is not null;
   delete from public.leads where id = p_lead;
   return found;
 end

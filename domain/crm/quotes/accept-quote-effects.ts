@@ -8,9 +8,10 @@ import {
   hasMovedSince,
   isLeftOver,
   isToDo,
+  isTold,
 } from '@/domain/crm/quotes/acceptance-steps'
 import { acceptanceKey, endAcceptance } from '@/domain/crm/quotes/acceptance-timeline'
-import { type AcceptedProject, awardProject, jobAsItIs } from '@/domain/crm/quotes/accepted-job'
+import { type AcceptedProject, awardProject, jobAsItIs, jobIsWon } from '@/domain/crm/quotes/accepted-job'
 import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION } from '@/domain/crm/quotes/quote-versions'
 import { paperworkSkippedLine, paperworkSkippedTask, SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
 import type { Database } from '@/domain/shared/context'
@@ -77,9 +78,9 @@ export async function finishContract(
       type: 'status_change',
       opening: `${name} accepted ${version.revision || 'the quote'} (${money(price)} ex GST) ${QUOTE_METHOD_PHRASES[method]}.`,
       sentences: [
-        win === 'won' && 'The lead is won.',
+        win === 'won' && LEAD_IS_WON,
         win === 'won_before' && 'The lead was already won.',
-        award.isWon && `Project ${award.label} moved to pre-construction — contract and first claim next.`,
+        award.isWon && jobIsWon(award.label),
         !lead.linked_project_id && 'No project is linked yet.',
         isWithoutPaper && win !== 'failed' && paperworkSkippedLine(skipReason),
       ],
@@ -139,7 +140,10 @@ async function supersedeOthers(
 /** "won" by this acceptance, or before it. */
 type Win = 'won' | 'won_before' | 'failed'
 
-async function winLead(db: Database, acceptance: Acceptance, report: AcceptanceReport): Promise<Win> {
+const LEAD_IS_WON = 'The lead is won.'
+
+/** Gives null for a lead that an earlier attempt has won, and that was moved back since. */
+async function winLead(db: Database, acceptance: Acceptance, report: AcceptanceReport): Promise<Win | null> {
   const { orgId, version, price } = acceptance
   const sale: Tables['leads']['Update'] = {
     ...(price !== null && { contract_value_actual: price }),
@@ -150,6 +154,7 @@ async function winLead(db: Database, acceptance: Acceptance, report: AcceptanceR
     if (read.error) throw new Error(read.error.message)
     const lead = read.data
     if (!lead) throw new Error('no row updated')
+    if (lead.stage !== 'won' && isTold(acceptance, LEAD_IS_WON)) return null
     const write = (values: Tables['leads']['Update']) =>
       db.from('leads').update(values).eq('id', lead.id).eq('organisation_id', orgId)
 

@@ -70,6 +70,13 @@ export const brokeOff = ({ unfinished }: Pick<Acceptance, 'unfinished'>): boolea
 export const isLeftOver = (acceptance: Pick<Acceptance, 'unfinished'>, step: AcceptanceStep): boolean =>
   acceptance.unfinished !== null && !brokeOff(acceptance) && isToDo(acceptance, step)
 
+/**
+ * Whether an earlier attempt has told this on the lead's timeline. What is not so any more has been taken back since, and
+ * is not done again.
+ */
+export const isTold = ({ unfinished }: Pick<Acceptance, 'unfinished'>, sentence: string): boolean =>
+  unfinished?.entry?.content?.includes(sentence) ?? false
+
 /** Whether the lead came into its stage after the quote was accepted. */
 export const hasMovedSince = (
   lead: Pick<Row<'leads'>, 'stage_entered_at'>,

@@ -3,6 +3,7 @@ import {
   type AcceptanceReport,
   type AcceptContext,
   isLeftOver,
+  isTold,
 } from '@/domain/crm/quotes/acceptance-steps'
 import { money } from '@/domain/crm/quotes/quote-versions'
 import { recordContractSumChange } from '@/domain/projects/lifecycle/contract-sum'
@@ -66,15 +67,19 @@ export async function awardProject(
     notes.push('The lead points at a project that is not in this organisation; only the lead was marked won.')
     return NO_JOB
   }
+  const label = labelOf(job)
   if (job.status === 'archived') {
-    const label = labelOf(job)
     notes.push(`Project ${label} is archived, so it was left as it is. Restore it to award the job.`)
     return { project: asRead(job), label, isWon: false }
   }
-  return isWonProjectStatus(job.status)
-    ? keepWonJob(context, acceptance, job, report)
-    : winJob(context, acceptance, job, report)
+  if (isWonProjectStatus(job.status)) return keepWonJob(context, acceptance, job, report)
+  if (isTold(acceptance, jobIsWon(label))) return { project: asRead(job), label, isWon: false }
+  return winJob(context, acceptance, job, report)
 }
+
+/** The sentence on the lead's timeline. */
+export const jobIsWon = (label: string): string =>
+  `Project ${label} moved to pre-construction — contract and first claim next.`
 
 const loadJob = (db: Database, orgId: string, jobId: string) =>
   db
