@@ -10,7 +10,7 @@ import {
   upsertTaskFor,
 } from '@/domain/tasks/store'
 import type { TaskContext } from '@/domain/tasks/store-events'
-import { clientOnBadLine, failingClient } from '@/tests/failing-client'
+import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -88,6 +88,20 @@ test('two callers at once leave one open task', async () => {
   expect(results.filter(({ created }) => created)).toHaveLength(1)
   expect(new Set(results.map(({ task }) => task.id)).size).toBe(1)
   expect(await tasks()).toHaveLength(1)
+})
+
+test('what is to be done next is no part of a task that somebody has just ticked off', async () => {
+  const { saved } = desk()
+  const { task } = await saved({ source: rfi, fields: { title: 'Call Anita' } })
+  const tick = () => saved({ id: task.id, fields: { status: 'done' } })
+  const db = await overtakenClient(firm, 'PATCH project_tasks', tick)
+  expect(await desk({ db }).saved({ source: rfi, fields: { title: 'Send the price' } })).toMatchObject({
+    created: true,
+  })
+  expect((await tasks()).map(({ title, status }) => [title, status])).toEqual([
+    ['Call Anita', 'done'],
+    ['Send the price', 'todo'],
+  ])
 })
 
 test('a kickoff step that somebody else raises in the same moment is changed, not refused', async () => {

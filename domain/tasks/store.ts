@@ -1,8 +1,7 @@
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { justBefore, surely } from '@/domain/shared/sure-writes'
-import type { Tables } from '@/domain/shared/tables'
+import { surely } from '@/domain/shared/sure-writes'
 import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
@@ -23,6 +22,7 @@ import {
   type TaskActor,
   type TaskContext,
 } from '@/domain/tasks/store-events'
+import { insertTask, type NewTask, writeOpenTask, writeTask, writeTolerantly } from '@/domain/tasks/store-writes'
 import type { TaskColumns, TaskFields } from '@/domain/tasks/task-fields'
 import { canChangeEvidenceGate, resolveAssignee } from '@/domain/tasks/visibility'
 
@@ -74,50 +74,6 @@ const UNTOUCHED = {
   escalation_target_user_id: null,
   escalation_note: null,
 } satisfies TaskColumns
-
-/** Columns that a database may not have yet: a write goes on without them. */
-const LATE_COLUMNS = ['plan_id', 'depends_on_task_ids', 'kind', 'agent_item_id', 'assignment_hypothesis']
-
-interface Written {
-  data: Task | null
-  error: { code?: string; message: string } | null
-}
-
-async function writeTolerantly<Values extends object>(
-  values: Values,
-  write: (values: Values) => PromiseLike<Written>,
-): Promise<Written> {
-  const written = await write(values)
-  if (!saysMissingColumn(written.error) || !LATE_COLUMNS.some((column) => column in values)) return written
-  const known = Object.entries(values).filter(([column]) => !LATE_COLUMNS.includes(column))
-  return write(Object.fromEntries(known) as Values)
-}
-
-type NewTask = Tables['project_tasks']['Insert']
-
-/** By these a new task is told from others that are made at the same moment. */
-const TOLD_APART_BY = ['organisation_id', 'project_id', 'lead_id', 'title', 'created_by', 'recurrence_of', 'source_id']
-
-/** The row is made once, also when the answer is lost. */
-function insertTask(db: TaskContext['db'], row: NewTask): PromiseLike<Written> {
-  const since = justBefore()
-  return surely(
-    () => db.from('project_tasks').insert(row).select('*').maybeSingle(),
-    () => findUnheard(db, row, since),
-  )
-}
-
-/** What an insert left behind: the history of a task begins once its answer is there, so this one has none yet. */
-async function findUnheard(db: TaskContext['db'], row: NewTask, since: string): Promise<Written> {
-  const known = Object.entries(row).filter(([column, value]) => TOLD_APART_BY.includes(column) && value != null)
-  const made = await db.from('project_tasks').select('*').match(Object.fromEntries(known)).gte('created_at', since)
-  if (made.error) return { data: null, error: made.error }
-  const ids = made.data.map(({ id }) => id)
-  const history = await db.from('project_task_activity').select('task_id').in('task_id', ids)
-  if (history.error) return { data: null, error: history.error }
-  const heardOf = new Set(history.data.map((line) => line.task_id))
-  return { data: made.data.find(({ id }) => !heardOf.has(id)) ?? null, error: null }
-}
 
 async function findOpenBySource({ db }: TaskContext, orgId: string, source: TaskSource): Promise<Task | null> {
   const { data } = await db
@@ -191,6 +147,8 @@ async function applyChange(
 ): Promise<TaskUpsertResult | Refusal> {
   const { db } = context
   const { orgId, actor, extra = {} } = input
+  /** Set when the task was found by it. */
+  const source = input.id ? null : cleanTaskSource(input.source)
   const team = await loadTeam(db, orgId, before.team_id)
   const mayChangeGate =
     actor.kind === 'system' || canChangeEvidenceGate(before, actor.userId, actor.isAdmin === true, team ? [team] : [])
@@ -205,17 +163,12 @@ async function applyChange(
 
   const updates: TaskColumns = { ...extra, ...plan.updates, updated_at: planContext.nowIso }
   const { data: task, error } = await writeTolerantly(updates, (values) =>
-    surely(() =>
-      db
-        .from('project_tasks')
-        .update(values)
-        .eq('organisation_id', orgId)
-        .eq('id', before.id)
-        .select('*')
-        .maybeSingle(),
-    ),
+    source ? writeOpenTask(db, before, values) : writeTask(db, before, values),
   )
   if (error) return refuse(isTakenError(error) ? 409 : 500, error.message)
+  if (!task && source && (await findOpenBySource(context, orgId, source))?.id !== before.id) {
+    return upsertTaskFor(context, input)
+  }
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)

@@ -1,0 +1,74 @@
+import type { Database } from '@/domain/shared/context'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import { justBefore, surely } from '@/domain/shared/sure-writes'
+import type { Tables } from '@/domain/shared/tables'
+import { TASK_OPEN_STATUSES, type Task } from '@/domain/tasks/record'
+import type { TaskColumns } from '@/domain/tasks/task-fields'
+
+/** How the row of a task is written: once on a bad line, and also where the database is older than its columns. */
+
+/** Columns that a database may not have yet: a write goes on without them. */
+const LATE_COLUMNS = ['plan_id', 'depends_on_task_ids', 'kind', 'agent_item_id', 'assignment_hypothesis']
+
+interface Written {
+  data: Task | null
+  error: { code?: string; message: string } | null
+}
+
+export async function writeTolerantly<Values extends object>(
+  values: Values,
+  write: (values: Values) => PromiseLike<Written>,
+): Promise<Written> {
+  const written = await write(values)
+  if (!saysMissingColumn(written.error) || !LATE_COLUMNS.some((column) => column in values)) return written
+  const known = Object.entries(values).filter(([column]) => !LATE_COLUMNS.includes(column))
+  return write(Object.fromEntries(known) as Values)
+}
+
+export type NewTask = Tables['project_tasks']['Insert']
+
+/** By these a new task is told from others that are made at the same moment. */
+const TOLD_APART_BY = ['organisation_id', 'project_id', 'lead_id', 'title', 'created_by', 'recurrence_of', 'source_id']
+
+/** The row is made once, also when the answer is lost. */
+export function insertTask(db: Database, row: NewTask): PromiseLike<Written> {
+  const since = justBefore()
+  return surely(
+    () => db.from('project_tasks').insert(row).select('*').maybeSingle(),
+    () => findUnheard(db, row, since),
+  )
+}
+
+/** What an insert left behind: the history of a task begins once its answer is there, so this one has none yet. */
+async function findUnheard(db: Database, row: NewTask, since: string): Promise<Written> {
+  const known = Object.entries(row).filter(([column, value]) => TOLD_APART_BY.includes(column) && value != null)
+  const made = await db.from('project_tasks').select('*').match(Object.fromEntries(known)).gte('created_at', since)
+  if (made.error) return { data: null, error: made.error }
+  const ids = made.data.map(({ id }) => id)
+  const history = await db.from('project_task_activity').select('task_id').in('task_id', ids)
+  if (history.error) return { data: null, error: history.error }
+  const heardOf = new Set(history.data.map((line) => line.task_id))
+  return { data: made.data.find(({ id }) => !heardOf.has(id)) ?? null, error: null }
+}
+
+const updateOf = (db: Database, { id, organisation_id }: Task, values: TaskColumns) =>
+  db.from('project_tasks').update(values).eq('organisation_id', organisation_id).eq('id', id)
+
+export const writeTask = (db: Database, task: Task, values: TaskColumns): PromiseLike<Written> =>
+  surely(() => updateOf(db, task, values).select('*').maybeSingle())
+
+/**
+ * Writes only while the task is open: somebody may close it once it was found by its source, and what is to be done next
+ * would be gone with it.
+ */
+export const writeOpenTask = (db: Database, task: Task, values: TaskColumns): PromiseLike<Written> =>
+  surely(
+    () => updateOf(db, task, values).in('status', TASK_OPEN_STATUSES).select('*').maybeSingle(),
+    () =>
+      db
+        .from('project_tasks')
+        .select('*')
+        .eq('id', task.id)
+        .eq('updated_at', values.updated_at ?? '')
+        .maybeSingle(),
+  )
