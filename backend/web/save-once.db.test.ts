@@ -47,6 +47,30 @@ test('two at once are one; a refusal leaves the id free; what was changed since 
   expect(await logged()).toEqual([{ description: 'Door rubs' }])
 })
 
+test('of a form with photos both the words and the photos count, but not what kind of paper one shows', async () => {
+  const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
+  const defect = await firm.add('defect_items', { project_id: job.id, status: 'open', description: 'Chip' })
+  const send = async (path: string, fields: Record<string, string>, bytes = 'photo') => {
+    const form = new FormData()
+    for (const [name, value] of Object.entries(fields)) form.append(name, value)
+    form.append(path.includes('upload') ? 'file' : 'photo', new File([bytes], 'a.jpg', { type: 'image/jpeg' }))
+    const headers = { authorization: `Bearer ${firm.token('owner')}`, 'idempotency-key': `photo ${path}` }
+    return (await firm.fetch(path, { method: 'POST', headers, body: form })).status
+  }
+  const photos = `/api/projects/${job.id}/defects/photos`
+  const before = { defect_id: defect.id, phase: 'before' }
+  expect(await send(photos, before)).toBe(200)
+  expect(await send(photos, before)).toBe(200)
+  expect(await send(photos, before, 'another photo')).toBe(409)
+  expect(await send(photos, { ...before, phase: 'after' })).toBe(409)
+
+  for (const kind of ['receipt', 'supplier_invoice']) {
+    expect(await send('/api/entries/upload', { kind, project_id: job.id })).toBe(200)
+  }
+  const { data } = await firm.admin.from('documents').select('folder').eq('project_id', job.id).order('folder')
+  expect(data).toEqual([{ folder: 'Defects/before' }, { folder: 'Paperwork' }])
+})
+
 test('what breaks off before its answer is noted is not saved at all', async () => {
   const { log, logged } = await open()
   const change = (how: string) => firm.backend.asService((sql) => sql.query(`alter table platform.saves ${how}`))

@@ -23,10 +23,22 @@ interface Saved {
 export const saveIdOf = (request: Request): string | null =>
   request.headers.get('idempotency-key') ?? new URL(request.url).searchParams.get('save_id')
 
-function whatIsAsked(request: Request, body: Uint8Array): string {
-  const hash = createHash('sha256').update(`${request.method} ${new URL(request.url).pathname}\n`)
-  // A photo is the same photo by its id.
-  if (/json/.test(request.headers.get('content-type') ?? '')) hash.update(body)
+/** Here the form says what kind of paper a photo shows, which the person may correct before it has got through. */
+const FILES_A_PAPER = /\/api\/entries\/upload$/
+
+async function whatIsAsked(request: Request, body: Uint8Array<ArrayBuffer>): Promise<string> {
+  const { pathname } = new URL(request.url)
+  const type = request.headers.get('content-type') ?? ''
+  const hash = createHash('sha256').update(`${request.method} ${pathname}\n`)
+  if (/json/.test(type)) hash.update(body)
+  if (type.startsWith('multipart/form-data') && !FILES_A_PAPER.test(pathname)) {
+    // A form that can't be read is refused by its route.
+    const read = await new Response(body, { headers: { 'content-type': type } }).formData().catch(() => [])
+    for (const [name, value] of read as unknown as Iterable<[string, string | File]>) {
+      // Photos are large: their names and sizes tell them apart.
+      hash.update(JSON.stringify([name, typeof value === 'string' ? value : [value.name, value.size]]))
+    }
+  }
   return hash.digest('hex')
 }
 
@@ -63,7 +75,7 @@ export async function saveOnce(backend: Backend, request: Request, save: Save): 
   }
   const { method, headers, signal } = request
   const whole = new Request(request.url, { method, headers, signal, ...(body.length > 0 && { body }) })
-  const asked = whatIsAsked(request, body)
+  const asked = await whatIsAsked(request, body)
 
   const run = async (): Promise<Response> => {
     const { rows } = await backend.asService((sql) =>

@@ -25,8 +25,8 @@ interface InstallValues {
 const NO_INSTALL: InstallValues = { note: '', photos: [], copy: null, outcome: 'installed' }
 
 /** What is logged next. The choice is the person's; what they have typed and taken stays with it. */
-export function useInstallLog(token: string, install: LabelInstall) {
-  const form = useForm(`install of ${token}`, NO_INSTALL)
+export function useInstallLog(token: string, install: LabelInstall, showSaved: () => Promise<unknown>) {
+  const form = useForm(`install of ${token}`, NO_INSTALL, showSaved)
   const [first] = useState(() => firstCopy(install))
   const [picked, setPicked] = useState<Partial<Pick<InstallValues, 'copy' | 'outcome'>>>({})
   const kept = form.isEmpty ? null : form.values

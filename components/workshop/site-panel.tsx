@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { errorMessage } from '@/client/api-error'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
+import { stepOf } from '@/client/save-id'
 import {
   clearSitePass,
   loadSiteGuest,
@@ -51,9 +52,13 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
   const [pin, setPin] = useState('')
   const [busy, setBusy] = useState<Action | null>(null)
   const { thread, readThread } = useThread(token, standing)
-  const log = useInstallLog(token, install)
-  const signOff = useForm(`sign-off of ${token}`, NO_SIGN_OFF)
-  const note = useForm(`note on ${token}`, NO_NOTE)
+  const showSaved = async () => {
+    await readThread()
+    onChange()
+  }
+  const log = useInstallLog(token, install, showSaved)
+  const signOff = useForm(`sign-off of ${token}`, NO_SIGN_OFF, showSaved)
+  const note = useForm(`note on ${token}`, NO_NOTE, showSaved)
   const refuse = (text: string) => tell({ text, ok: false })
 
   const attempt = async (key: Action, act: () => Promise<Result | null>) => {
@@ -85,8 +90,7 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
     if (!mayAct && !(key === 'note' && guest)) return refuse('Enter your PIN first.')
     return attempt(key, async () => {
       const text = await act()
-      await readThread()
-      onChange()
+      await showSaved()
       return { text, ok: true }
     })
   }
@@ -102,9 +106,11 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       const { outcome, photos } = log
       const text = log.note.trim() || null
       const defect = outcome === 'defect_logged' ? text : null
-      await log.send((saveId) =>
-        labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId }),
-      )
+      await log.send((saveId) => {
+        // The answer about one copy may be lost, and the next copy logged.
+        const ofCopy = stepOf(saveId, `${copy ?? 1}`)
+        return labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId: ofCopy })
+      })
       log.goOn()
       return installText(outcome, copy)
     })

@@ -6,7 +6,7 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import * as scanner from '@/client/platform/scanner'
 import * as viewCapture from '@/client/platform/view-capture'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A printed label: scanned, and what is done with the thing that it is on. */
@@ -169,7 +169,7 @@ test('a crate whose dispatch was saved without an answer still tells what stayed
 test('on site a PIN stands for the day, and when its pass has run out nothing that was filled in is lost', async () => {
   const firm = currentFirm()
   const query = (sql: string, values: unknown[] = []) => firm.backend.asService((service) => service.query(sql, values))
-  const unit = await addUnit({ production_status: 'dispatched', qty: 2 })
+  const unit = await addUnit({ production_status: 'dispatched', qty: 3 })
   const { id: stage_id } = await firm.add('joinery_unit_stages', {
     unit_id: unit.id,
     stage: 'machining',
@@ -201,8 +201,19 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   screen.getByDisplayValue('Scribed')
   press('Log install')
   await screen.findByText('Installed — copy 1 — recorded.')
-  await screen.findByText('1 of 2 in · to go: 2')
+  await screen.findByText('1 of 3 in · to go: 2, 3')
   expect(screen.getByRole('button', { name: 'Copy 2' }).getAttribute('aria-pressed')).toBe('true')
+
+  press('Take photo')
+  await screen.findByRole('button', { name: '1 photo' })
+  loseAnswer(/\/install$/)
+  press('Log install')
+  await screen.findByText(/It may have gone through/)
+  press('Copy 3')
+  press('Log install')
+  await screen.findByText('Installed — copy 3 — recorded.')
+  const { rows } = await query("select copy from platform.label_records where action = 'installed' order by copy")
+  expect(rows).toEqual([{ copy: 1 }, { copy: 2 }, { copy: 3 }])
   press('Sign out')
   await screen.findByLabelText('Your crew PIN')
 })
