@@ -6,7 +6,7 @@ import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
 import { rfisApi } from '@/client/rfis-api'
-import { newSaveId, saveIdAfter, stepOf } from '@/client/save-id'
+import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/save-id'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
@@ -91,6 +91,17 @@ function distinctName({ name, uri }: PhotoFile, saveId: string): string {
   return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
 }
 
+/** The photos of the last request for a diary that failed. It may have got through. */
+const failedTogether = new Map<string, readonly string[]>()
+
+/** They go again as they went before: what has been added since must not make another request of it. */
+function inRequests(photos: readonly PhotoFile[], before: readonly string[] = []): (readonly PhotoFile[])[] {
+  const again = photos.filter(({ uri }) => before.includes(uri))
+  const added = photos.filter(({ uri }) => !before.includes(uri))
+  const requests = again.length === before.length ? [again, added] : [photos]
+  return requests.filter((request) => request.length > 0)
+}
+
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
@@ -105,19 +116,26 @@ export async function addToDiary(
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   // The job's clock may be a day ahead of the phone's, which makes nothing late.
   const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
-  const keyOf = ({ uri }: PhotoFile) => `${projectId} ${saveId} ${uri}`
+  /** On a later day the same goes into another entry. Nobody has changed it: it got through before. */
+  const unlessSaved = (failure: unknown) => {
+    if (!of || !wasSavedBefore(failure)) throw failure
+  }
+  const work = `${projectId} ${saveId}`
+  const keyOf = ({ uri }: PhotoFile) => `${work} ${uri}`
   const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
   const caption = captionOf(note, missing)
-  if (missing.length > 0) {
-    // Another photo may be added before the next try.
-    const step = stepOf(saveId, missing.map((photo) => distinctName(photo, saveId)).join())
-    const words = caption ? of + caption : of.slice(0, -2)
-    await diaryApi.addPhotos(projectId, entry.id, missing, words, { saveId: step })
-    for (const photo of missing) uploaded.add(keyOf(photo))
+  const words = caption ? of + caption : of.slice(0, -2)
+  for (const request of inRequests(missing, failedTogether.get(work))) {
+    const step = stepOf(saveId, request.map((photo) => distinctName(photo, saveId)).join())
+    const addresses = request.map(({ uri }) => uri)
+    failedTogether.set(work, addresses)
+    await diaryApi.addPhotos(projectId, entry.id, request, words, { saveId: step }).catch(unlessSaved)
+    failedTogether.delete(work)
+    for (const photo of request) uploaded.add(keyOf(photo))
   }
   if (note && !caption) {
     const item = { kind: 'note', text: of + note } as const
-    await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') })
+    await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }).catch(unlessSaved)
   }
   return null
 }

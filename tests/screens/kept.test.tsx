@@ -2,11 +2,14 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { router } from 'expo-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { type DiaryEntry, diaryApi } from '@/client/diary-api'
+import type { PhotoFile } from '@/client/photos'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/supabase'
+import { sendWork } from '@/components/projects/unsent-work'
 import type { PersonName } from '@/tests/firm'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
@@ -251,6 +254,35 @@ test('a photo that was uploading when the phone closed the app is sent again, an
   await waitFor(() => expect(remove.mock.calls.flat()).toEqual([...files.keys()]))
   const { data } = await currentFirm().admin.from('documents').select('name').eq('project_id', job.id)
   expect(data).toHaveLength(1)
+})
+
+test('what got through to the diary is there once, with a photo that was added since, and on the next day too', async () => {
+  const job = await addJob()
+  await openApp('/projects', { as: 'owner' })
+  const photo = (name: string) => ({ uri: `blob:${name}`, type: 'image/jpeg', name })
+  const send = (note: string, photos: PhotoFile[]) =>
+    sendWork({ kind: 'diary', projectId: job.id, day: '2026-03-07', photos, note }, `diary ${note}`)
+  loseAnswer(/\/photos$/)
+  await expect(send('', [photo('one.jpg')])).rejects.toThrow('Failed to fetch')
+  await send('', [photo('one.jpg'), photo('two.jpg')])
+  const { data: photos } = await currentFirm().admin.from('documents').select('name').eq('project_id', job.id)
+  expect(photos).toHaveLength(2)
+
+  const days = ['2026-03-07', '2026-03-08']
+  for (const entry_date of days) {
+    await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date, status: 'draft' })
+  }
+  const { entries } = await diaryApi.list(job.id)
+  const today = vi.spyOn(diaryApi, 'openToday')
+  const sendOn = (day = '') => {
+    today.mockResolvedValue({ entry: entries.find(({ entry_date }) => entry_date === day) as DiaryEntry })
+    return send('Rain', [])
+  }
+  loseAnswer(/\/diary\//)
+  await expect(sendOn(days[0])).rejects.toThrow('Failed to fetch')
+  await sendOn(days[1])
+  const after = await diaryApi.list(job.id)
+  expect(after.entries.flatMap(({ notes }) => notes ?? [])).toEqual(['Rain'])
 })
 
 test('a photo that a full phone could not keep does not count as sent', async () => {
