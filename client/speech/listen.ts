@@ -6,8 +6,8 @@ import { orAfter } from '@/client/time-limit'
 
 /**
  * One turn of listening: from the tap on the microphone to the words that were said. The recogniser ends by itself
- * every now and then, so within a turn it is started again and its words are put together. The turn ends after a silence,
- * after a minute, or when it is stopped.
+ * every now and then, so within a turn it is started again and its words are put together. The turn ends after a
+ * silence, after a minute, or when it is stopped.
  */
 
 const TURN_MS = 60_000
