@@ -2,6 +2,7 @@ import { router } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
+import { wasSavedBefore } from '@/client/save-id'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
@@ -59,7 +60,9 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
       // The person may have gone elsewhere meanwhile.
       if (isInFront()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
     } catch (failure) {
-      setErrors([savingMessage(failure, true)])
+      // There is no list here that could show it.
+      const place = wasSavedBefore(failure) ? ' It is in the list of leads.' : ''
+      setErrors([savingMessage(failure, true) + place])
     }
   }
   const choose = (choice: Partial<QuickAddValues>) => {

@@ -92,6 +92,20 @@ test('a lead whose answer got lost is added once, with its client and a follow-u
   ])
 })
 
+test('a lead that was changed after its answer got lost is said to be in the list', async () => {
+  await openApp('/leads/new', { as: 'owner' })
+  await screen.findByLabelText("What's the job")
+  write("What's the job", 'Hartley kitchen')
+  loseAnswer(/\/api\/crm\/leads$/)
+  press('Add the lead')
+  await screen.findByText(/It may have gone through/)
+  write("What's the job", 'Hartley kitchen and bath')
+  press('Add the lead')
+  await screen.findByText(/Look at it there before you save it again\. It is in the list of leads\.$/)
+  const { data } = await currentFirm().admin.from('leads').select('title')
+  expect(data).toEqual([{ title: 'Hartley kitchen' }])
+})
+
 test('a move to a working stage goes at once, and can be undone with the likelihood that the lead had', async () => {
   const { pipeline_id, stageIds } = await addPipeline({}, [
     ['New', 'enquiry', 10],
