@@ -2,7 +2,6 @@ import { useFocusEffect } from 'expo-router'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { errorMessage } from '@/client/api-error'
 import { onFrontChange } from '@/client/platform/app-state'
-import { localDay } from '@/domain/shared/days'
 
 /**
  * How every screen gets its data:
@@ -10,9 +9,9 @@ import { localDay } from '@/domain/shared/days'
  *   const job = useLoad(() => projectsApi.get(id), [id])
  *   return <LoadedScroll from={job}>{(project) => …}</LoadedScroll>
  *
- * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back in another hour.
- * What was shown stays shown while it loads, and when that fails. Loads may overlap: an answer is dropped when one that was
- * asked for later is on screen.
+ * It loads whenever the screen comes into focus, on a pull, after `reload()`, and when the app comes back to the front:
+ * meanwhile somebody may have changed it in another tab, or on another phone. What was shown stays shown while it loads,
+ * and when that fails. Loads may overlap: an answer is dropped when one that was asked for later is on screen.
  */
 export interface Load<T> {
   /** The loaded data. Undefined until the first load succeeds. */
@@ -32,12 +31,9 @@ export interface Load<T> {
 export interface LoadOptions<T> {
   /** What to show before the first answer, such as the list that another screen has just loaded. */
   initial?: T
-  /** Loads only until there is something to show: neither coming back to the screen nor another hour loads it again. */
+  /** Loads only until there is something to show: coming back to the screen or to the app doesn't load it again. */
   once?: boolean
 }
-
-/** In the evening the figures of the morning, and its greeting, are no longer true. */
-const thisHour = (): string => `${localDay()} ${new Date().getHours()}`
 
 interface State<T> {
   subject: string
@@ -64,7 +60,7 @@ export function useLoad<T>(
     latest.current = { load, once, current }
   })
   // Loads are numbered as they begin; `shown` is the number of the one on screen.
-  const loads = useRef({ begun: 0, shown: 0, running: 0, hour: '' })
+  const loads = useRef({ begun: 0, shown: 0, running: 0 })
 
   const { run, actions } = useMemo(() => {
     const isCurrent = () => latest.current.current.subject === subject
@@ -81,7 +77,6 @@ export function useLoad<T>(
       if (!ask || !isCurrent()) return
       const count = loads.current
       const mine = ++count.begun
-      count.hour = thisHour()
       count.running++
       change(({ refreshing }) => ({ error: null, refreshing: refreshing || pulled }))
       try {
@@ -114,7 +109,7 @@ export function useLoad<T>(
       const isAskedFor = () => !latest.current.once || latest.current.current.data === undefined
       if (isAskedFor()) run(false)
       return onFrontChange((inFront) => {
-        if (inFront && isAskedFor() && loads.current.hour !== thisHour()) run(false)
+        if (inFront && isAskedFor()) run(false)
       })
     }, [run]),
   )

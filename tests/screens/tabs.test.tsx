@@ -100,7 +100,6 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
 
 test('the inbox: notices that are marked while their list comes again end as read', async () => {
   await notice('The windows are late')
-  vi.setSystemTime(new Date(NOW).getTime() - 1_000)
   await openApp('/inbox', { as: 'owner' })
   await screen.findByText('updates · 1 unread')
   const send = globalThis.fetch
@@ -109,8 +108,7 @@ test('the inbox: notices that are marked while their list comes again end as rea
     if (init?.method === 'PATCH') await new Promise<void>((goOn) => (mark = goOn))
     return send(input, init)
   })
-  // The app comes back in another hour.
-  vi.setSystemTime(NOW)
+  // The app comes back to the front.
   fireEvent(document, new Event('visibilitychange'))
   press('Mark all read')
   screen.getByText('updates · 0 unread')
