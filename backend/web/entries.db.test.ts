@@ -259,14 +259,19 @@ test('an incident and a list of defects', async () => {
     answers: { occurred_on: '2026-03-09', incident_kind: 'near_miss', description: 'board fell off the scaffold' },
   })
   const { read, saved } = await record('defect_list', job.id, 'IMG_2041.jpg', {
+    raised_by: 'Internal',
     lines: [{ description: 'Chipped tile', location: 'Ensuite' }, { description: 'Door sticks' }],
   })
   expect([read.read, read.note]).toEqual([[], expect.stringContaining('file names')])
   expect(saved.message).toBe('2 defects are on the punch list.')
-  const defects = await firm.admin.from('defect_items').select('description, location, status').order('description')
+  const defects = await firm.admin
+    .from('defect_items')
+    .select('description, location, status, identified_by')
+    .order('description')
+  const common = { status: 'open', identified_by: 'org_inspection' }
   expect(defects.data).toEqual([
-    { description: 'Chipped tile', location: 'Ensuite', status: 'open' },
-    { description: 'Door sticks', location: null, status: 'open' },
+    { ...common, description: 'Chipped tile', location: 'Ensuite' },
+    { ...common, description: 'Door sticks', location: null },
   ])
 })
 

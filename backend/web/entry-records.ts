@@ -16,6 +16,7 @@ import type { TaxContext } from '@/domain/finance/tax-context'
 import { afterCostChange } from '@/domain/orders'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
 import { outstandingQty, type ReceiptLine } from '@/domain/procurement/goods-receipt'
+import { storedIdentifiedBy } from '@/domain/programme/party-codes'
 import { nameKey } from '@/domain/shared/company-keys'
 import { raiseEvent } from '@/domain/shared/events'
 import { money } from '@/domain/shared/format'
@@ -225,7 +226,7 @@ async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Prom
     description: textOf(line.description) ?? '',
     location: textOf(line.location),
     trade: textOf(line.trade),
-    identified_by: textOf(values.raised_by),
+    identified_by: storedIdentifiedBy(values.raised_by),
     created_at: now().toISOString(),
   }))
   checked(await db.from('defect_items').upsert(defects, ONCE))
