@@ -126,6 +126,15 @@ test('a lead whose answer is lost takes all along, as nobody could delete it aga
   expect((await firm.admin.from('project_tasks').select('status')).data).toEqual([{ status: 'dismissed' }])
 })
 
+test('papers whose move to the job got no answer are moved all the same', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+  const lead = await addLead({ linked_project_id: job.id })
+  await addFile(lead.id, 'brief.pdf')
+  const admin = clientOnBadLine(firm, 'manager', { cut: 1, arrives: false, writes: 0 })
+  expect(await remove(lead.id, { admin })).toMatchObject({ ok: true, documents_moved: 1 })
+  expect(await documents()).toEqual([{ name: 'brief.pdf', lead_id: null, project_id: job.id }])
+})
+
 test('a follow-up that somebody adds just before the lead is deleted goes with it', async () => {
   const lead = await addLead()
   const db = await overtakenClient(firm, 'POST rpc/delete_lead', () =>

@@ -196,11 +196,13 @@ async function takeOffLead(
 ): Promise<ReadError | null> {
   if (documents.length === 0) return null
   for (const ids of idBatches(documents.map(({ id }) => id))) {
-    const { error } = await admin
-      .from('documents')
-      .update({ lead_id: null, ...(jobId && { project_id: jobId }) })
-      .eq('organisation_id', orgId)
-      .in('id', ids)
+    const { error } = await surely(() =>
+      admin
+        .from('documents')
+        .update({ lead_id: null, ...(jobId && { project_id: jobId }) })
+        .eq('organisation_id', orgId)
+        .in('id', ids),
+    )
     if (error) return error
   }
   return null

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createLeadFollowUpTask } from '@/domain/crm/lead-follow-ups'
 import { mergeLeads } from '@/domain/crm/lead-merge'
+import { acceptQuoteVersion } from '@/domain/crm/quotes/accept-quote'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
 import { clientOnBadLine, failingClient, overtakenClient } from '@/tests/failing-client'
@@ -166,6 +167,21 @@ describe('while leads are merged', () => {
     expect(await merge({ admin })).toMatchObject({ ok: true })
     const { data } = await firm.admin.from('leads').select('contract_value_estimate, custom_fields').single()
     expect(data).toEqual({ contract_value_estimate: 5000, custom_fields: { roof: 'tin', storeys: 2 } })
+  })
+
+  test('a quote that a client accepts wins its job', async () => {
+    const job = await firm.add('projects', { name: 'Deck', status: 'quoting' })
+    await firm.admin.from('leads').update({ linked_project_id: job.id }).eq('id', duplicate.id)
+    const quote = { lead_id: duplicate.id, status: 'submitted', sent_at: '2026-03-01T00:00:00Z', contract_value: 900 }
+    const { id: versionId } = await firm.add('lead_quote_versions', quote)
+    const acceptance = { orgId: firm.id, versionId, method: 'portal', acceptedByName: 'Al' }
+    const admin = await overtakenClient(firm, 'PATCH documents', () =>
+      acceptQuoteVersion({ db: firm.admin, emit: async () => {} }, acceptance),
+    )
+    await merge({ admin })
+    const { data } = await firm.admin.from('projects').select('status, contract_sum').single()
+    expect(data).toEqual({ status: 'pre-construction', contract_sum: 900 })
+    expect(await merge()).toMatchObject({ ok: true })
   })
 
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {

@@ -5,7 +5,7 @@ import { isMissingSchemaError, saysMissing } from '@/domain/shared/missing-schem
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord } from '@/domain/shared/schema'
-import { surely } from '@/domain/shared/sure-writes'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { saysTaken } from '@/domain/shared/taken'
 
@@ -102,6 +102,8 @@ export async function mergeLeads(
     if (touched.data?.length === 0) return refuse(404, 'Both leads must exist in your organisation.')
   }
 
+  await linkJob(db, kept, duplicate)
+
   const repointed: Record<string, number> = {}
   const stop = (error: string): MergeRefusal => ({ ...refuse(500, error), repointed })
   for (const table of MOVED_TABLES) {
@@ -138,6 +140,18 @@ async function refuseLosingJob(admin: Database, orgId: string, kept: Lead, dupli
   const { name, status } = job.data ?? {}
   const reason = leadDeleteRefusal({ title: duplicate.title, project_status: status, project_name: name })
   return reason === null ? null : refuse(409, reason)
+}
+
+/**
+ * Gives the lead that stays the job of the duplicate, before its quotes move: a client may accept one at any moment, also
+ * after a merge that stopped half-way, and that wins the job of the quote's lead.
+ */
+async function linkJob(db: Database, kept: Lead, { linked_project_id }: Lead): Promise<void> {
+  if (kept.linked_project_id || !linked_project_id) return
+  await surely(() => {
+    const update = db.from('leads').update({ linked_project_id })
+    return whileEmpty(update.eq('organisation_id', kept.organisation_id).eq('id', kept.id), 'linked_project_id', null)
+  })
 }
 
 const notesOfMerge = (db: Database, keepId: string, mergeId: string) =>
@@ -260,12 +274,14 @@ async function fillKept(
     query.eq('organisation_id', kept.organisation_id).eq('id', kept.id)
   const now = await ofLead(db.from('leads').select('*')).maybeSingle()
   if (now.error || !now.data) return { columns: null, error: now.error }
-  const filled = planFill(now.data, duplicate)
+  const { linked_project_id: jobId, updated_at: asOf } = now.data
+  // The job came first, and counts among the columns that are filled.
+  const hasItsJob = !kept.linked_project_id && jobId === duplicate.linked_project_id
+  const filled = planFill(hasItsJob ? { ...now.data, linked_project_id: null } : now.data, duplicate)
   const columns = Object.keys(filled)
   if (columns.length === 0) return { columns, error: null }
 
   const update = ofLead(db.from('leads').update(filled))
-  const { updated_at: asOf } = now.data
   const { data, error } = await (asOf ? update.eq('updated_at', asOf) : update).select('id')
   if (error || data.length > 0) return { columns, error }
   if (tries === MOST_TRIES) return { columns: null, error: { message: 'it kept changing' } }
