@@ -156,7 +156,11 @@ test('whoever asks to be let on is answered once', async () => {
   await expect(approve('approval-2')).rejects.toMatchObject({ status: 404 })
   const kept = await firm.backend.asService((sql) => sql.query('select answer from platform.saves'))
   expect(JSON.stringify(kept.rows)).not.toContain('generated_pin')
-  await firm.admin.from('crew_members').delete().eq('id', aroha)
+  // One lets them on while another declines.
+  const mia = await ask('Mia', '07:30')
+  const answers = await Promise.allSettled([siteApi.approveAccess(mia), siteApi.declineAccess(mia)])
+  expect(answers.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: { status: 404 } }])
+  await firm.admin.from('crew_members').delete().in('id', [aroha, mia])
   const { data } = await firm.admin.from('crew_members').select('name, is_active, unverified_self_add, pin')
   expect(data).toEqual([
     { name: 'Liam', is_active: true, unverified_self_add: false, pin: expect.stringMatching(/^\$2/) },

@@ -135,6 +135,8 @@ const approve = forFirm('PATCH /api/crew', async (call) => {
   const { id } = await json({ id: idField })
   let pin = ''
   const { rows } = await backend.asService(async (sql) => {
+    // Whoever declines them at this moment locks the crew member first, too, and then the request.
+    await sql.query('select from crew_members where organisation_id = $1 and id = $2 for update', [context.orgId, id])
     const approved = await sql.query(
       `update platform.site_access set approved_at = $3, approved_with = $4
        where organisation_id = $1 and crew_member_id = $2 and (approved_at is null or approved_with = $4)
