@@ -149,7 +149,11 @@ test('who went to site without clocking off has each hour once, at whichever wor
 
 test('the units of the workshop come with what holds them up, and only for those who may see them', async () => {
   const project = await firm.add('projects', { name: 'Camp Hill' })
-  const unit = { project_id: project.id, production_status: 'machining', scheduled_dispatch_date: '2026-03-06' }
+  const unit = {
+    project_id: project.id,
+    production_status: 'materials_received',
+    scheduled_dispatch_date: '2026-03-06',
+  }
   const late = await firm.add('joinery_units', { ...unit, unit_tag: 'JU-1' })
   await firm.add('joinery_units', { ...unit, unit_tag: 'JU-2' })
   const blocked = { stage: 'machining', seq: 1, state: 'blocked', blocked_reason: 'No board' }

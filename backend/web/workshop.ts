@@ -5,9 +5,14 @@ import { forFirm, type Route } from '@/backend/web/route'
 import { clock } from '@/backend/web/workshop-clock'
 import { refuse } from '@/domain/shared/refusals'
 import { text } from '@/domain/shared/schema'
-import { isMakingStage } from '@/domain/workshop/making-stages'
 import { type StageInput, stageWarnings } from '@/domain/workshop/stage-warnings'
-import { CLOSED_STATUSES, isOverdue, type Station, type WorkshopUnit } from '@/domain/workshop/station-rules'
+import {
+  CLOSED_STATUSES,
+  currentStage,
+  isOverdue,
+  type Station,
+  type WorkshopUnit,
+} from '@/domain/workshop/station-rules'
 
 /** The workshop's units and stations, and how crew sign on at one. */
 
@@ -50,7 +55,8 @@ const units = forFirm('GET /api/workshop/units', async (call) => {
       }
     }),
     counts: {
-      in_production: count((unit) => isMakingStage(unit.production_status)),
+      // As the phone lists the units: under the making stage that is next, also when that hasn't begun.
+      in_production: count((unit) => !CLOSED_STATUSES.has(unit.production_status) && currentStage(unit) !== null),
       ready_to_dispatch: count((unit) => unit.production_status === 'ready_to_dispatch'),
       overdue: count((unit) => isOverdue(unit, today)),
     },
