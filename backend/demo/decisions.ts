@@ -39,7 +39,9 @@ const line = (label: string, value: string | null | undefined) => (value ? [{ la
 
 function proposals(): Proposed[] {
   const { cost_entries = [], subcontractor_claims = [], budget_lines = [] } = money()
-  const costs = cost_entries.map((cost, at) => ({ ...cost, id: demoId('cost_entries', at + 1) }))
+  // The practice job's figures count in no money total.
+  const isReal = ({ project_id }: { project_id?: string | null }) => !jobOf(project_id)?.isPractice
+  const costs = cost_entries.map((cost, at) => ({ ...cost, id: demoId('cost_entries', at + 1) })).filter(isReal)
   const claimed = new Set(subcontractor_claims.map((claim) => claim.cost_entry_id))
   const bills = costs
     .filter((bill) => !bill.approved && bill.work_order_id && !claimed.has(bill.id))
@@ -54,6 +56,7 @@ function proposals(): Proposed[] {
     .filter((claim) => claim.status === 'received')
     .slice(0, 4)
   const over = budget_lines
+    .filter(isReal)
     .map((budget) => ({ ...budget, excess: cents(Number(budget.actual_cost) - Number(budget.estimated_cost)) }))
     .sort((one, other) => other.excess - one.excess)
     .filter((budget) => budget.excess > 0)

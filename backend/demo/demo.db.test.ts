@@ -68,7 +68,7 @@ test('the demo firm fills an empty database, and its keys and its figures agree'
   const working = await loadWorkingSnapshot(firm.admin, priced)
   expect(revisions.ok && revisions.revisions[0]?.totals).toEqual(working.ok && working.snapshot.totals)
 
-  // Lines make up orders, orders and bills the budget, and no claim asks for more than the contract.
+  // Lines make up orders, orders and bills the budget, no claim asks for more than the contract, and no decision is about a practice job.
   const { rows } = await firm.backend.asService((sql) =>
     sql.query(
       `select po_number as wrong from work_orders o
@@ -81,7 +81,9 @@ test('the demo firm fills an empty database, and its keys and its figures agree'
          (select sum(value) from work_orders where budget_line_id = b.id and status not in ('draft', 'cancelled')), 0)
        union all
        select name from projects p where contract_sum <
-         (select coalesce(sum(subtotal), 0) from progress_claims where project_id = p.id)`,
+         (select coalesce(sum(subtotal), 0) from progress_claims where project_id = p.id)
+       union all
+       select summary from platform.money_proposals m join projects p on p.id = m.project_id where is_sandbox`,
     ),
   )
   expect(rows).toEqual([])

@@ -191,7 +191,8 @@ function diaryEntry(one: Job, workday: number) {
         temp_max: warm,
         rain_mm: isWet ? Math.round(steady(`${key} rain`, 2, 24)) : 0,
       },
-      labour_summary: labour,
+      // Today's crews are those that have signed in so far, as on the site's own screen.
+      labour_summary: day === demoDay(0) ? [] : labour,
       work_performed: isToday ? null : tasks.map((task) => workOn(one, task, workday)).join(' '),
       deliveries: isToday ? null : sometimes(`${key} delivery`, 0.35, DELIVERIES),
       visitors: isToday ? null : sometimes(`${key} visitor`, 0.25, VISITORS),

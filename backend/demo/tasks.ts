@@ -9,7 +9,7 @@ import { type DemoRows, tableOf } from '@/backend/demo/rows'
 const TASKS = tableOf(
   ['title', 'for', 'who', 'due', 'status', 'priority', 'category', 'details'],
   `
-  Approve the Skylark bill before Friday's payments   | 7       | olive   | 0   | todo        | high   | money          | The second part, for the ridge and flashings.
+  Approve the Sixside bill before Friday's payments   | 5       | olive   | 0   | todo        | high   | money          | The tiles of the splashback.
   Sign the Quillfeather contract                       | 11      | olive   | 0   | todo        | urgent | documents      | Both copies are in the office. Beatrix is waiting for ours.
   Call Marcus about the late claim                     | 2       | olive   | -2  | todo        | high   | money          |
   Decide on the second mini excavator                  | Site    | olive   | 3   | todo        | low    | orders         | Hire costs us about 340 a day.
@@ -18,7 +18,7 @@ const TASKS = tableOf(
   Lunch with Marcus from Tallow Street                 | lead 4  | olive   | 2   | todo        | medium | communications |
   Read Ewan's price for Sylvan Court                   | 16      | olive   | 1   | waiting     | medium | estimate       | Two prices for concrete are still open.
   Renew the QBCC licence                               | Office  | olive   | 24  | todo        | medium | admin          |
-  Pay run for subcontractors                           | Office  | minh    | 0   | in_progress | high   | money          | 11 bills, all approved but the two from Tidemark.
+  Pay run for subcontractors                           | Office  | minh    | 0   | in_progress | high   | money          | 11 bills, all approved.
   Ask Copperline for a valid tax invoice               | 1       | minh    | -1  | waiting     | medium | money          |
   Match the fuel cards                                 | Office  | minh    | 2   | todo        | low    | money          |
   Payroll for the fortnight                            | Office  | minh    | 1   | todo        | high   | admin          | Tyson has two days of trade school.
