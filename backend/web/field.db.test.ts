@@ -263,7 +263,8 @@ test('a task is over once what it was raised for is settled', async () => {
   const defect = await firm.add('defect_items', { project_id: job.id, description: 'Beam', status: 'rectified' })
   const approved = await firm.add('variations', { ...about, status: 'submitted_to_client' })
   const rejected = await firm.add('variations', { ...about, status: 'submitted_to_client' })
-  const sources = { rfi, defect, variation: approved, variation_rejected: rejected }
+  const claim = await firm.add('progress_claims', { project_id: job.id, claimed_amount: 1000, status: 'submitted' })
+  const sources = { rfi, defect, claim, variation: approved, variation_rejected: rejected }
   for (const [title, { id: source_id }] of Object.entries(sources)) {
     await firm.add('project_tasks', { ...about, title, source_kind: title.split('_')[0], source_id })
   }
@@ -271,10 +272,13 @@ test('a task is over once what it was raised for is settled', async () => {
   await defectsApi.setStatus(job.id, defect.id, 'verified')
   await variationsApi.setStatus(approved, 'approved')
   await variationsApi.setStatus(rejected, 'rejected')
+  const paid = { status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 }
+  await moneyApi.approve(await propose({ kind: 'update_claim_status', subject_id: claim.id, payload: paid }))
   const { data } = await firm.admin.from('project_tasks').select('title, status')
   expect(Object.fromEntries(data?.map(({ title, status }) => [title, status]) ?? [])).toEqual({
     rfi: 'done',
     defect: 'done',
+    claim: 'done',
     variation: 'done',
     variation_rejected: 'dismissed',
   })
