@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { asFailedSave } from '@/client/api-error'
-import { keptValue, onKeptChange } from '@/client/kept'
+import { keptNameOf, keptValue, onKeptChange } from '@/client/kept'
 import { newSaveId, saveIdAfter, wasSavedBefore } from '@/client/save-id'
 
 /** State that stays on the phone until it is cleared: see `client/kept.ts`. `initial` must stay the same record. */
@@ -15,7 +15,17 @@ interface Filled<Values> {
   values: Values | null
 }
 
-const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other)
+/** Each tab of a browser has an address of its own for the same file. */
+const textOf = (value: unknown): string =>
+  JSON.stringify(value, (_, part) => (typeof part === 'string' && keptNameOf(part)) || part)
+const isSame = (one: unknown, other: unknown): boolean => textOf(one) === textOf(other)
+
+/** The form without what has been sent: what another tab has changed since stays. */
+function changedSince<Values extends object>(now: Values, sent: Values, empty: Values): Values {
+  const left = { ...empty }
+  for (const key of Object.keys(now) as (keyof Values)[]) if (!isSame(now[key], sent[key])) left[key] = now[key]
+  return left
+}
 
 /** Whether something waits in the form of that name. It follows no change. */
 export const isFilledIn = (name: string): boolean =>
@@ -70,6 +80,7 @@ export function useForm<Values extends object>(name: string, empty: Values, show
       left?: (now: Values) => Values,
     ): Promise<Answer> => {
       const { saveId } = read()
+      const sent = valuesOf(read())
       const changesBefore = changesElsewhere()
       const next = newSaveId()
       const ifStillIt = (change: (now: Filled<Values>) => Filled<Values>) =>
@@ -78,7 +89,8 @@ export function useForm<Values extends object>(name: string, empty: Values, show
       try {
         const answer = await save(saveId)
         // Another tab can't tell that it was on its way, and what was typed there wasn't sent.
-        const leftOf = left ?? ((now: Values) => (changesElsewhere() === changesBefore ? empty : now))
+        const leftOf =
+          left ?? ((now: Values) => (changesElsewhere() === changesBefore ? empty : changedSince(now, sent, empty)))
         ifStillIt((now) => filled(leftOf(valuesOf(now)), next))
         return answer
       } catch (failure) {
