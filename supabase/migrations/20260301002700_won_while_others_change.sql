@@ -67,8 +67,8 @@ create trigger keep_accepted_price before update of contract_value on lead_quote
   execute function private.keep_accepted_price();
 
 -- Deletes a lead and says whether it did: one that is won, or whose quote was accepted just now, stays, and so does
--- the sales record of a job in one of the statuses `p_won`. A paper that somebody has filed on the lead just now goes to
--- its job: the lead's own papers are deleted with it.
+-- the sales record of a job in one of the statuses `p_won`. A paper that somebody has filed on the lead just now goes
+-- to its job: the lead's own papers are deleted with it.
 create function delete_lead(p_org uuid, p_lead uuid, p_won text[]) returns boolean
 language plpgsql set search_path = '' as $$
 declare

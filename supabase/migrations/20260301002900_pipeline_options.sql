@@ -1,5 +1,5 @@
--- Changes some options of a pipeline and gives all of them, or null where there is no such pipeline. In one statement, so
--- that two people who change different options keep both. Only those of `p_keys` are kept.
+-- Changes some options of a pipeline and gives all of them, or null where there is no such pipeline. In one statement,
+-- so that two people who change different options keep both. Only those of `p_keys` are kept.
 create function change_pipeline_options(p_org uuid, p_pipeline uuid, p_patch jsonb, p_keys text[]) returns jsonb
 language sql set search_path = '' as $$
   update public.crm_pipelines set
