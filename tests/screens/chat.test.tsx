@@ -57,6 +57,11 @@ test('a question is answered with a card whose tasks can be ticked', async () =>
   fireEvent.click(task)
   screen.getByText('1/1')
   await waitFor(async () => expect(await stored()).toEqual(['Order the windows: done']))
+
+  // Somebody else takes that back while the app is out of sight.
+  await currentFirm().admin.from('project_tasks').update({ status: 'todo' }).eq('status', 'done')
+  fireEvent(document, new Event('visibilitychange'))
+  await screen.findByText('0/1')
 })
 
 test('an answer to a question goes out with the next message', async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { Button } from '@/components/ui'
@@ -8,42 +8,10 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
 import { CappedText } from '@/components/ui/text'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
+import { useLoad } from '@/components/ui/use-load'
 import { initials } from '@/domain/shared/contact-words'
 
 /** What the cards in a conversation share: how they load, their frame and their heading. */
-
-interface Live<T> {
-  data: T | null
-  state: 'loading' | 'ready' | 'gone'
-}
-
-/** Reads a record when the card is first shown, when it is about another one, and after `reload()`. */
-export function useLive<T>(load: () => Promise<T | null>, key: string): Live<T> & { reload: () => void } {
-  const [live, setLive] = useState<Live<T>>({ data: null, state: 'loading' })
-  const [reloads, setReloads] = useState(0)
-  const latest = useRef(load)
-  latest.current = load
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another key or a reload starts a new load
-  useEffect(() => {
-    let isStale = false
-    latest.current().then(
-      (data) => {
-        const isEmpty = data === null || (Array.isArray(data) && data.length === 0)
-        if (!isStale) setLive({ data, state: isEmpty ? 'gone' : 'ready' })
-      },
-      () => {
-        if (!isStale) setLive((now) => (now.state === 'ready' ? now : { ...now, state: 'gone' }))
-      },
-    )
-    return () => {
-      isStale = true
-    }
-  }, [key, reloads])
-
-  const reload = useCallback(() => setReloads((count) => count + 1), [])
-  return { ...live, reload }
-}
 
 export interface LiveCardProps<T> {
   load: () => Promise<T | null>
@@ -52,11 +20,38 @@ export interface LiveCardProps<T> {
   children: (data: T, reload: () => void) => ReactNode
 }
 
-/** A record that can't be shown takes no space and says nothing. */
+/**
+ * A record as it stands whenever the conversation comes into sight. One that can't be shown takes no space and says
+ * nothing.
+ */
 export function LiveCard<T>({ load, of, children }: LiveCardProps<T>) {
-  const { data, state, reload } = useLive(load, of)
-  if (state === 'loading') return <Pending />
-  return state === 'gone' || data === null ? null : children(data, reload)
+  // Without a signal most records read as null, and a card that was shown stays. After an action null means gone.
+  const shown = useRef<T | null>(null)
+  const { data, error, reload } = useLoad(async () => {
+    const before = shown.current
+    return (await load()) ?? before
+  }, [of])
+  useLayoutEffect(() => {
+    shown.current = data ?? null
+  })
+  if (data === undefined) return error === null ? <Pending /> : null
+  if (data === null || (Array.isArray(data) && data.length === 0)) return null
+  return children(data, () => {
+    shown.current = null
+    reload()
+  })
+}
+
+/** Holds what was done on a card until its record is read again: from then on the record tells it. */
+export function useUntilRead<T>(record: object, nothing: T) {
+  const latest = useRef(record)
+  useLayoutEffect(() => {
+    latest.current = record
+  })
+  const [held, setHeld] = useState({ record, value: nothing })
+  const change = (next: (now: T) => T) =>
+    setHeld((now) => ({ record: latest.current, value: next(now.record === latest.current ? now.value : nothing) }))
+  return [held.record === record ? held.value : nothing, change] as const
 }
 
 export const Pending = () => (

@@ -5,7 +5,7 @@ import { type CardDraft, cardDraft } from '@/client/card-loaders'
 import { draftsApi } from '@/client/drafts-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { stepOf } from '@/client/save-id'
-import { Eyebrow, LiveCard, Shell } from '@/components/assistant/cards/card-parts'
+import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
 import { useForm } from '@/components/projects/use-kept'
 import { Button, Field } from '@/components/ui'
@@ -41,7 +41,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
   // Changes that were not saved are there again when the person comes back.
   const edits = isEditing || !form.isEmpty ? form.values : null
   const [running, setRunning] = useState<Action | null>(null)
-  const [settled, setSettled] = useState<'sending' | 'discarded' | null>(null)
+  const [settled, changeSettled] = useUntilRead<'sending' | 'discarded' | null>(draft, null)
   const status = settled ?? draft.status
   const isOpen = status === 'proposed'
   const isEmail = draft.kind === 'email'
@@ -57,10 +57,10 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
           reload()
         } else if (action === 'approve') {
           await draftsApi.approve(draft, { saveId: stepOf(saveId, action) })
-          setSettled('sending')
+          changeSettled(() => 'sending')
         } else {
           await draftsApi.discard(draft, { saveId: stepOf(saveId, action) })
-          setSettled('discarded')
+          changeSettled(() => 'discarded')
         }
       })
     } catch (failure) {
