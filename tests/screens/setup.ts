@@ -19,6 +19,9 @@ configure({
   },
 })
 
+// What a screen still asks for after its test gets no answer.
+globalThis.fetch = () => new Promise(() => undefined)
+
 // The tabs of one browser tell each other who signed out. Test files that run side by side are not such tabs.
 Object.assign(globalThis, { BroadcastChannel: undefined })
 
