@@ -1,4 +1,4 @@
-import { keptIsRead, keptValue } from '@/client/kept'
+import { keptIsRead, keptValue, onKeptChange } from '@/client/kept'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
 import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
@@ -16,6 +16,12 @@ const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQues
 
 const isEmpty = ({ text, files }: Question): boolean => text === '' && files.length === 0
 
+/** Two tabs may have kept the same one. */
+function distinct(questions: readonly Question[]): Question[] {
+  const keyOf = ({ text, files }: Question) => JSON.stringify([text, files.map(({ name }) => name)])
+  return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
+}
+
 /** Puts what was kept into the composer, and keeps what stands in it from then on. Ends with the function it gives back. */
 export function keepQuestion(talk: Conversation, attached: Attachments): () => void {
   const kept = keptValue('question', NONE)
@@ -23,10 +29,13 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
   const parts = () => [talk.now().text, talk.now().unsent, attached.now().files] as const
   let before = parts()
 
+  const mine = (): Question => {
+    const [text, unsent, files] = parts()
+    return joined(unsent ?? NO_QUESTION, { text, files })
+  }
   /** `instead`: what this chat has taken over from others, besides what it has kept itself. */
   const keepMine = (instead: ReadonlySet<string | undefined> = new Set()) => {
-    const [text, unsent, files] = parts()
-    const question = joined(unsent ?? NO_QUESTION, { text, files })
+    const question = mine()
     kept.set(
       (now) => [
         ...listOf(now).filter((other) => other.chat !== chat && !instead.has(other.chat)),
@@ -45,13 +54,19 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
   const restore = () => {
     const others = listOf(kept.read()).filter((other) => other.chat !== chat)
     if (others.length === 0) return
-    const { text, files } = [...others, { text: talk.now().text, files: attached.now().files }].reduce(joined)
+    const inComposer = { text: talk.now().text, files: attached.now().files }
+    const { text, files } = distinct([...others, inComposer]).reduce(joined)
     attached.change({ files })
     talk.change({ text })
     keepMine(new Set(others.map((other) => other.chat)))
   }
 
-  const leave = [talk.onChange(keep), attached.onChange(keep)]
+  /** A tab that opens takes over what it finds, and may throw it away there. Here it still stands in the composer. */
+  const keepOn = () => {
+    if (!isEmpty(mine()) && !listOf(kept.read()).some((one) => one.chat === chat)) keepMine()
+  }
+
+  const leave = [talk.onChange(keep), attached.onChange(keep), onKeptChange(keepOn)]
   restore()
   // The store may be read only after the screen has opened.
   let hasLeft = false
