@@ -5,9 +5,12 @@ import { lead } from '@/backend/demo/leads'
 import { person } from '@/backend/demo/people'
 import { type DemoRows, tableOf } from '@/backend/demo/rows'
 
-/** What everybody has to do. `for` is a job's number, a lead as "lead 3", or a team: "Site", "Office" and so on. */
+/**
+ * What everybody has to do. `for` is a job's number, a lead as "lead 3", or a team: "Site", "Office" and so on. `about` is
+ * what the task was raised for, by its place in its own table: once that is settled, so is the task.
+ */
 const TASKS = tableOf(
-  ['title', 'for', 'who', 'due', 'status', 'priority', 'category', 'details'],
+  ['title', 'for', 'who', 'due', 'status', 'priority', 'category', 'details', 'about'],
   `
   Approve the Sixside bill before Friday's payments   | 5       | olive   | 0   | todo        | high   | money          | The tiles of the splashback.
   Sign the Quillfeather contract                       | 11      | olive   | 0   | todo        | urgent | documents      | Both copies are in the office. Beatrix is waiting for ours.
@@ -24,8 +27,8 @@ const TASKS = tableOf(
   Payroll for the fortnight                            | Office  | minh    | 1   | todo        | high   | admin          | Tyson has two days of trade school.
   BAS figures to the accountant                        | Office  | minh    | 12  | todo        | medium | money          |
   Chase certificates of currency, three companies      | Office  | minh    | 5   | todo        | medium | contractors    | Drywell, Lantana and Bluetongue run out this month.
-  Answer the stair window question with Marlon         | 7       | priya   | 0   | todo        | urgent | drawings       | The joiners need the landing height tomorrow.
-  Send the pantry variation again                      | 7       | priya   | 1   | todo        | high   | variations     | Fatima asked for the drawing with it.
+  Answer the stair window question with Marlon         | 7       | priya   | 0   | todo        | urgent | drawings       | The joiners need the landing height tomorrow. | rfi 11
+  Send the pantry variation again                      | 7       | priya   | 1   | todo        | high   | variations     | Fatima asked for the drawing with it. | variation 18
   Book Rivergum to measure the benchtops               | 7       | priya   | 4   | todo        | medium | programme      |
   Tile selections with Ngozi                           | 4       | priya   | 6   | todo        | medium | communications |
   Order the Wynnum windows                             | 4       | priya   | -3  | todo        | urgent | orders         | Marlin needs nine weeks.
@@ -47,7 +50,7 @@ const TASKS = tableOf(
   Site induction for the tilers                        | 6       | grace   | 1   | todo        | medium | build          |
   Photos of the services before the ceiling closes     | 3       | grace   | 0   | todo        | high   | build          |
   Check the hoarding lights                            | 6       | grace   | -1  | done        | medium | build          |
-  Fix the tempering valve with Copperline              | 9       | kofi    | 0   | in_progress | urgent | handover       |
+  Fix the tempering valve with Copperline              | 9       | kofi    | 0   | in_progress | urgent | handover       | | defect 12
   Stand the frames, unit 5                             | 2       | kofi    | 3   | todo        | medium | build          |
   Skip bin swap                                        | 2       | kofi    | 0   | done        | low    | build          |
   Toolbox talk: silica                                 | Site    | kofi    | 1   | todo        | medium | build          |
@@ -87,6 +90,8 @@ const TASKS = tableOf(
   Try Isaac again                                      | lead 6  | ewan    | -5  | todo        | medium | communications |`,
 )
 
+const TABLE_OF: Record<string, string> = { rfi: 'rfis', variation: 'variations', defect: 'defect_items' }
+
 const TEAMS = ['Site', 'Office', 'Workshop', 'Estimating']
 
 const OPENED_BEFORE_DUE = 8
@@ -96,6 +101,7 @@ function taskRow(row: (typeof TASKS)[number], at: number) {
   const isLead = row.for.startsWith('lead ')
   const due = row.due === '' ? null : Number(row.due)
   const isClosed = row.status === 'done' || row.status === 'dismissed'
+  const [kind = '', place] = row.about.split(' ')
   const closed = isClosed ? demoTime(demoDay(Math.min(0, due ?? 0) - 1), '15:20') : null
   return {
     title: row.title,
@@ -111,6 +117,8 @@ function taskRow(row: (typeof TASKS)[number], at: number) {
     priority: row.priority,
     category: row.category,
     source: 'user',
+    source_kind: kind || null,
+    source_id: kind ? demoId(TABLE_OF[kind] ?? '', Number(place)) : null,
     checklist: row.title.startsWith('Pay run')
       ? ['Check new bank details by phone', 'Approve the bills', 'Send the remittances'].map((text, place) => ({
           id: `step-${place + 1}`,
