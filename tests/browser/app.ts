@@ -54,7 +54,9 @@ const A_LOOK_MS = SETTLING_MS + 100
  * meant for the screen before. Journeys never use `click()`.
  */
 export async function tap(target: Locator): Promise<void> {
-  const look = async () => JSON.stringify([await target.boundingBox(), await target.ariaSnapshot()])
+  const page = target.page()
+  // All of it: the browser keeps what is looked at in its place while a list above it grows, and for the app it has moved.
+  const look = async () => JSON.stringify([await target.boundingBox(), await page.innerText('body')])
   await target.scrollIntoViewIfNeeded()
   let before = ''
   for (let now = await look(); now !== before; now = await look()) {
