@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { fail } from '@/backend/auth/faults'
 import { proveSession, rotateTokens, type SessionRecord } from '@/backend/auth/sessions'
 import { newSecret, stepOfCode } from '@/backend/auth/totp'
+import { lockAccount } from '@/backend/auth/users'
 import type { Backend, Claims, Sql } from '@/backend/services'
 
 /** Authenticator apps: setting one up, and the codes that raise a session to "aal2". */
@@ -91,6 +92,8 @@ async function spendCode(sql: Sql, now: Date, factor: Factor, challengeId: strin
 
 /** The authenticator that a person is setting up on the web; null when they have one already. */
 export async function factorToSetUp(sql: Sql, now: Date, userId: string): Promise<Omit<Factor, 'status'> | null> {
+  // Two tabs that open at once show the same secret.
+  await lockAccount(sql, userId)
   const { rows } = await sql.query<Factor>(
     `select id, status, secret from auth.mfa_factors where user_id = $1 and factor_type = 'totp' order by status desc, created_at`,
     [userId],

@@ -125,7 +125,9 @@ test('a page opens signed in, once, and only on the web app; an authenticator is
   const opened = await firm.fetch(`/web${body.path}`)
   expect(opened.headers.get('location')).toBe('/web/verify?from=app')
   const cookie = opened.headers.get('set-cookie')?.split(';')[0] ?? ''
-  const page = await (await firm.fetch('/web/verify', { headers: { cookie } })).text()
+  const inTab = async () => (await firm.fetch('/web/verify', { headers: { cookie } })).text()
+  const [page, other] = await Promise.all([inTab(), inTab()])
+  expect(other).toBe(page)
   expect(page).toContain(firm.email('manager'))
   const secret = /<code>(\w+)</.exec(page)?.[1] ?? ''
   const form = new FormData()
