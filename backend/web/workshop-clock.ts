@@ -56,6 +56,7 @@ const goOnAfterSite = (sql: Sql, orgId: string, crewId: string, locationId: stri
     [orgId, crewId, locationId],
   )
 
+/** Held until it is changed: the office may end it at this moment. */
 const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefined> =>
   (
     await sql.query<OpenShift>(
@@ -65,7 +66,8 @@ const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefi
        left join projects project on project.id = shift.project_id
        left join platform.workshop_shifts at_work on at_work.shift_id = shift.id
        left join platform.workshop_locations location on location.id = at_work.location_id
-       where shift.crew_member_id = $1 and shift.end_time is null order by shift.start_time desc, shift.id limit 1`,
+       where shift.crew_member_id = $1 and shift.end_time is null order by shift.start_time desc, shift.id limit 1
+       for update of shift`,
       [crewId],
     )
   ).rows[0]
