@@ -2,7 +2,7 @@ import type { Database } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
-import { TASK_OPEN_STATUSES, type Task } from '@/domain/tasks/record'
+import { isTaskOpen, TASK_OPEN_STATUSES, type Task } from '@/domain/tasks/record'
 import type { TaskColumns } from '@/domain/tasks/task-fields'
 
 /** How the row of a task is written: once on a bad line, and also where the database is older than its columns. */
@@ -72,3 +72,9 @@ export const writeOpenTask = (db: Database, task: Task, values: TaskColumns): Pr
         .eq('updated_at', values.updated_at ?? '')
         .maybeSingle(),
   )
+
+/** A task that was deleted, or is hidden from the caller by now, is not closed. */
+export async function isClosed(db: Database, taskId: string): Promise<boolean> {
+  const { data } = await db.from('project_tasks').select('status').eq('id', taskId).maybeSingle()
+  return data !== null && !isTaskOpen(data.status)
+}

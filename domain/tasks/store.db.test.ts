@@ -102,6 +102,9 @@ test('what is to be done next is no part of a task that somebody has just ticked
     ['Call Anita', 'done'],
     ['Send the price', 'todo'],
   ])
+  const remove = () => firm.admin.from('project_tasks').delete().eq('status', 'todo')
+  const late = desk({ db: await overtakenClient(firm, 'PATCH project_tasks', remove) })
+  expect(await late.upsert({ source: rfi, fields: { title: 'Too late' } })).toMatchObject({ ok: false, status: 409 })
 })
 
 test('a kickoff step that somebody else raises in the same moment is changed, not refused', async () => {

@@ -22,7 +22,14 @@ import {
   type TaskActor,
   type TaskContext,
 } from '@/domain/tasks/store-events'
-import { insertTask, type NewTask, writeOpenTask, writeTask, writeTolerantly } from '@/domain/tasks/store-writes'
+import {
+  insertTask,
+  isClosed,
+  type NewTask,
+  writeOpenTask,
+  writeTask,
+  writeTolerantly,
+} from '@/domain/tasks/store-writes'
 import type { TaskColumns, TaskFields } from '@/domain/tasks/task-fields'
 import { canChangeEvidenceGate, resolveAssignee } from '@/domain/tasks/visibility'
 
@@ -147,8 +154,7 @@ async function applyChange(
 ): Promise<TaskUpsertResult | Refusal> {
   const { db } = context
   const { orgId, actor, extra = {} } = input
-  /** Set when the task was found by it. */
-  const source = input.id ? null : cleanTaskSource(input.source)
+  const wasFoundBySource = !input.id
   const team = await loadTeam(db, orgId, before.team_id)
   const mayChangeGate =
     actor.kind === 'system' || canChangeEvidenceGate(before, actor.userId, actor.isAdmin === true, team ? [team] : [])
@@ -163,12 +169,10 @@ async function applyChange(
 
   const updates: TaskColumns = { ...extra, ...plan.updates, updated_at: planContext.nowIso }
   const { data: task, error } = await writeTolerantly(updates, (values) =>
-    source ? writeOpenTask(db, before, values) : writeTask(db, before, values),
+    wasFoundBySource ? writeOpenTask(db, before, values) : writeTask(db, before, values),
   )
   if (error) return refuse(isTakenError(error) ? 409 : 500, error.message)
-  if (!task && source && (await findOpenBySource(context, orgId, source))?.id !== before.id) {
-    return upsertTaskFor(context, input)
-  }
+  if (!task && wasFoundBySource && (await isClosed(db, before.id))) return upsertTaskFor(context, input)
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)
