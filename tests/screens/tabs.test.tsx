@@ -98,16 +98,6 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   })
 })
 
-test('the inbox: what somebody else has decided meanwhile says so and leaves the list', async () => {
-  await propose('Approve the bill of Marlin')
-  await openApp('/inbox', { as: 'owner' })
-  await screen.findByText('decide · 1')
-  await currentFirm().backend.asService((sql) => sql.query("update platform.money_proposals set status = 'rejected'"))
-  press('Approve')
-  await screen.findByText(/^This has been decided already: /)
-  await screen.findByText('decide · 0')
-})
-
 test('the inbox: notices that are marked while their list comes again end as read', async () => {
   await notice('The windows are late')
   await openApp('/inbox', { as: 'owner' })
