@@ -196,7 +196,9 @@ const whoIsOnIt: Rule = async (call, asked) => {
   return {
     phases: ['Reading the programme'],
     text: `${used('mcp__programme__who_is_on_site')}${
-      lines.length ? `Put down for ${job.name} today:\n\n${lines.join('\n')}\n\n` : `Nobody is put down for ${job.name} today.`
+      lines.length
+        ? `Put down for ${job.name} today:\n\n${lines.join('\n')}\n\n`
+        : `Nobody is put down for ${job.name} today.`
     }${companies.map((id) => card('company', [id])).join('')}`,
   }
 }
