@@ -17,7 +17,6 @@ import { useMoves } from '@/components/ui/settled'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useParams } from '@/components/ui/use-params'
-import { WaitsForAbove } from '@/components/ui/waits-for-above'
 import { CAPTURE_ENTRY_KINDS, CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
 
 /** The quick way to record something from site: photos, what they are, the job, and save. */
@@ -94,6 +93,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
                 <SectionLabel>job</SectionLabel>
                 <ChosenJob
                   jobs={jobs}
+                  rowsToCome={capture.rowsToCome}
                   chosen={isListOpen ? undefined : picked}
                   onChange={saving ? undefined : () => capture.openList()}
                 />
@@ -101,11 +101,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={
-          <WaitsForAbove isRead={jobs !== undefined} meanwhile={null}>
-            <Details capture={capture} />
-          </WaitsForAbove>
-        }
+        ListFooterComponent={<Details capture={capture} />}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />

@@ -1,8 +1,8 @@
-import { StyleSheet, Text, View } from 'react-native'
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import type { ProjectListRecord } from '@/client/projects-api'
 import { jobSubtitle } from '@/components/capture/capture-model'
 import { PracticeJobTag } from '@/components/projects/practice-job'
-import { Group, Loading, Notice, Row } from '@/components/ui'
+import { Group, LINE_TO_COME, Notice, Row } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
@@ -33,14 +33,15 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
 export interface ChosenJobProps {
   /** The jobs to choose from. Undefined while they load. */
   jobs: readonly ProjectListRecord[] | undefined
+  rowsToCome: number
   /** None while the list is open. */
   chosen: ProjectListRecord | undefined
   onChange?: () => void
 }
 
 /** What stands under "job" while the list is closed. */
-export function ChosenJob({ jobs, chosen, onChange }: ChosenJobProps) {
-  if (!jobs) return <Loading />
+export function ChosenJob({ jobs, rowsToCome, chosen, onChange }: ChosenJobProps) {
+  if (!jobs) return <JobsToCome rows={rowsToCome} />
   if (jobs.length === 0) return <Notice>No live jobs. Capture is for a job that is won or on site.</Notice>
   if (!chosen) return null
   return (
@@ -62,5 +63,19 @@ export function ChosenJob({ jobs, chosen, onChange }: ChosenJobProps) {
     </Group>
   )
 }
+
+/** As high as the jobs will be: the note below can be written while they load, and stays where it is. */
+const JobsToCome = ({ rows }: { rows: number }) => (
+  <Group>
+    {Array.from({ length: rows }, (_, row) => `row ${row}`).map((key, row) => (
+      <Row
+        key={key}
+        title={LINE_TO_COME}
+        subtitle={LINE_TO_COME}
+        right={row === 0 && <ActivityIndicator aria-label="Loading" color={colors.accent} />}
+      />
+    ))}
+  </Group>
+)
 
 const styles = StyleSheet.create({ right: { flexDirection: 'row', alignItems: 'center', gap: 8 } })

@@ -10,6 +10,9 @@ const LAST_PROJECT = 'tarnel.capture.lastProject'
 const JOBS_AGAIN_MS = 5_000
 
 const NO_JOBS: ProjectListRecord[] = []
+const lastJobs = () => keptValue('jobs to capture for', NO_JOBS)
+/** Where no list was ever shown on this phone. */
+const USUAL_JOBS = 4
 const NO_SIGNAL: ReadonlySet<string> = new Set([NO_CONNECTION, TOO_SLOW])
 const CHOSEN_JOB = 'job that is captured for'
 
@@ -35,12 +38,20 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
   const [chosenId, setChosenId] = useState<string | null>(null)
   const [isPicking, setPicking] = useState(false)
   const [noJobs, setNoJobs] = useState<string | null>(null)
+  const [rowsToCome, setRowsToCome] = useState(USUAL_JOBS)
   const begun = useRef(isBegun)
   begun.current = isBegun
 
   useEffect(() => {
     if (chosenId) keptValue(CHOSEN_JOB, '').set(chosenId)
   }, [chosenId])
+
+  useEffect(() => {
+    const lastUsed = keyValueStore.getItem(LAST_PROJECT).catch(() => null)
+    Promise.all([lastUsed, keptIsRead()]).then(([job]) =>
+      setRowsToCome(job ? 1 : lastJobs().read().length || USUAL_JOBS),
+    )
+  }, [])
 
   useEffect(() => {
     if (!isAsked) return
@@ -58,7 +69,7 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
       setPicking(chosen === null)
     }
     // Without a signal the jobs of the last time stand in.
-    const known = keptValue('jobs to capture for', NO_JOBS)
+    const known = lastJobs()
     const load = async () => {
       const reading = keyValueStore.getItem(LAST_PROJECT).catch(() => null)
       try {
@@ -87,6 +98,8 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
   return {
     job: projectId ? { id: projectId, name: name || 'This job' } : pickedJob,
     jobs,
+    /** How many rows the jobs will probably take: the one that was used last, or the open list. */
+    rowsToCome,
     picked,
     isPicking,
     openList: () => setPicking(true),

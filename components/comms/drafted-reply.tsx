@@ -14,6 +14,8 @@ export interface DraftedReplyProps {
   draft: DraftReply
   projectName?: string
   canSend: boolean
+  /** Fails for somebody who may not send. It may not be known yet when the buttons are there. */
+  checkMaySend: () => Promise<void>
   /** The draft was changed, sent or thrown away. */
   onChange: () => Promise<unknown>
 }
@@ -23,7 +25,7 @@ type Action = 'approve' | 'save' | 'discard'
 const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whatsapp: 'WHATSAPP' }
 
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
-export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedReplyProps) {
+export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChange }: DraftedReplyProps) {
   const [running, setRunning] = useState<Action | null>(null)
   const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
   const { subject, body } = form.values
@@ -37,6 +39,7 @@ export function DraftedReply({ draft, projectName, canSend, onChange }: DraftedR
   const run = async (action: Action) => {
     setRunning(action)
     try {
+      await checkMaySend()
       await form.send(async (saveId) => {
         if (action === 'save' || (action === 'approve' && isChanged)) {
           await commsApi.saveDraft(draft, { subject, body }, { saveId: stepOf(saveId, 'words') })

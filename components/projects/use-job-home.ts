@@ -4,7 +4,7 @@ import { estimateApi } from '@/client/estimate-api'
 import { moneyApi } from '@/client/money-api'
 import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
-import { programmeHeight, rememberProgramme } from '@/components/projects/programme-height'
+import type { Reading } from '@/components/ui/kept-place'
 import { useMoves } from '@/components/ui/settled'
 import { useLoad } from '@/components/ui/use-load'
 import { estimateCost } from '@/domain/estimates/estimate-ledger'
@@ -13,16 +13,21 @@ import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { localDay } from '@/domain/shared/days'
 
 async function loadJob(id: string) {
-  const [project, estimate, counts, programmeRoom] = await Promise.all([
+  const [project, estimate, counts] = await Promise.all([
     projectsApi.get(id),
     estimateApi.load(id).catch(() => null),
     projectsApi.counts(id),
-    programmeHeight(id),
   ])
   const items = estimate?.items ?? []
   // Without the excluded lines, as on the estimate's own screen.
   const lines = counts.lines && counts.lines - items.filter((item) => item.is_excluded).length
-  return { project, counts: { ...counts, lines }, cost: estimateCost(items), programmeRoom }
+  return { project, counts: { ...counts, lines }, cost: estimateCost(items) }
+}
+
+/** How far the parts have come that take room above others. */
+interface Readings {
+  proposals: Reading
+  programme: Reading
 }
 
 /**
@@ -30,10 +35,10 @@ async function loadJob(id: string) {
  * the job can't be read the second step is not tried, so without a signal everything stays as it was.
  */
 export function useJobHome(id: string | undefined) {
-  // Both are undefined until they have been read.
-  const [proposals, setProposals] = useState<readonly MoneyProposal[]>()
-  const [glance, setGlance] = useState<ProgrammeGlance | null>()
+  const [proposals, setProposals] = useState<readonly MoneyProposal[]>([])
+  const [glance, setGlance] = useState<ProgrammeGlance | null>(null)
   const [diaryStatus, setDiaryStatus] = useState<string | null>(null)
+  const [readings, setReadings] = useState<Readings>({ proposals: 'reading', programme: 'reading' })
 
   const loads = useRef(0)
   // Since the latest load began: its answer may still hold them.
@@ -48,18 +53,22 @@ export function useJobHome(id: string | undefined) {
       (answer: T) => {
         if (mine === loads.current) show(answer)
       }
-    moneyApi
-      .open(job)
-      .catch(() => [])
-      .then(unlessLate((open) => setProposals(open.filter(({ id }) => !decided.current.has(id)))))
-    programmeApi
-      .glance(job)
-      .then((found) => {
-        rememberProgramme(job, found)
-        return found
-      })
-      .catch(() => null)
-      .then(unlessLate(setGlance))
+    const showProposals = (open: readonly MoneyProposal[], reading: Reading) => {
+      setProposals(open.filter(({ id }) => !decided.current.has(id)))
+      setReadings((now) => ({ ...now, proposals: reading }))
+    }
+    const showProgramme = (found: ProgrammeGlance | null, reading: Reading) => {
+      setGlance(found)
+      setReadings((now) => ({ ...now, programme: reading }))
+    }
+    moneyApi.open(job).then(
+      unlessLate((open) => showProposals(open, 'read')),
+      unlessLate(() => showProposals([], 'failed')),
+    )
+    programmeApi.glance(job).then(
+      unlessLate((found) => showProgramme(found, 'read')),
+      unlessLate(() => showProgramme(null, 'failed')),
+    )
     diaryApi
       .dayStatus(job, localDay())
       .catch(() => null)
@@ -76,16 +85,17 @@ export function useJobHome(id: string | undefined) {
     [id],
   )
   // The programme comes to stand above the bills, whenever it arrives.
-  useMoves(proposals?.length ? [Boolean(glance), ...proposals.map((proposal) => proposal.id)] : undefined)
+  useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map((proposal) => proposal.id)] : undefined)
   return {
     job,
     proposals,
     glance,
     diaryStatus,
+    readings,
     /** What could not be done after it was approved stays, and says why. */
     onDecided: (id: string, failed?: MoneyProposal) => {
       decided.current.add(id)
-      setProposals((open) => open?.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
+      setProposals((open) => open.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
     },
   }
 }

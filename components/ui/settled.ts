@@ -8,6 +8,11 @@ let movedAt = Number.NEGATIVE_INFINITY
 /** Whether a list has just moved. */
 export const hasJustMoved = (): boolean => performance.now() - movedAt < SETTLING_MS
 
+/** Notes that what stands on the screen has just moved. */
+export function noteMove(): void {
+  movedAt = performance.now()
+}
+
 /**
  * Notes when a list moves whose rows have buttons that change something at once. `rows` is everything in it and above it
  * that takes room, in its order; `list` says which one it is, because nobody aims at a row of a list that they have just
@@ -20,6 +25,6 @@ export function useMoves(rows: readonly (string | number | boolean)[] | undefine
     const before = last.current
     last.current = { shown, list }
     if (before.list !== list) movedAt = Number.NEGATIVE_INFINITY
-    else if (before.shown !== undefined && before.shown !== shown) movedAt = performance.now()
+    else if (before.shown !== undefined && before.shown !== shown) noteMove()
   }, [shown, list])
 }

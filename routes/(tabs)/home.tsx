@@ -1,5 +1,5 @@
 import { type Href, router } from 'expo-router'
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
 import { ApiError } from '@/client/api-error'
 import { crmApi } from '@/client/crm-api'
@@ -42,6 +42,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
+import { KeptPlace, readingOf } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
 import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
@@ -49,7 +50,6 @@ import { GlassFill } from '@/components/ui/surfaces'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fieldFontSize, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
-import { WaitsForAbove } from '@/components/ui/waits-for-above'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
@@ -117,6 +117,8 @@ export default function HomeScreen() {
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
   const pipeline = useMemo(() => pipelineOf(leads.data ?? []), [leads.data])
   const decisions = hasDecisions(money.data) ? money.data : null
+  // The decisions have a card of their own, which may still come.
+  const queue = (needs.data ?? []).filter(({ key }) => key !== 'decisions' || (isRead(money) && !decisions))
   const tasksDue = tasks.data ?? []
   const now = new Date()
   const summaryHeight = useSummaryHeight()
@@ -140,46 +142,40 @@ export default function HomeScreen() {
       >
         <View style={styles.top}>
           <TarnelWordmark size="sm" variant="type" subtext={null} />
-          <View style={styles.greeting}>
-            <Eyebrow>{dayInWords(now)}</Eyebrow>
-            <Text role="heading" style={type.display}>
-              {greeting(now, firstName)}
-            </Text>
-            <Text style={[type.bodySmall, { minHeight: summaryHeight }]}>
-              {projects.data
-                ? summaryLine({
-                    decisions: decisions?.waiting ?? 0,
-                    tasks: tasksDue.length,
-                    followUps: pipeline.due.length,
-                    liveJobs: live.length,
-                  })
-                : ' '}
-            </Text>
-          </View>
-          {failure && (
-            <View style={styles.failure}>
-              <Notice tone="amber" icon="cloud-offline-outline">
-                {`Not all of today could be read. ${failure}`}
-              </Notice>
-              <Button compact variant="secondary" label="Retry" onPress={reload} />
+          <KeptPlace name="greeting" reading={readingOf(profile)}>
+            <View style={styles.greeting}>
+              <Eyebrow>{dayInWords(now)}</Eyebrow>
+              <Text role="heading" style={type.display}>
+                {greeting(now, firstName)}
+              </Text>
+              <Text style={[type.bodySmall, { minHeight: summaryHeight }]}>
+                {projects.data
+                  ? summaryLine({
+                      decisions: decisions?.waiting ?? 0,
+                      tasks: tasksDue.length,
+                      followUps: pipeline.due.length,
+                      liveJobs: live.length,
+                    })
+                  : ' '}
+              </Text>
             </View>
-          )}
-          {!onboarding && (
-            <SetupNotice
-              tone="amber"
-              icon="construct-outline"
-              text="Finish setting up your business — its name, ABN and address go on every quote and document. Tap to open."
-              onPress={() => openWeb('/onboarding')}
-            />
-          )}
-          {!mobile && (
-            <SetupNotice
-              tone="blue"
-              icon="phone-portrait-outline"
-              text="Confirm your mobile number so Tarnel can text you. Tap to do it now."
-              onPress={() => go('/verify-mobile')}
-            />
-          )}
+            {!onboarding && (
+              <SetupNotice
+                tone="amber"
+                icon="construct-outline"
+                text="Finish setting up your business — its name, ABN and address go on every quote and document. Tap to open."
+                onPress={() => openWeb('/onboarding')}
+              />
+            )}
+            {!mobile && (
+              <SetupNotice
+                tone="blue"
+                icon="phone-portrait-outline"
+                text="Confirm your mobile number so Tarnel can text you. Tap to do it now."
+                onPress={() => go('/verify-mobile')}
+              />
+            )}
+          </KeptPlace>
           <AlertsCard />
           <AskBox />
         </View>
@@ -195,12 +191,19 @@ export default function HomeScreen() {
                 />
               </View>
             )}
-            <WaitsForAbove isRead={[profile, money, needs, tasks].every(isRead)}>
-              <NeedsYou
-                queue={(needs.data ?? []).filter(({ key }) => !(decisions && key === 'decisions'))}
-                decide={decisions && <DecideCard summary={decisions} onPress={() => go('/(tabs)/inbox')} />}
-              />
+            <KeptPlace name="decisions" reading={readingOf(money)}>
+              {(decisions || queue.length > 0) && <SectionLabel>needs you</SectionLabel>}
+              {decisions && (
+                <View style={styles.decide}>
+                  <DecideCard summary={decisions} onPress={() => go('/(tabs)/inbox')} />
+                </View>
+              )}
+            </KeptPlace>
+            <KeptPlace name="what needs you" reading={readingOf(needs)}>
+              {queue.length > 0 && <NeedsYou queue={queue} />}
+            </KeptPlace>
 
+            <KeptPlace name="tasks due" reading={readingOf(tasks)}>
               <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
               {isMissing(tasks) ? (
                 <NotRead />
@@ -213,30 +216,39 @@ export default function HomeScreen() {
                   ))}
                 </Group>
               )}
+            </KeptPlace>
 
-              <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
-                {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
-              </SectionLabel>
-              {!projects.data ? (
-                <NotRead />
-              ) : live.length === 0 ? (
-                <Text style={type.bodySmall}>No jobs on site right now.</Text>
-              ) : (
-                <Group>
-                  {live.map((project) => (
-                    <LiveJobRow key={project.id} project={project} />
-                  ))}
-                </Group>
-              )}
+            <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
+              {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
+            </SectionLabel>
+            {!projects.data ? (
+              <NotRead />
+            ) : live.length === 0 ? (
+              <Text style={type.bodySmall}>No jobs on site right now.</Text>
+            ) : (
+              <Group>
+                {live.map((project) => (
+                  <LiveJobRow key={project.id} project={project} />
+                ))}
+              </Group>
+            )}
 
-              <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
-              {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
-            </WaitsForAbove>
+            <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
+            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
           </>
         ) : (
           <Loading />
         )}
       </ScrollView>
+      {/* Below the day, which it would push down. */}
+      {failure && (
+        <View style={styles.failure}>
+          <Notice tone="amber" icon="cloud-offline-outline">
+            {`Not all of today could be read. ${failure}`}
+          </Notice>
+          <Button compact variant="secondary" label="Retry" onPress={reload} />
+        </View>
+      )}
     </Screen>
   )
 }
@@ -265,7 +277,12 @@ interface SetupNoticeProps {
 }
 
 const SetupNotice = ({ tone, icon, text, onPress }: SetupNoticeProps) => (
-  <Press role="button" aria-label={text} onPress={onPress} style={({ pressed }) => pressed && { opacity: 0.85 }}>
+  <Press
+    role="button"
+    aria-label={text}
+    onPress={onPress}
+    style={({ pressed }) => [styles.setup, pressed && { opacity: 0.85 }]}
+  >
     <Notice tone={tone} icon={icon}>
       {text}
     </Notice>
@@ -323,34 +340,26 @@ const QuickAction = ({ icon, label, onPress }: { icon: IconName; label: string; 
   </Press>
 )
 
-function NeedsYou({ queue, decide }: { queue: readonly NeedsYouItem[]; decide: ReactNode }) {
-  if (!decide && queue.length === 0) return null
-  return (
-    <>
-      <SectionLabel>needs you</SectionLabel>
-      {decide}
-      {queue.length > 0 && (
-        <Group style={decide ? styles.afterCard : undefined}>
-          {queue.map((item) => {
-            const screen = queueScreen(item)
-            return (
-              <Row
-                key={item.key}
-                icon={queueIcon(item)}
-                iconColor={queueColor(item)}
-                title={`${item.count} ${item.label}`}
-                titleLines={2}
-                chevron={screen !== null}
-                right={!screen && <Icon name="open-outline" size={16} color={colors.textGhost} />}
-                onPress={() => (screen ? go(screen) : openWeb(item.href))}
-              />
-            )
-          })}
-        </Group>
-      )}
-    </>
-  )
-}
+const NeedsYou = ({ queue }: { queue: readonly NeedsYouItem[] }) => (
+  <Group>
+    {queue.map((item) => {
+      const screen = queueScreen(item)
+      return (
+        <Row
+          key={item.key}
+          steady
+          icon={queueIcon(item)}
+          iconColor={queueColor(item)}
+          title={`${item.count} ${item.label}`}
+          titleLines={2}
+          chevron={screen !== null}
+          right={!screen && <Icon name="open-outline" size={16} color={colors.textGhost} />}
+          onPress={() => (screen ? go(screen) : openWeb(item.href))}
+        />
+      )
+    })}
+  </Group>
+)
 
 const SeeAll = ({ label, href }: { label: string; href: string }) => (
   <Press role="link" onPress={() => go(href)} reach={{ across: 8, down: 15 }}>
@@ -368,6 +377,7 @@ function TaskRow({ task }: { task: PhoneTask }) {
   const isLate = days !== null && days < 0
   return (
     <Row
+      steady
       icon={isLate ? 'alert-circle-outline' : 'ellipse-outline'}
       iconColor={isLate ? colors.dangerFg : colors.textDim}
       title={task.title}
@@ -394,6 +404,7 @@ function LiveJobRow({ project }: { project: ProjectListRecord }) {
   const status = project.status ?? ''
   return (
     <Row
+      steady
       title={project.name ?? ''}
       subtitle={clientName(project) ?? PROJECT_STATUS_LABEL[status]}
       right={
@@ -421,7 +432,8 @@ const styles = StyleSheet.create({
   page: { flexGrow: 1, padding: spacing.md, paddingBottom: spacing.xl },
   top: { gap: spacing.md },
   greeting: { gap: 4 },
-  failure: { gap: 8, alignItems: 'flex-start' },
+  setup: { marginTop: spacing.md },
+  failure: { gap: 8, alignItems: 'flex-start', paddingHorizontal: spacing.md, paddingVertical: 10 },
   ask: {
     ...glassSurface,
     flexDirection: 'row',
@@ -454,6 +466,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.lg,
   },
   actionLabel: { flexShrink: 1, fontFamily: fonts.sansSemi, fontSize: 13, color: colors.textBody },
-  afterCard: { marginTop: 10 },
+  decide: { marginBottom: 10 },
   seeAll: { fontFamily: fonts.sansSemi, fontSize: 12, color: colors.accent },
 })

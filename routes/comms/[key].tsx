@@ -28,6 +28,8 @@ import { useParams } from '@/components/ui/use-params'
 import { prettyNumber } from '@/domain/shared/contact-words'
 import { shortDate } from '@/domain/shared/format'
 
+const ONLY_THE_TEAM = "Only the builder's team can send from the business number and mailbox."
+
 /** Only the firm's own people write from its number and mailboxes. */
 async function loadMaySend(): Promise<boolean> {
   const userId = await signedInUserId()
@@ -78,9 +80,17 @@ interface OpenConversationProps {
 }
 
 function OpenConversation({ list, conversation, projectId, reload }: OpenConversationProps) {
-  const maySend = useLoad(loadMaySend, [], { once: true })
-  // Nearly everybody may. What they need for it has its place at once, and only a clear no takes it away.
+  const asked = useRef<Promise<boolean>>(undefined)
+  const askMaySend = () => {
+    asked.current = loadMaySend()
+    return asked.current
+  }
+  const maySend = useLoad(askMaySend, [], { once: true })
+  // Nearly everybody may. What they need for it has its place at once; what it does waits until that is sure.
   const canSend = maySend.data ?? maySend.error === null
+  const checkMaySend = async () => {
+    if (!(await asked.current)) throw new Error(ONLY_THE_TEAM)
+  }
   const thread = useMemo(() => threadOf(conversation, list.messages), [conversation, list])
   const projectNames = useMemo(() => new Map(list.projects?.map(({ id, name }) => [id, name])), [list])
   const drafts = (list.drafts ?? []).filter((draft) => draft.conversationKey === conversation.key)
@@ -92,6 +102,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   const nameOf = (id: string | null | undefined) => (id ? projectNames.get(id) : undefined)
   const file = async (message: Message) => {
     if (!message.suggestedProjectId) return
+    await checkMaySend()
     await commsApi.file(message, message.suggestedProjectId)
     await reload()
   }
@@ -129,17 +140,16 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
               draft={draft}
               projectName={nameOf(draft.projectId)}
               canSend={canSend}
+              checkMaySend={checkMaySend}
               onChange={reload}
             />
           ))}
         />
         <Foot>
-          {canSend && <Reply {...{ list, conversation, thread, projectId, reload }} />}
+          {canSend && <Reply {...{ list, conversation, thread, projectId, reload }} checkMaySend={checkMaySend} />}
           {maySend.data === false && (
             <View style={styles.locked}>
-              <Notice icon="lock-closed-outline">
-                Only the builder's team can send from the business number and mailbox.
-              </Notice>
+              <Notice icon="lock-closed-outline">{ONLY_THE_TEAM}</Notice>
             </View>
           )}
         </Foot>
@@ -196,9 +206,9 @@ function Thread({ messages, count, row, end }: ThreadProps) {
   )
 }
 
-type ReplyProps = Omit<OpenConversationProps, 'list'> & { list: CommsList; thread: readonly Message[] }
+type ReplyProps = OpenConversationProps & { thread: readonly Message[]; checkMaySend: () => Promise<void> }
 
-function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
+function Reply({ list, conversation, thread, projectId, reload, checkMaySend }: ReplyProps) {
   const [number] = conversation.numbers
   const ways = { hasNumber: number !== undefined, whatsappAvailable: list.whatsappAvailable }
   const channels = openChannels(thread, ways)
@@ -209,6 +219,7 @@ function Reply({ list, conversation, thread, projectId, reload }: ReplyProps) {
   const channel = picked?.after === thread.length ? picked.channel : likelyChannel(thread, ways)
 
   const send = async (text: string, saveId: string) => {
+    await checkMaySend()
     if (channel === 'email') {
       if (!email) throw new Error('There is no email from them to reply to.')
       await commsApi.replyEmail(email.id, text, [], { saveId })

@@ -71,7 +71,7 @@ export async function newVisitor(path: string, as?: string): Promise<Visitor> {
 const QUIET_LOOKS = 5
 
 /** Waits until this screen is drawn, and all that it asked for is there. */
-async function rest({ page, requests }: Visitor): Promise<void> {
+export async function rest({ page, requests }: Visitor): Promise<void> {
   for (let quiet = 0; quiet < QUIET_LOOKS; await wait(30)) {
     const isDrawn = await page.evaluate(
       () =>

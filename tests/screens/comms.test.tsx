@@ -147,8 +147,23 @@ test('somebody outside the team reads without writing', async () => {
   await openApp('/comms', { as: 'owner' })
   await screen.findByText('Paulo Ribeiro')
   await firm.admin.from('profiles').update({ role: 'client' }).eq('id', firm.people.owner)
+  const send = globalThis.fetch
+  let tell = () => {}
+  const told = new Promise<void>((goOn) => (tell = goOn))
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (String(input).includes('select=role')) await told
+    return send(input, init)
+  })
   fireEvent.click(screen.getByText('Paulo Ribeiro'))
+  // Until it is sure who they are, what others use has its place, and what they tap waits.
+  await screen.findByText('file to Wynnum?')
+  write('WhatsApp message', 'Hello')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Send' }).at(-1) as HTMLElement)
+  tell()
+  await screen.findByText("Couldn't send")
+  press('OK')
   await screen.findByText("Only the builder's team can send from the business number and mailbox.")
+  expect(await sent()).toEqual([])
   screen.getByText('Six is fine.')
   expect(screen.queryByRole('button', { name: 'Send' })).toBeNull()
   expect(screen.queryByText('file to Wynnum?')).toBeNull()

@@ -32,10 +32,11 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
+import { KeptPlace } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
-import { WaitsForAbove } from '@/components/ui/waits-for-above'
 import { isWon, PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { money, shortDate } from '@/domain/shared/format'
 
@@ -51,6 +52,9 @@ const askAbout = ({ id, name }: JobName) =>
 const capture = ({ id, name }: JobName) =>
   router.push({ pathname: '/capture', params: { projectId: id, name: name ?? '', shoot: '1' } })
 
+/** The height of the programme's card when it says all that it can. */
+const PROGRAMME_HEIGHT = 193
+
 export default function ProjectScreen() {
   const { id } = useParams<{ id?: string }>()
   // Another job starts over: nothing of the first stands under its name.
@@ -58,8 +62,9 @@ export default function ProjectScreen() {
 }
 
 function ProjectHome({ id }: { id: string | undefined }) {
-  const { job, proposals, glance, diaryStatus, onDecided } = useJobHome(id)
+  const { job, proposals, glance, diaryStatus, readings, onDecided } = useJobHome(id)
   const shown = job.data?.project
+  const textScale = useTextScale()
   return (
     <Screen>
       {shown ? (
@@ -75,7 +80,7 @@ function ProjectHome({ id }: { id: string | undefined }) {
         <Header back eyebrow={LINE_TO_COME} title="Project" />
       )}
       <LoadedScroll from={job}>
-        {({ project, counts, cost, programmeRoom }) => (
+        {({ project, counts, cost }) => (
           <>
             <Standing project={project} cost={cost} />
             {isWon(project.status) && (
@@ -102,34 +107,38 @@ function ProjectHome({ id }: { id: string | undefined }) {
                     onPress={() => open('defects', project)}
                   />
                 </View>
-                {(glance || (glance === undefined && programmeRoom > 0)) && (
-                  <ProgrammeCard glance={glance} height={programmeRoom} onPress={() => open('programme', project)} />
-                )}
+                <KeptPlace
+                  name={`programme ${project.id}`}
+                  reading={readings.programme}
+                  usual={PROGRAMME_HEIGHT * textScale}
+                >
+                  {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
+                </KeptPlace>
               </>
             )}
             <Tiles project={project} counts={counts} />
-            {proposals && proposals.length > 0 && (
-              <>
-                <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
-                <Group>
-                  {proposals.slice(0, 3).map((proposal) => (
-                    <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
-                  ))}
-                </Group>
-              </>
-            )}
-            <WaitsForAbove isRead={proposals !== undefined}>
-              {LINKS.map(({ section, links }) => (
-                <View key={section}>
-                  <SectionLabel>{section}</SectionLabel>
+            <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
+              {proposals.length > 0 && (
+                <>
+                  <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
                   <Group>
-                    {links.map((link) => (
-                      <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+                    {proposals.slice(0, 3).map((proposal) => (
+                      <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
                     ))}
                   </Group>
-                </View>
-              ))}
-            </WaitsForAbove>
+                </>
+              )}
+            </KeptPlace>
+            {LINKS.map(({ section, links }) => (
+              <View key={section}>
+                <SectionLabel>{section}</SectionLabel>
+                <Group>
+                  {links.map((link) => (
+                    <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+                  ))}
+                </Group>
+              </View>
+            ))}
           </>
         )}
       </LoadedScroll>
@@ -202,6 +211,7 @@ function LinkRow({ to, title, subtitle, icon, onPress }: PlaceLink & { onPress: 
   const onWeb = isOnWeb(to)
   return (
     <Row
+      steady
       title={title}
       subtitle={subtitle}
       icon={icon}

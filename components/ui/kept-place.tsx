@@ -1,0 +1,89 @@
+import { useFocusEffect } from 'expo-router'
+import { type ReactNode, useCallback, useRef, useState, useSyncExternalStore } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { keptValue, onKeptChange } from '@/client/kept'
+import { noteMove } from './settled'
+import { Loading } from './states'
+import type { Load } from './use-load'
+
+/** How far a part of a screen has come. */
+export type Reading = 'reading' | 'read' | 'failed'
+
+/** Tells how far a part has come that is made of these loads. */
+export function readingOf(...loads: readonly Pick<Load<unknown>, 'data' | 'error'>[]): Reading {
+  if (loads.every(({ data }) => data !== undefined)) return 'read'
+  return loads.some(({ data, error }) => data === undefined && error === null) ? 'reading' : 'failed'
+}
+
+/** The heights of all places the last time, by their names. */
+const heights = () => keptValue<Readonly<Record<string, number>>>('heights of places', {})
+
+function remember(name: string, height: number): void {
+  if (heights().read()[name] !== height) heights().set((known) => ({ ...known, [name]: height }))
+}
+
+/** A spinner in a lower place would look squeezed. */
+const LOWEST_WITH_SPINNER = 80
+
+export interface KeptPlaceProps {
+  /** Says what stands here. It names the record too where each one has its own height. */
+  name: string
+  reading: Reading
+  /** The height to begin with where this phone has never shown it. */
+  usual?: number
+  children: ReactNode
+}
+
+/**
+ * A part of a screen that is read for itself while others already stand below it. They wait for nothing, and yet stay
+ * where they are when it comes: the phone remembers how high it was the last time, and keeps that much room. When it has
+ * grown since, the rest does move, and its `steady` rows take no tap for a moment.
+ */
+export function KeptPlace({ name, reading, usual = 0, children }: KeptPlaceProps) {
+  const heightBefore = () => heights().read()[name]
+  const known = useSyncExternalStore(onKeptChange, heightBefore, heightBefore) ?? usual
+  const room = useRef(0)
+  if (reading === 'reading') room.current = known
+  // What was there from the start needs no room kept. Nor does what has changed since, or what nobody is looking at.
+  const [isFree, setFree] = useState(reading !== 'reading')
+
+  const wholeHeight = useRef<number | null>(null)
+  const ownHeight = useRef<number | null>(null)
+  const measureWhole = (height: number) => {
+    if (wholeHeight.current !== null && wholeHeight.current !== height) noteMove()
+    wholeHeight.current = height
+  }
+  const measureOwn = (height: number) => {
+    if (reading !== 'read') return
+    if (ownHeight.current !== null && ownHeight.current !== height) setFree(true)
+    ownHeight.current = height
+    remember(name, height)
+  }
+  useFocusEffect(
+    useCallback(
+      () => () => {
+        if (ownHeight.current !== null) setFree(true)
+      },
+      [],
+    ),
+  )
+
+  return (
+    <View
+      onLayout={({ nativeEvent }) => measureWhole(nativeEvent.layout.height)}
+      style={!isFree && { minHeight: room.current }}
+    >
+      {/* The key has it measured anew once it is read, also when it is as high as before. */}
+      <View key={reading} onLayout={({ nativeEvent }) => measureOwn(nativeEvent.layout.height)}>
+        {children}
+      </View>
+      {reading === 'reading' && !isFree && room.current >= LOWEST_WITH_SPINNER && (
+        <View style={styles.spinner}>
+          <Loading />
+        </View>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({ spinner: { ...StyleSheet.absoluteFill, pointerEvents: 'none' } })
