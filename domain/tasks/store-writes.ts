@@ -2,7 +2,7 @@ import type { Database } from '@/domain/shared/context'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { justBefore, surely } from '@/domain/shared/sure-writes'
 import type { Tables } from '@/domain/shared/tables'
-import { isTaskOpen, TASK_OPEN_STATUSES, type Task } from '@/domain/tasks/record'
+import type { Task } from '@/domain/tasks/record'
 import type { TaskColumns } from '@/domain/tasks/task-fields'
 
 /** How the row of a task is written: once on a bad line, and also where the database is older than its columns. */
@@ -51,19 +51,21 @@ async function findUnheard(db: Database, row: NewTask, since: string): Promise<W
   return { data: made.data.find(({ id }) => !heardOf.has(id)) ?? null, error: null }
 }
 
-const updateOf = (db: Database, { id, organisation_id }: Task, values: TaskColumns) =>
-  db.from('project_tasks').update(values).eq('organisation_id', organisation_id).eq('id', id)
-
-export const writeTask = (db: Database, task: Task, values: TaskColumns): PromiseLike<Written> =>
-  surely(() => updateOf(db, task, values).select('*').maybeSingle())
-
 /**
- * Writes only while the task is open: somebody may close it once it was found by its source, and what is to be done next
- * would be gone with it.
+ * Writes only while the task has the status that it was read with: somebody may close it or take it up meanwhile, and
+ * what the change brings with it, such as when the task was done, would be wrong.
  */
-export const writeOpenTask = (db: Database, task: Task, values: TaskColumns): PromiseLike<Written> =>
+export const writeTask = (db: Database, task: Task, values: TaskColumns): PromiseLike<Written> =>
   surely(
-    () => updateOf(db, task, values).in('status', TASK_OPEN_STATUSES).select('*').maybeSingle(),
+    () =>
+      db
+        .from('project_tasks')
+        .update(values)
+        .eq('organisation_id', task.organisation_id)
+        .eq('id', task.id)
+        .eq('status', task.status)
+        .select('*')
+        .maybeSingle(),
     () =>
       db
         .from('project_tasks')
@@ -73,8 +75,8 @@ export const writeOpenTask = (db: Database, task: Task, values: TaskColumns): Pr
         .maybeSingle(),
   )
 
-/** A task that was deleted, or is hidden from the caller by now, is not closed. */
-export async function isClosed(db: Database, taskId: string): Promise<boolean> {
-  const { data } = await db.from('project_tasks').select('status').eq('id', taskId).maybeSingle()
-  return data !== null && !isTaskOpen(data.status)
+/** A task that was deleted, or is hidden from the caller by now, has not moved on. */
+export async function hasMovedOn(db: Database, task: Task): Promise<boolean> {
+  const { data } = await db.from('project_tasks').select('status').eq('id', task.id).maybeSingle()
+  return data !== null && data.status !== task.status
 }

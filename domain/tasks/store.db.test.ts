@@ -107,6 +107,15 @@ test('what is to be done next is no part of a task that somebody has just ticked
   expect(await late.upsert({ source: rfi, fields: { title: 'Too late' } })).toMatchObject({ ok: false, status: 409 })
 })
 
+test('a task that is closed while somebody takes it on is taken up again, and not half done', async () => {
+  const { context, saved } = desk()
+  const { task } = await saved({ source: rfi, fields: { title: 'Call Anita' } })
+  const close = () => closeTaskForSource(context, { orgId: firm.id, source: rfi })
+  const db = await overtakenClient(firm, 'PATCH project_tasks', close)
+  await desk({ db }).saved({ id: task.id, fields: { status: 'in_progress' } })
+  expect(await tasks()).toMatchObject([{ status: 'in_progress', completed_at: null, completed_by: null }])
+})
+
 test('a kickoff step that somebody else raises in the same moment is changed, not refused', async () => {
   const kickoff = { kind: 'kickoff', id: 'p1:insurance' }
   let first: TaskUpsertResult | undefined

@@ -22,14 +22,7 @@ import {
   type TaskActor,
   type TaskContext,
 } from '@/domain/tasks/store-events'
-import {
-  insertTask,
-  isClosed,
-  type NewTask,
-  writeOpenTask,
-  writeTask,
-  writeTolerantly,
-} from '@/domain/tasks/store-writes'
+import { hasMovedOn, insertTask, type NewTask, writeTask, writeTolerantly } from '@/domain/tasks/store-writes'
 import type { TaskColumns, TaskFields } from '@/domain/tasks/task-fields'
 import { canChangeEvidenceGate, resolveAssignee } from '@/domain/tasks/visibility'
 
@@ -154,7 +147,6 @@ async function applyChange(
 ): Promise<TaskUpsertResult | Refusal> {
   const { db } = context
   const { orgId, actor, extra = {} } = input
-  const wasFoundBySource = !input.id
   const team = await loadTeam(db, orgId, before.team_id)
   const mayChangeGate =
     actor.kind === 'system' || canChangeEvidenceGate(before, actor.userId, actor.isAdmin === true, team ? [team] : [])
@@ -168,11 +160,10 @@ async function applyChange(
   if (problem) return refuse(400, problem)
 
   const updates: TaskColumns = { ...extra, ...plan.updates, updated_at: planContext.nowIso }
-  const { data: task, error } = await writeTolerantly(updates, (values) =>
-    wasFoundBySource ? writeOpenTask(db, before, values) : writeTask(db, before, values),
-  )
+  const { data: task, error } = await writeTolerantly(updates, (values) => writeTask(db, before, values))
   if (error) return refuse(isTakenError(error) ? 409 : 500, error.message)
-  if (!task && wasFoundBySource && (await isClosed(db, before.id))) return upsertTaskFor(context, input)
+  // The change is planned anew, on the task as it stands now.
+  if (!task && (await hasMovedOn(db, before))) return upsertTaskFor(context, input)
   if (!task) return refuse(409, 'This task changed or is no longer yours to edit — refresh and try again')
 
   await logActivity(context, actor, task.id, plan.activity)
