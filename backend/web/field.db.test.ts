@@ -270,7 +270,8 @@ test('a task is over once what it was raised for is settled', async () => {
   }
   await rfisApi.act(job.id, rfi.id, { action: 'respond', response: '200UB' })
   await defectsApi.setStatus(job.id, defect.id, 'verified')
-  await variationsApi.setStatus(approved, 'approved')
+  // Two people hear the client's yes.
+  await Promise.all([variationsApi.setStatus(approved, 'approved'), variationsApi.setStatus(approved, 'approved')])
   await variationsApi.setStatus(rejected, 'rejected')
   const paid = { status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 }
   await moneyApi.approve(await propose({ kind: 'update_claim_status', subject_id: claim.id, payload: paid }))
@@ -282,6 +283,19 @@ test('a task is over once what it was raised for is settled', async () => {
     variation: 'done',
     variation_rejected: 'dismissed',
   })
+  const events = await firm.admin
+    .from('domain_events')
+    .select('type')
+    .not('type', 'like', 'project.task.%')
+    .order('type')
+  expect(events.data?.map(({ type }) => type)).toEqual([
+    'project.claim.paid',
+    'project.defect.verified',
+    'project.rfi.raised',
+    'project.rfi.responded',
+    'project.variation.approved',
+    'project.variation.rejected',
+  ])
 })
 
 test('the diary opens once a day, and takes notes and photos until it is final', async () => {

@@ -1,5 +1,6 @@
 import { maybe } from '@/backend/web/bodies'
 import { checked, demandJob } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { linksTo, storeDocuments } from '@/backend/web/stored-documents'
@@ -102,15 +103,26 @@ const SETTLED: readonly string[] = ['verified', 'closed']
 /** Takes a defect one step on: a phone whose list is old must not take back what somebody has verified since. */
 const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => {
   demand(call, 'defects.edit')
-  const { context, params, json } = call
+  const { backend, params, json } = call
   const { id, status } = await json({ id: text(), status: oneOf(DEFECT_STATUSES) })
   if (!isId(id) || !isId(params.id)) return NO_DEFECT
+  // Its event is kept with it: the same step asked for again raises none.
+  return inTurn(backend, `defect ${id.toLowerCase()}`, () => changeDefectAlone(call, params.id, id, status))
+})
+
+async function changeDefectAlone(
+  call: FirmCall,
+  projectId: string,
+  id: string,
+  status: (typeof DEFECT_STATUSES)[number],
+) {
+  const { context } = call
   const before = DEFECT_STATUSES.filter((one) => DEFECT_NEXT[one] === status)
   const changed = checked(
     await context.db
       .from('defect_items')
       .update({ status })
-      .eq('project_id', params.id)
+      .eq('project_id', projectId)
       .eq('id', id)
       .in('status', before)
       .select('*')
@@ -124,18 +136,18 @@ const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => 
         actorUserId: context.userId,
         subjectType: 'defect',
         subjectId: changed.id,
-        payload: { project_id: params.id, defect_id: changed.id },
+        payload: { project_id: projectId, defect_id: changed.id },
       })
     }
     return changed
   }
-  const defect = await findDefect(call, params.id, id)
+  const defect = await findDefect(call, projectId, id)
   if (!defect) return NO_DEFECT
   // The step that it has just made may be asked for again, when the first answer was lost.
   if (defect.status === status) return defect
   const label = DEFECT_STATUS_LABEL[defect.status] ?? defect.status
   return refuse(409, `This defect is ${label.toLowerCase()} by now. Load the list again to see it.`, 'moved_on')
-})
+}
 
 const addDefectPhotos = forFirm('POST /api/projects/:id/defects/photos', async (call) => {
   demand(call, 'defects.edit')

@@ -1,7 +1,8 @@
 import { maybe } from '@/backend/web/bodies'
 import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
+import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
-import { forFirm, type Route } from '@/backend/web/route'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { priceRoughCosts } from '@/domain/estimates/variation-price'
 import { variationLinksDue, variationLinksOrRefuse } from '@/domain/orders/money-link-checks'
 import {
@@ -86,18 +87,21 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
 
 const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (call) => {
   demand(call, 'variations.edit')
-  const { backend, context, params, json } = call
+  const { backend, params, json } = call
   const { status } = await json({ status: oneOf(VARIATION_STATUSES) })
   if (status === 'approved') demand(call, 'variations.approve')
   if (status === 'submitted_to_client') demand(call, 'variations.send')
   if (!isId(params.id) || !isId(params.variation)) return NO_VARIATION
+  // Its event is kept with it: the same move asked for again raises none.
+  return inTurn(backend, `variation ${params.variation.toLowerCase()}`, () =>
+    moveAlone(call, params.id, params.variation, status),
+  )
+})
+
+async function moveAlone(call: FirmCall, projectId: string, id: string, status: (typeof VARIATION_STATUSES)[number]) {
+  const { backend, context } = call
   const before = checked(
-    await context.db
-      .from('variations')
-      .select('*')
-      .eq('project_id', params.id)
-      .eq('id', params.variation)
-      .maybeSingle(),
+    await context.db.from('variations').select('*').eq('project_id', projectId).eq('id', id).maybeSingle(),
   )
   if (!before) return NO_VARIATION
   // It went through the first time, and the answer was lost on its way.
@@ -143,10 +147,10 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
       actorUserId: context.userId,
       subjectType: 'variation',
       subjectId: after.id,
-      payload: { project_id: params.id, variation_id: after.id },
+      payload: { project_id: projectId, variation_id: after.id },
     })
   }
   return after
-})
+}
 
 export const routes: Route[] = [list, raise, move]
