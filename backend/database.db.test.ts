@@ -75,6 +75,16 @@ test('a database without room says so once and refuses the rest, instead of hang
   await backend.close()
 })
 
+// The embedded database has no connection that could break.
+test.runIf(process.env.DATABASE_URL)('a connection that breaks under a request ends that request only', async () => {
+  const { backend } = await testFirm()
+  const broken = backend.together(() =>
+    backend.asService((sql) => sql.query('select pg_terminate_backend(pg_backend_pid())')),
+  )
+  await expect(broken).rejects.toThrow()
+  expect((await backend.asService((sql) => sql.query('select 1 as one'))).rows).toEqual([{ one: 1 }])
+})
+
 // A server stops such a statement by itself, and would wait for it here.
 test.skipIf(process.env.DATABASE_URL)('a statement that took too long fails and saves nothing', async () => {
   const { backend, admin, people } = await testFirm()
