@@ -48,7 +48,7 @@ import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
 import { useTextScale } from '@/components/ui/text-scale'
-import { colors, fieldFontSize, fonts, radius, spacing, type } from '@/components/ui/theme'
+import { colors, fieldFontSize, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
@@ -243,9 +243,11 @@ export default function HomeScreen() {
       {/* Below the day, which it would push down. */}
       {failure && (
         <View style={styles.failure}>
-          <Notice tone="amber" icon="cloud-offline-outline">
-            {`Not all of today could be read. ${failure}`}
-          </Notice>
+          <View style={styles.failureText}>
+            <Notice tone="amber" icon="cloud-offline-outline">
+              {`Not all of today could be read. ${failure}`}
+            </Notice>
+          </View>
           <Button compact variant="secondary" label="Retry" onPress={reload} />
         </View>
       )}
@@ -433,7 +435,16 @@ const styles = StyleSheet.create({
   top: { gap: spacing.md },
   greeting: { gap: 4 },
   setup: { marginTop: spacing.md },
-  failure: { gap: 8, alignItems: 'flex-start', paddingHorizontal: spacing.md, paddingVertical: 10 },
+  failure: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: spacing.md,
+    paddingVertical: 8,
+    borderTopWidth: 1,
+    borderTopColor: glass.card.divider,
+  },
+  failureText: { flex: 1 },
   ask: {
     ...glassSurface,
     flexDirection: 'row',
