@@ -80,9 +80,12 @@ export async function setPassword(sql: Sql, now: Date, userId: string, password:
   )
 }
 
-/** Whoever else asks for this lock waits until the transaction ends, and then sees what it has changed. */
+/**
+ * Whoever else asks for this lock waits until the transaction ends, and then sees what it has changed. Rows that only name
+ * the account, such as a new session's, need not wait.
+ */
 export async function lockAccount(sql: Sql, userId: string): Promise<void> {
-  await sql.query('select from auth.users where id = $1 for update', [userId])
+  await sql.query('select from auth.users where id = $1 for no key update', [userId])
 }
 
 export async function userByEmail(sql: Sql, email: string): Promise<string | null> {

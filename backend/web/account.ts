@@ -164,6 +164,8 @@ const deleteAccount = forSignedIn('POST /api/account/delete', async ({ backend, 
   const { confirm } = await json({ confirm: text() })
   if (confirm !== CONFIRM_WORD) return refuse(400, `Type ${CONFIRM_WORD} to confirm.`)
   await backend.asService(async (sql) => {
+    // Another device of theirs may change its settings at this moment: it locks the account first, too.
+    await lockAccount(sql, session.userId)
     await applyDeletion(sql, backend.now(), session.userId, await loadDeletion(sql, session.userId))
   })
   return { ok: true }
