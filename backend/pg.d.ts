@@ -19,6 +19,8 @@ declare module 'pg' {
   }
   export interface PoolClient extends Client {
     release(destroy?: boolean): void
+    on(event: 'error', listener: (error: Error) => void): void
+    off(event: 'error', listener: (error: Error) => void): void
   }
   export class Pool {
     constructor(config: ClientConfig)
