@@ -256,6 +256,14 @@ test('a task that is changed twice at once is done once, and never half', async 
   expect(data?.completed_at !== null).toBe(data?.status === 'done')
 })
 
+test('a task that was raised again since it was ticked off stays closed, and says why', async () => {
+  const about = { title: 'Call Anita', source_kind: 'lead', source_id: 'l1' }
+  const task = await firm.add('project_tasks', about)
+  await tasksApi.setStatus(task, 'done')
+  await firm.add('project_tasks', about)
+  await expect(tasksApi.setStatus(task, 'todo')).rejects.toThrow('This was raised again meanwhile')
+})
+
 test('a task is over once what it was raised for is settled', async () => {
   const job = await firm.add('projects', { name: 'Camp Hill' })
   const about = { project_id: job.id, title: 'Beam' }

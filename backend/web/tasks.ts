@@ -4,10 +4,16 @@ import { inTurn } from '@/backend/web/in-turn'
 import { demand } from '@/backend/web/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
 import { refuse } from '@/domain/shared/refusals'
+import { saysTaken } from '@/domain/shared/taken'
 import { isId } from '@/domain/shared/tokens'
 import { type TaskFields, upsertTaskFor } from '@/domain/tasks'
 
 /** Changing a task, wherever it lives. All of it goes through the task store. */
+
+const RAISED_AGAIN = refuse(
+  409,
+  "This was raised again meanwhile, and that task is open. This one can't be opened too.",
+)
 
 type Place = { project_id: string } | { lead_id: string } | null
 
@@ -38,7 +44,7 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
       timeZone: context.timeZone,
     }),
   )
-  if (!changed.ok) return changed
+  if (!changed.ok) return saysTaken({ message: changed.error }) ? RAISED_AGAIN : changed
   return { task: changed.task, spawned: changed.spawned, assignment_ask: changed.assignmentAsk ?? null }
 }
 
