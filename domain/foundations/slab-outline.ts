@@ -1,4 +1,4 @@
-import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
+import type { StiffenedRaft } from '@/domain/foundations/footing-record'
 import { areaWithin } from '@/domain/frame/design/frame-quantities'
 import { insideStretches, outsideOf } from '@/domain/frame/design/wall-geometry'
 import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
