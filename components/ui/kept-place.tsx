@@ -1,6 +1,6 @@
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, useCallback, useRef, useState, useSyncExternalStore } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
 import { keptValue, onKeptChange } from '@/client/kept'
 import { noteMove } from './settled'
 import { Loading } from './states'
@@ -21,6 +21,13 @@ const heights = () => keptValue<Readonly<Record<string, number>>>('heights of pl
 function remember(name: string, height: number): void {
   if (heights().read()[name] !== height) heights().set((known) => ({ ...known, [name]: height }))
 }
+
+/** In a browser a screen that lies under another has no size at all. */
+const whenSeen =
+  (measure: (height: number) => void) =>
+  ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    if (layout.width > 0) measure(layout.height)
+  }
 
 /** A spinner in a lower place would look squeezed. */
 const LOWEST_WITH_SPINNER = 80
@@ -69,12 +76,9 @@ export function KeptPlace({ name, reading, usual = 0, children }: KeptPlaceProps
   )
 
   return (
-    <View
-      onLayout={({ nativeEvent }) => measureWhole(nativeEvent.layout.height)}
-      style={!isFree && { minHeight: room.current }}
-    >
+    <View onLayout={whenSeen(measureWhole)} style={!isFree && { minHeight: room.current }}>
       {/* The key has it measured anew once it is read, also when it is as high as before. */}
-      <View key={reading} onLayout={({ nativeEvent }) => measureOwn(nativeEvent.layout.height)}>
+      <View key={reading} onLayout={whenSeen(measureOwn)}>
         {children}
       </View>
       {reading === 'reading' && !isFree && room.current >= LOWEST_WITH_SPINNER && (
