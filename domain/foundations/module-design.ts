@@ -1,29 +1,20 @@
 import { findMarriageLines, type MarriageLine } from '@/domain/foundations/marriage-lines'
+import { type CastInItem, castInsOf, liftInserts } from '@/domain/foundations/module-cast-ins'
+import { type HandlingCase, handlingCases, type StressLimits, stressLimits } from '@/domain/foundations/module-handling'
 import {
-  type HandlingCase,
-  handlingCases,
-  LIFT_POINT,
-  type StressLimits,
-  stressLimits,
-} from '@/domain/foundations/module-handling'
-import {
-  type Axis,
   areaOf,
-  distribute,
   isWithin,
   LIFT_DYNAMIC,
   longAxis,
   MODULE_TIE_MIN_KN,
-  proposeSupports,
-  SUPPORT_ENVELOPE,
   UNDERFLOOR_CP,
 } from '@/domain/foundations/module-loads'
+import { type ModuleSupport, supportPlaces, supportsOf } from '@/domain/foundations/module-supports'
 import {
   assumedFloorText,
   crackingText,
   edgeNote,
   fewSupportsText,
-  liftInsertNote,
   moduleAssumptions,
   netUpliftText,
   noAreaText,
@@ -32,10 +23,10 @@ import {
   tensionText,
   uncoveredText,
 } from '@/domain/foundations/module-texts'
-import { type Carried, carriedBy, edgeBeamsKN, floorOf, type ModuleFloor } from '@/domain/foundations/module-weight'
+import { carriedBy, edgeBeamsKN, floorOf, type ModuleFloor } from '@/domain/foundations/module-weight'
 import { classifyTransport, type TransportCheck } from '@/domain/foundations/transport-class'
 import { type WallStretch, wallsOnModules } from '@/domain/foundations/walls-on-modules'
-import { type FoundationLoads, PSI_S } from '@/domain/frame/foundation-loads'
+import type { FoundationLoads } from '@/domain/frame/foundation-loads'
 import type { FramePanel } from '@/domain/frame/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import type { FloorPlan, PlanModule, PlanPoint, PlanPost, PlanRect } from '@/domain/plans/plan-record'
@@ -50,28 +41,8 @@ import { roundTo } from '@/domain/shared/rounding'
  * Lengths in mm, forces in kN, pressures in kPa.
  */
 
-export interface ModuleSupport {
-  id: string
-  label: string
-  at: PlanPoint
-  /** True for a support post of the plan, which may stand under several modules. */
-  declared: boolean
-  G: number
-  Q: number
-  sls: number
-  uls: number
-  ulsEnvelope: number
-  /** The pull on the support; above 0 it is in tension. */
-  uplift: number
-  shear: number
-}
-
-export interface CastInItem {
-  kind: 'hold-down' | 'anchor' | 'lift'
-  at: PlanPoint
-  kN: number
-  note: string
-}
+export type { CastInItem } from '@/domain/foundations/module-cast-ins'
+export type { ModuleSupport } from '@/domain/foundations/module-supports'
 
 export interface DesignedModule {
   id: string
@@ -179,108 +150,6 @@ function readHouse(
   }
 }
 
-// Its supports
-
-const UNDER_EDGE = 100
-const ONE_LINE = 200
-
-type SupportPlace = Pick<ModuleSupport, 'id' | 'label' | 'at' | 'declared'>
-
-function supportPlaces(moduleId: string, rect: PlanRect, posts: readonly PlanPost[]): SupportPlace[] {
-  const declared = posts.filter(({ p }) => isWithin(p, rect, UNDER_EDGE))
-  if (declared.length > 0) {
-    return declared.map(({ id, label, p }) => ({ id, label: label || id, at: p, declared: true }))
-  }
-  return proposeSupports(rect).map((at, index) => ({
-    id: `${moduleId}-S${index + 1}`,
-    label: `${moduleId}/S${index + 1}`,
-    at,
-    declared: false,
-  }))
-}
-
-/** What wind along an axis pulls up at each support of the first line that it meets. */
-function overturning(kN: number, lever: number, places: readonly PlanPoint[], axis: Axis): number {
-  const along = places.map((place) => place[axis])
-  const least = Math.min(...along)
-  const spread = Math.max(1, Math.max(...along) - least)
-  const firstLine = along.filter((place) => place - least <= ONE_LINE).length
-  return (kN * lever) / spread / Math.max(1, firstLine)
-}
-
-function supportsOf(
-  places: readonly SupportPlace[],
-  { points }: Carried,
-  axis: Axis,
-  shear: { x: number; y: number },
-  lever: number,
-): ModuleSupport[] {
-  const at = places.map((place) => place.at)
-  const [G, Q, lifting, holding] = [points.G, points.Q, points.lifting, points.holding].map((loads) =>
-    distribute(loads, at, axis),
-  )
-  const tilt = Math.max(overturning(shear.x, lever, at, 0), overturning(shear.y, lever, at, 1))
-  return places.map((place, index) => {
-    const of = (reactions: readonly number[] | undefined) => reactions?.[index] ?? 0
-    const [g, q] = [of(G), of(Q)]
-    const uls = Math.max(1.2 * g + 1.5 * q, 1.35 * g)
-    return {
-      ...place,
-      G: tenth(g),
-      Q: tenth(q),
-      sls: tenth(g + PSI_S * q),
-      uls: tenth(uls),
-      ulsEnvelope: tenth(uls * SUPPORT_ENVELOPE),
-      uplift: tenth(of(lifting) - 0.9 * of(holding) + tilt), // the wind can come from either side
-      shear: tenth(Math.max(shear.x, shear.y) / places.length),
-    }
-  })
-}
-
-// What is cast in
-
-const LIFT_FROM_SIDE = 150
-const ON_FLOOR = 30
-
-function liftInserts(rect: PlanRect, lengthMm: number, widthMm: number): PlanPoint[] {
-  const inset = LIFT_POINT * lengthMm
-  const isAlongX = longAxis(rect) === 0
-  return [inset, lengthMm - inset].flatMap((along) =>
-    [LIFT_FROM_SIDE, widthMm - LIFT_FROM_SIDE].map((across): PlanPoint => {
-      const [x, y] = isAlongX ? [along, across] : [across, along]
-      return [roundTo(rect.x0 + x, 0), roundTo(rect.y0 + y, 0)]
-    }),
-  )
-}
-
-/** At a corner the frame runs on by half a wall, past every floor, and is held down out there all the same. */
-function isHeldBy(point: PlanPoint, rect: PlanRect, { modules, wallDepth }: House): boolean {
-  if (modules.some((module) => isWithin(point, module, ON_FLOOR))) return isWithin(point, rect, ON_FLOOR)
-  const { x0, y0, x1, y1 } = rect
-  const reach = ON_FLOOR + wallDepth / 2
-  return [x0, x1].some((x) => [y0, y1].some((y) => isWithin(point, { x0: x, y0: y, x1: x, y1: y }, reach)))
-}
-
-function castInsOf(rect: PlanRect, house: House, inserts: readonly PlanPoint[], liftKN: number): CastInItem[] {
-  const { holdDowns, anchors } = house.loads
-  return [
-    ...holdDowns
-      .filter(({ at }) => isHeldBy(at, rect, house))
-      .map(({ at, up, label }): CastInItem => ({ kind: 'hold-down', at, kN: up, note: label })),
-    ...anchors
-      .filter(({ at }) => isHeldBy(at, rect, house))
-      .map(({ at, up, note, label }): CastInItem => ({ kind: 'anchor', at, kN: up, note: note || label })),
-    ...inserts.map(
-      (at, index): CastInItem => ({
-        kind: 'lift',
-        at,
-        kN: tenth(liftKN / 2),
-        note: liftInsertNote(index + 1, tenth(liftKN / 4)),
-      }),
-    ),
-  ]
-}
-
 // The whole module
 
 const TONNE_KN = 9.81
@@ -298,40 +167,52 @@ function designModule(
   stretches: readonly WallStretch[],
   house: House,
 ): DesignedModule {
-  const [w, d] = [rect.x1 - rect.x0, rect.y1 - rect.y0]
-  const [lengthMm, widthMm, axis] = [Math.max(w, d), Math.min(w, d), longAxis(rect)]
+  const w = rect.x1 - rect.x0
+  const d = rect.y1 - rect.y0
+  const lengthMm = Math.max(w, d)
+  const widthMm = Math.min(w, d)
+
+  // What it weighs
   const floor = floorOf(module)
   const { thickness } = floor
   const carried = carriedBy(rect, floor, edgeBeamsKN(module, floor.type, rect), stretches, house)
   const { weight, G, Q } = carried
 
+  // What it stands on
   const part = house.moduleArea > 0 ? areaOf(rect) / house.moduleArea : 1
   const racking = (wind: 'x' | 'y') => (house.loads.shear.find((row) => row.wind === wind)?.demandKN ?? 0) * part
   const shear = { x: racking('x'), y: racking('y') }
   const places = supportPlaces(module.id, rect, house.supportPosts)
   const supportsProposed = places.every(({ declared }) => !declared)
   const lever = house.underfloorMm + thickness + house.wallHeight / 2
-  const supports = supportsOf(places, carried, axis, shear, lever)
+  const supports = supportsOf(places, carried, longAxis(rect), shear, lever)
 
+  // Whether the wind lifts it
   const uplift = carried.roofUplift + carried.underfloorUplift
   const resisting = 0.9 * (G - weight.roof)
 
+  // The crane and the road
   const limits = stressLimits(floor.fcLiftMPa)
   const { cases, road } = handlingCases(
     {
-      ...{ lengthMm, widthMm, thickness, isSolid: floor.type === 'rc-solid' },
-      ...{ floor: weight.floor, G, supports: supports.length },
+      lengthMm,
+      widthMm,
+      thickness,
+      isSolid: floor.type === 'rc-solid',
+      floor: weight.floor,
+      G,
+      supports: supports.length,
     },
     limits,
   )
   const liftKN = LIFT_DYNAMIC * G
   const inserts = liftInserts(rect, lengthMm, widthMm)
-
   const standing = thickness + house.wallHeight
   const height = Math.round(standing + house.roofRise)
   const { transport, warnings } = classifyTransport({ w, d, h: height })
   if (house.roofRise > 0) warnings.push(roofHeightText(height, house.roofRise, standing))
 
+  // How near the edge the frame is anchored
   const distanceMm = Math.round(floor.frameSetbackMm + house.wallDepth / 2)
   const edge = { distanceMm, ...edgeNote(distanceMm, floor.anchors) }
 
