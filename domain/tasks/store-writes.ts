@@ -10,7 +10,7 @@ import type { TaskColumns } from '@/domain/tasks/task-fields'
 /** Columns that a database may not have yet: a write goes on without them. */
 const LATE_COLUMNS = ['plan_id', 'depends_on_task_ids', 'kind', 'agent_item_id', 'assignment_hypothesis']
 
-interface Written {
+export interface Written {
   data: Task | null
   error: { code?: string; message: string } | null
 }

@@ -1,18 +1,15 @@
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { surely } from '@/domain/shared/sure-writes'
 import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
 import type { TaskCategory } from '@/domain/tasks/areas'
 import { NOTHING_TO_CHANGE, planTaskPatch, type TaskActivityLine } from '@/domain/tasks/change-task'
 import { planTaskCreate } from '@/domain/tasks/create-task'
 import { taskLocalNow } from '@/domain/tasks/dates'
-import { successorTaskRow } from '@/domain/tasks/next-task'
-import { TASK_OPEN_STATUSES, type Task, type TaskStatus, taskScope, UUID_RE } from '@/domain/tasks/record'
-import type { NextOccurrence } from '@/domain/tasks/recurrence'
+import { TASK_OPEN_STATUSES, type Task, type TaskStatus, UUID_RE } from '@/domain/tasks/record'
 import { cleanTaskSource, ONE_SHOT_SOURCE_KINDS, type TaskSource } from '@/domain/tasks/sources'
-import { arePeopleOfFirm, headPmFor, loadTeam, planStepRefusal, verifyIds } from '@/domain/tasks/store-checks'
+import { loadTeam, planStepRefusal, verifyIds } from '@/domain/tasks/store-checks'
 import {
   emitAssigned,
   emitTaskEvent,
@@ -22,9 +19,11 @@ import {
   type TaskActor,
   type TaskContext,
 } from '@/domain/tasks/store-events'
+import { ownerOf } from '@/domain/tasks/store-owner'
+import { createSuccessor } from '@/domain/tasks/store-successor'
 import { hasMovedOn, insertTask, type NewTask, writeTask, writeTolerantly } from '@/domain/tasks/store-writes'
 import type { TaskColumns, TaskFields } from '@/domain/tasks/task-fields'
-import { canChangeEvidenceGate, resolveAssignee } from '@/domain/tasks/visibility'
+import { canChangeEvidenceGate } from '@/domain/tasks/visibility'
 
 export { isPrivateTask } from '@/domain/tasks/store-events'
 
@@ -63,17 +62,6 @@ export interface TaskUpsertResult {
   /** What the learner wants to ask the person about the new owner. */
   assignmentAsk?: unknown
 }
-
-/** What a dismissed task may still have from before. */
-const UNTOUCHED = {
-  completed_at: null,
-  completed_by: null,
-  planned_on: null,
-  escalation_state: 'none',
-  escalated_at: null,
-  escalation_target_user_id: null,
-  escalation_note: null,
-} satisfies TaskColumns
 
 async function findOpenBySource({ db }: TaskContext, orgId: string, source: TaskSource): Promise<Task | null> {
   const { data } = await db
@@ -185,64 +173,6 @@ async function applyChange(
   }
 }
 
-/**
- * Null when the task has its successor already: it was done, opened again, and done once more. One that was dismissed
- * meanwhile, as the one too many, is opened again: a task has only one, and without it the series would end here.
- */
-async function createSuccessor(
-  context: TaskContext,
-  actor: TaskActor,
-  task: Task,
-  next: NextOccurrence,
-): Promise<Task | Refusal | null> {
-  const { db } = context
-  const successor = successorTaskRow(task, next)
-  let { data, error } = await insertTask(db, successor)
-  if (isTakenError(error)) {
-    const { data: there, error: unread } = await db
-      .from('project_tasks')
-      .select('status')
-      .eq('organisation_id', task.organisation_id)
-      .eq('recurrence_of', task.id)
-      .maybeSingle()
-    if (!unread && there?.status !== 'dismissed') return null
-    const reopened = await reopenSuccessor(db, task, {
-      ...successor,
-      ...UNTOUCHED,
-      updated_at: (context.now?.() ?? new Date()).toISOString(),
-    })
-    data = reopened.data
-    error = isTakenError(reopened.error) ? null : reopened.error
-  }
-  if (error) return refuse(500, `Saved, but the next occurrence was not created: ${error.message}`)
-  if (!data) return null
-  await logActivity(context, actor, data.id, [{ kind: 'created', message: 'Next occurrence of a repeating task' }])
-  await emitTaskEvent(context, actor, data, 'project.task.created', { source: 'recurrence' })
-  return data
-}
-
-/** A second try finds nothing dismissed any more when the first one went through. */
-const reopenSuccessor = (db: TaskContext['db'], task: Task, values: TaskColumns & { updated_at: string }) =>
-  surely(
-    () =>
-      db
-        .from('project_tasks')
-        .update(values)
-        .eq('organisation_id', task.organisation_id)
-        .eq('recurrence_of', task.id)
-        .eq('status', 'dismissed')
-        .select('*')
-        .maybeSingle(),
-    () =>
-      db
-        .from('project_tasks')
-        .select('*')
-        .eq('organisation_id', task.organisation_id)
-        .eq('recurrence_of', task.id)
-        .eq('updated_at', values.updated_at)
-        .maybeSingle(),
-  )
-
 async function create(
   context: TaskContext,
   input: TaskUpsertInput,
@@ -307,26 +237,6 @@ async function create(
   await emitTaskEvent(context, actor, task, 'project.task.created', { source: row.source })
   if (!input.quietAssign) await emitAssigned(context, actor, task, null)
   return { ok: true, task, created: true, spawned: null, reassignedTo: task.assignee_user_id ?? null, activity: [] }
-}
-
-/** Who gets a new task when nobody was named: the person suggested, or the one whose thing it is about. */
-async function ownerOf(
-  { db }: TaskContext,
-  { orgId, entityOwnerId }: TaskUpsertInput,
-  row: TaskColumns,
-  suggested: string | null | undefined,
-): Promise<TaskColumns> {
-  const isHere = (userId: string) => arePeopleOfFirm(db, orgId, [userId], { present: true })
-  if (suggested && (await isHere(suggested))) {
-    return { assignee: 'user', assignee_user_id: suggested }
-  }
-  const scope = taskScope(row)
-  const headPmUserId = scope === 'job' && row.project_id && !entityOwnerId ? await headPmFor(db, row.project_id) : null
-  const { assignee, assignee_user_id: owner } = resolveAssignee(
-    {},
-    { scope, teamId: row.team_id, entityOwnerId, headPmUserId },
-  )
-  return { assignee, assignee_user_id: owner && (await isHere(owner)) ? owner : null }
 }
 
 interface Closing {
