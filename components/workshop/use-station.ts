@@ -4,20 +4,7 @@ import { loadStation, type StationState, saveStation } from '@/client/station-st
 import type { StationWorker } from '@/domain/workshop/station-rules'
 import type { ScanTone } from './scan-toast'
 import { isLeftIdle, jobsSince, type Tallies, withGoodPasses, withScan } from './station-model'
-
-/** A state that also gives its newest value to what began before it changed. */
-function useNewest<T>(initial: T | (() => T)) {
-  const [value, setValue] = useState(initial)
-  const newest = useRef(value)
-  const [access] = useState(() => ({
-    read: () => newest.current,
-    set: (next: T | ((now: T) => T)) => {
-      newest.current = next instanceof Function ? next(newest.current) : next
-      setValue(() => newest.current)
-    },
-  }))
-  return { value, ...access }
-}
+import { useNewest } from './use-newest'
 
 const SWEEP_MS = 30_000
 const TOAST_MS = 4_000
@@ -117,6 +104,8 @@ export function useStation() {
       tallies.set((now) => withScan(now, workerId, { id, name, at: Date.now() })),
   }
 }
+
+export type StationHere = ReturnType<typeof useStation>
 
 const NOBODY: readonly StationWorker[] = []
 

@@ -1,0 +1,97 @@
+import { useRef } from 'react'
+import { ApiError, errorMessage } from '@/client/api-error'
+import { labelsApi } from '@/client/labels-api'
+import { askForText } from '@/client/platform/dialogs'
+import { haptics } from '@/client/platform/haptics'
+import type { LabelToken, ScanAction } from '@/domain/workshop/label-words'
+import type { StationWorker } from '@/domain/workshop/station-rules'
+import { type StationScan, scanToast } from './station-model'
+import { useNewest } from './use-newest'
+import { useSendOnce } from './use-send-once'
+import type { StationHere } from './use-station'
+
+interface Scan {
+  token: LabelToken
+  action: ScanAction
+}
+
+/** Records what is held under the camera of a station, for the worker whose turn it is. */
+export function useStationScans(station: StationHere, action: ScanAction) {
+  const { workers, worker, tell } = station
+  const isRecording = useNewest(false)
+  const lastToken = useRef<LabelToken>(null)
+  /** What somebody scanned with a pass that had run out, by worker: it is recorded once they have signed on again. */
+  const unrecorded = useRef(new Map<string, Scan>())
+  const sendOnce = useSendOnce()
+
+  const record = async (by: StationWorker, { token, action }: Scan) => {
+    isRecording.set(true)
+    try {
+      const proof = { pass: by.pass }
+      const answer = await sendOnce(`${by.id} ${action} ${token}`, (saveId) =>
+        labelsApi.scan<StationScan>(token, action, { proof, saveId }),
+      )
+      lastToken.current = token
+      // Whoever had it before may have passed it on.
+      for (const [id, missed] of unrecorded.current) if (missed.token === token) unrecorded.current.delete(id)
+      station.touch()
+      const { project, kind } = answer.context ?? {}
+      if (project) station.countScan(by.id, project)
+      if (kind === 'crate') {
+        tell("That's a crate label — open it from Scan to pack or dispatch it", 'bad')
+      } else {
+        haptics.success()
+        tell(scanToast(answer, action), answer.move_refused ? 'neutral' : 'ok', 5_000)
+      }
+    } catch (failure) {
+      haptics.error()
+      if (failure instanceof ApiError && failure.code === 'station_pass') {
+        unrecorded.current.set(by.id, { token, action })
+        station.dropPass(by.id)
+        tell(`${by.name}: sign on again with your PIN`, 'bad', 6_000)
+      } else {
+        tell(errorMessage(failure), 'bad', 6_000)
+      }
+    } finally {
+      isRecording.set(false)
+    }
+  }
+
+  const scan = (token: LabelToken) => {
+    if (worker) return isRecording.read() ? undefined : record(worker, { token, action })
+    haptics.warning()
+    tell(workers.length > 0 ? 'Tap your name first' : 'Sign on with your PIN first', 'bad')
+  }
+
+  const recordMissed = async (by: StationWorker) => {
+    const missed = unrecorded.current.get(by.id)
+    unrecorded.current.delete(by.id)
+    if (missed) await record(by, missed)
+  }
+
+  const unsentReport = useRef({ token: '', note: '' })
+  const report = async () => {
+    const token = lastToken.current
+    if (!token || !worker) return tell('Scan the part first, then report it', 'bad')
+    const text = await askForText({
+      title: 'Report a problem',
+      message: 'What is wrong with the last part scanned? The foreman sees it on the unit.',
+      initial: unsentReport.current.token === token ? unsentReport.current.note : '',
+    })
+    const note = text?.trim()
+    if (!note) return
+    unsentReport.current = { token, note }
+    try {
+      const proof = { pass: worker.pass }
+      await sendOnce(`${worker.id} ${token} ${note}`, (saveId) =>
+        labelsApi.scan(token, 'issue', { note, proof, saveId }),
+      )
+      unsentReport.current = { token: '', note: '' }
+      tell('Reported — the foreman sees it on the unit', 'ok')
+    } catch (failure) {
+      tell(errorMessage(failure), 'bad')
+    }
+  }
+
+  return { isRecording: isRecording.value, scan, recordMissed, report }
+}
