@@ -14,38 +14,37 @@ const without = <Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyM
 
 /** Holds which station a device is at, who has signed on there, whose scans come next, and on which jobs they were. */
 export function useStation() {
-  const state = useNewest<StationState | null>(null)
-  const selected = useNewest<string | null>(null)
+  /** Null until it has been read from the device. */
+  const { value: state, read: readState, set: setState } = useNewest<StationState | null>(null)
+  const { value: selectedId, set: select } = useNewest<string | null>(null)
   const tallies = useNewest<Tallies>(() => new Map())
   const lastActivity = useRef(Date.now())
   const { toast, tell } = usePassingToast()
 
-  const { read, set } = state
   const change = useMemo(
-    () => (next: (now: StationState) => Partial<StationState>) => set((now) => now && { ...now, ...next(now) }),
-    [set],
+    () => (next: (now: StationState) => Partial<StationState>) => setState((now) => now && { ...now, ...next(now) }),
+    [setState],
   )
 
-  const { set: select } = selected
+  // Read once, and written after every change from then on.
   useEffect(() => {
     let isOver = false
     loadStation().then((stored) => {
       if (isOver) return
-      set(stored)
+      setState(stored)
       const [only, ...others] = stored.workers
       if (only && others.length === 0) select(only.id)
     })
     return () => {
       isOver = true
     }
-  }, [set, select])
-  const { value: shown } = state
+  }, [setState, select])
   useEffect(() => {
-    if (shown) saveStation(shown)
-  }, [shown])
+    if (state) saveStation(state)
+  }, [state])
 
-  const workers = shown?.workers ?? NOBODY
-  const selectedId = selected.value
+  // Lets go of a name that was left idle, and of whoever has a pass that ran out.
+  const workers = state?.workers ?? NOBODY
   useEffect(() => {
     const sweep = () => {
       const now = Date.now()
@@ -69,15 +68,15 @@ export function useStation() {
     tallies.set((now) => without(now, id))
   }
   const clocked: ClockedStation = {
-    locationId: () => read()?.locationId ?? null,
+    locationId: () => readState()?.locationId ?? null,
     setLocation: (locationId) => change(() => ({ locationId })),
     jobsSince: (id, moment) => jobsSince(tallies.read(), id, moment),
     tell,
     signOff,
   }
   return {
-    isRead: shown !== null,
-    stationId: shown?.stationId ?? null,
+    isRead: state !== null,
+    stationId: state?.stationId ?? null,
     workers,
     worker: workers.find(({ id }) => id === selectedId) ?? null,
     toast,
