@@ -1,5 +1,5 @@
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { signedInUserId } from '@/client/signed-in'
+import { signedInUserId } from '@/client/requests/signed-in'
 
 /**
  * Nothing a person says, writes or photographs goes to the AI before they have agreed to it, once for each version of

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION, ensureAiConsent, registerAiConsentHost } from '@/client/ai-consent'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { supabase } from '@/client/requests/supabase'
 import { forgetVocabulary, vocabulary, warmVocabulary } from '@/client/speech/vocabulary'
-import { supabase } from '@/client/supabase'
 
 let user: string | null = null
 beforeEach(() => {

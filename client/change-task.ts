@@ -1,5 +1,5 @@
-import type { SaveOptions } from '@/client/save-id'
-import { web } from '@/client/web'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { web } from '@/client/requests/web'
 
 /** A task is changed where it lives: on its job, on its lead, or on its own. */
 export interface TaskPlace {

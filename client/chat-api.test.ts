@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ApiError, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
 import { CHAT_MODES, chatApi, loadChatModes, modeLabel } from '@/client/chat-api'
-import { supabase } from '@/client/supabase'
+import { ApiError, NO_CONNECTION, TOO_SLOW } from '@/client/requests/api-error'
+import { supabase } from '@/client/requests/supabase'
 
 beforeEach(() => {
   vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({

@@ -1,10 +1,10 @@
-import { apiClient, unwrap } from '@/client/api'
-import { sendMessage } from '@/client/chat-stream'
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import { apiClient, unwrap } from '@/client/requests/api'
+import { sendMessage } from '@/client/requests/chat-stream'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 
-export type { ChatAttachment, ReplyHandlers, Sending, SendOptions } from '@/client/chat-stream'
+export type { ChatAttachment, ReplyHandlers, Sending, SendOptions } from '@/client/requests/chat-stream'
 
 /** A conversation with the assistant. */
 export interface ChatThread {

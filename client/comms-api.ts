@@ -1,10 +1,10 @@
 import { changeTask } from '@/client/change-task'
-import { createListeners } from '@/client/listeners'
-import type { SaveOptions } from '@/client/save-id'
-import { supabase } from '@/client/supabase'
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
-import { withQuery } from '@/client/web-address'
+import { createListeners } from '@/client/requests/listeners'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { supabase } from '@/client/requests/supabase'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
+import { withQuery } from '@/client/requests/web-address'
 
 /** Texts, WhatsApp messages and e-mails to and from the firm's number and mailboxes. */
 

@@ -1,8 +1,8 @@
 import { COMPANIES_LISTED } from '@/client/list-limits'
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
-import { withQuery } from '@/client/web-address'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
+import { withQuery } from '@/client/requests/web-address'
 
 export { initials, prettyNumber, ROLE_LABEL } from '@/domain/shared/contact-words'
 

@@ -1,4 +1,4 @@
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 
 /** The options of a query whose rows are only counted, not read. */
 export const COUNT_ONLY = { count: 'exact', head: true } as const

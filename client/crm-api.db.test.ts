@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { crmApi } from '@/client/crm-api'
-import { viewOf } from '@/domain/crm/lead-view'
+import { viewOf } from '@/domain/crm/leads/lead-view'
 import { NOW, testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 

@@ -1,14 +1,13 @@
 import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
-import { type SaveOptions, stepOf } from '@/client/save-id'
-import { signedInUserId } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
-import { notEmpty } from '@/client/timed-fetch'
-import { type FilePart, web, webForm } from '@/client/web'
-import type { LeadView } from '@/domain/crm/lead-view'
-import { builtInSetup, loadPipelineSetup, type PipelineSetup } from '@/domain/crm/pipeline-setup'
-import type { PaperworkTask, WinEvidence } from '@/domain/crm/win-paperwork'
+import { type SaveOptions, stepOf } from '@/client/requests/save-id'
+import { signedInUserId } from '@/client/requests/signed-in'
+import { supabase } from '@/client/requests/supabase'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { type FilePart, web, webForm } from '@/client/requests/web'
+import type { LeadView } from '@/domain/crm/leads/lead-view'
+import { builtInSetup, loadPipelineSetup, type PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
+import type { PaperworkTask, WinEvidence } from '@/domain/crm/winning/win-paperwork'
 
-export { LEAD_STAGES } from '@/domain/crm/lead-stages'
 export {
   type LeadPlace,
   type LeadView,
@@ -17,9 +16,10 @@ export {
   STAGE_TONE,
   stageTone,
   viewOf,
-} from '@/domain/crm/lead-view'
+} from '@/domain/crm/leads/lead-view'
+export { LEAD_STAGES } from '@/domain/crm/pipelines/lead-stages'
 
-export { defaultPipeline } from '@/domain/crm/pipeline-stages'
+export { defaultPipeline } from '@/domain/crm/pipelines/pipeline-stages'
 
 /** Leads and pipelines are read from the database; every change goes through the web app, which knows what follows. */
 

@@ -1,6 +1,6 @@
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { type FilePart, web, webUpload } from '@/client/web'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { type FilePart, web, webUpload } from '@/client/requests/web'
 import type { Row } from '@/domain/shared/tables'
 
 export interface DefectPhoto {

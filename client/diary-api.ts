@@ -1,7 +1,7 @@
-import type { SaveOptions } from '@/client/save-id'
-import { supabase } from '@/client/supabase'
-import { notEmpty } from '@/client/timed-fetch'
-import { type FilePart, web, webUpload } from '@/client/web'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { supabase } from '@/client/requests/supabase'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { type FilePart, web, webUpload } from '@/client/requests/web'
 import type { Row } from '@/domain/shared/tables'
 
 /** A day of a job's diary. A "final" one is frozen. */

@@ -1,10 +1,10 @@
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import {
   type EstimateItem,
   type EstimateSection,
   normaliseItem,
   normaliseSection,
-} from '@/domain/estimates/estimate-ledger'
+} from '@/domain/estimates/lines/estimate-ledger'
 import { PGRST_PAGE_SIZE, pagedById } from '@/domain/shared/paged-reads'
 
 export interface Estimate {

@@ -1,5 +1,5 @@
-import { heldSession } from '@/client/signed-in'
-import { type SigninGate, signinGateOf } from '@/client/signin-gate'
+import { heldSession } from '@/client/requests/signed-in'
+import { type SigninGate, signinGateOf } from '@/client/requests/signin-gate'
 
 /**
  * A browser runs this file while most of the app is still on its way (metro.config.js names it). Whoever was signed in

@@ -1,10 +1,10 @@
-import { createListeners } from '@/client/listeners'
 import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { otherPages } from '@/client/platform/other-pages'
-import { heldSession } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
+import { createListeners } from '@/client/requests/listeners'
+import { heldSession } from '@/client/requests/signed-in'
+import { supabase } from '@/client/requests/supabase'
 import { isRecord } from '@/domain/shared/schema'
 import { newId } from '@/domain/shared/tokens'
 

@@ -1,7 +1,7 @@
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { type FilePart, type FormEntry, web, webForm } from '@/client/web'
-import { withQuery } from '@/client/web-address'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { type FilePart, type FormEntry, web, webForm } from '@/client/requests/web'
+import { withQuery } from '@/client/requests/web-address'
 import type { NoteKind, ScanAction, ScanResult } from '@/domain/workshop/label-words'
 
 /**

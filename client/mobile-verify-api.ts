@@ -1,4 +1,4 @@
-import { web } from '@/client/web'
+import { web } from '@/client/requests/web'
 
 /** Shows that a mobile number is the person's own: a code goes there and comes back. */
 export const mobileVerifyApi = {

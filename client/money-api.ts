@@ -1,8 +1,8 @@
-import { apiClient, unwrap } from '@/client/api'
-import { asFailedSave } from '@/client/api-error'
 import { PROPOSALS_LISTED } from '@/client/list-limits'
-import { stepOf } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
+import { apiClient, unwrap } from '@/client/requests/api'
+import { asFailedSave } from '@/client/requests/api-error'
+import { stepOf } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
 import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 

@@ -1,7 +1,7 @@
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { location, type Point } from '@/client/platform/location'
-import { supabase } from '@/client/supabase'
-import { orAfter } from '@/client/time-limit'
+import { supabase } from '@/client/requests/supabase'
+import { orAfter } from '@/client/requests/time-limit'
 import type { Row } from '@/domain/shared/tables'
 
 /**

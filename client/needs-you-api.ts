@@ -1,5 +1,5 @@
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 
 /** A line of what needs the signed-in person: "3 bills to approve". */
 export interface NeedsYouItem {

@@ -1,6 +1,6 @@
 import { COUNT_ONLY, countOf } from '@/client/counts'
 import { NOTICES_LISTED } from '@/client/list-limits'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import type { NotificationRow } from '@/domain/inbox/notification-list'
 
 export { NOTIFICATION_CATEGORY_LABELS } from '@/domain/inbox/notification-categories'

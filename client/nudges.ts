@@ -1,6 +1,6 @@
 import { openTasksToCount } from '@/client/counts'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
-import { signedInUserId } from '@/client/signed-in'
+import { signedInUserId } from '@/client/requests/signed-in'
 import { localDay } from '@/domain/shared/days'
 import { counted } from '@/domain/shared/texts'
 

@@ -1,5 +1,5 @@
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 import type { ReceiptLine } from '@/domain/procurement/goods-receipt'
 import type { RecordedDelivery } from '@/domain/procurement/record-delivery'
 import type { Row } from '@/domain/shared/tables'

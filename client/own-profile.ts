@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { onFrontChange } from '@/client/platform/app-state'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 
 /** After the first sign-in through a provider the web app may still be making the person's business. */
 const SECOND_LOOK_MS = 3_000

@@ -1,7 +1,7 @@
 import { camera, type PhotoSource, type PickedImage, type PickOptions } from '@/client/platform/camera'
 import type { FilePart } from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { signedInUserId } from '@/client/signed-in'
+import { signedInUserId } from '@/client/requests/signed-in'
 
 /** What the camera and the photo library give, and for whom: the phone may close the app while a photo is being taken. */
 

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
-import { WEB_URL } from '@/client/build-settings'
 import { isInFront, onFrontChange } from '@/client/platform/app-state'
-import { timedFetch } from '@/client/timed-fetch'
-import { authHeaders } from '@/client/web'
+import { WEB_URL } from '@/client/requests/build-settings'
+import { timedFetch } from '@/client/requests/timed-fetch'
+import { authHeaders } from '@/client/requests/web'
 
 /** Tells the web app whether this person has the app in front of them, so that it knows where to reach them. */
 

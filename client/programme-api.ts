@@ -1,4 +1,4 @@
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { glance, type ProgrammeGlance } from '@/domain/programme/glance'
 
 const MOST_TASKS = 1000

@@ -1,5 +1,5 @@
 import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { joined } from '@/domain/shared/lists'
 import { PGRST_PAGE_SIZE, pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'

@@ -1,8 +1,6 @@
 import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { areAlertTapsHeld } from '@/client/alert-taps'
-import { api } from '@/client/api'
-import { errorMessage, TOO_SLOW } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import {
   type AlertTap,
@@ -10,9 +8,11 @@ import {
   type PushFacility,
   type PushPermission,
 } from '@/client/platform/push-notifications'
-import { accessToken } from '@/client/signed-in'
-import { orAfter } from '@/client/time-limit'
-import { REQUEST_LIMIT_MS } from '@/client/timed-fetch'
+import { api } from '@/client/requests/api'
+import { errorMessage, TOO_SLOW } from '@/client/requests/api-error'
+import { accessToken } from '@/client/requests/signed-in'
+import { orAfter } from '@/client/requests/time-limit'
+import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
 import { appRouteForLink } from '@/domain/notifications/alert-links'
 
 /**

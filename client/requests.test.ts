@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { api, apiClient, unwrap } from '@/client/api'
-import { ApiError, apiErrorMessage, errorMessage, NO_CONNECTION, TOO_SLOW } from '@/client/api-error'
-import { onSigninRefused, signinGateOf } from '@/client/signin-gate'
-import { registerStepUpHost, requestStepUp, type StepUpHost, verifyCode } from '@/client/step-up'
-import { supabase } from '@/client/supabase'
-import { web, webForm, webLink } from '@/client/web'
+import { api, apiClient, unwrap } from '@/client/requests/api'
+import { ApiError, apiErrorMessage, errorMessage, NO_CONNECTION, TOO_SLOW } from '@/client/requests/api-error'
+import { onSigninRefused, signinGateOf } from '@/client/requests/signin-gate'
+import { registerStepUpHost, requestStepUp, type StepUpHost, verifyCode } from '@/client/requests/step-up'
+import { supabase } from '@/client/requests/supabase'
+import { web, webForm, webLink } from '@/client/requests/web'
 
 type Answer = Response | Error | 'never'
 type Service = (request: Request) => Answer | Promise<Answer>

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { errorMessage, NO_CONNECTION } from '@/client/api-error'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { secureSessionStorage } from '@/client/session-storage'
+import { errorMessage, NO_CONNECTION } from '@/client/requests/api-error'
+import { secureSessionStorage } from '@/client/requests/session-storage'
+import { accessToken, heldSession } from '@/client/requests/signed-in'
+import { supabase } from '@/client/requests/supabase'
 import { endSession, signOutOfThisPhone } from '@/client/sign-out'
-import { accessToken, heldSession } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
 
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('@/client/platform/push-notifications', () => ({ loadPushFacility: async () => null }))

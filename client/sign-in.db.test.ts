@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codeAt } from '@/backend/auth/totp'
-import { secureSessionStorage } from '@/client/session-storage'
-import { signinGateOf } from '@/client/signin-gate'
-import { registerStepUpHost, verifyCode } from '@/client/step-up'
-import { supabase } from '@/client/supabase'
-import { web } from '@/client/web'
+import { secureSessionStorage } from '@/client/requests/session-storage'
+import { signinGateOf } from '@/client/requests/signin-gate'
+import { registerStepUpHost, verifyCode } from '@/client/requests/step-up'
+import { supabase } from '@/client/requests/supabase'
+import { web } from '@/client/requests/web'
 import { NOW, testFirm } from '@/tests/firm'
 
 const firm = await testFirm()

@@ -1,6 +1,6 @@
 import { forgetThisPhone } from '@/client/push'
-import { heldSession } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
+import { heldSession } from '@/client/requests/signed-in'
+import { supabase } from '@/client/requests/supabase'
 
 /** Ends the session on this phone only, which from then on gets no alerts. */
 export async function signOutOfThisPhone(): Promise<void> {

@@ -1,6 +1,6 @@
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 import { type OpenShift, planMerge, type ShiftChange, type SiteWarning } from '@/domain/projects/site-shifts'
 
 export interface SitePerson {

@@ -1,5 +1,5 @@
-import { errorMessage, fieldOf } from '@/client/api-error'
 import { choose, confirm } from '@/client/platform/dialogs'
+import { errorMessage, fieldOf } from '@/client/requests/api-error'
 import {
   type ClockAnswer,
   type ClockIntent,

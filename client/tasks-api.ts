@@ -1,6 +1,6 @@
 import { changeTask } from '@/client/change-task'
-import { signedInUserId } from '@/client/signed-in'
-import { supabase } from '@/client/supabase'
+import { signedInUserId } from '@/client/requests/signed-in'
+import { supabase } from '@/client/requests/supabase'
 import { joined } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import type { Task, TaskStatus } from '@/domain/tasks/record'

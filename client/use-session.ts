@@ -3,10 +3,10 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
 import { whenBroughtBack } from '@/client/platform/brought-back'
-import { heldSession } from '@/client/signed-in'
-import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/signin-gate'
+import { heldSession } from '@/client/requests/signed-in'
+import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/requests/signin-gate'
+import { supabase } from '@/client/requests/supabase'
 import { forgetVocabulary } from '@/client/speech/vocabulary'
-import { supabase } from '@/client/supabase'
 
 /** Tells the root layout who is signed in, and whether they must first give an authenticator code. */
 

@@ -1,6 +1,6 @@
-import type { SaveOptions } from '@/client/save-id'
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import type { SaveOptions } from '@/client/requests/save-id'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 import type { VariationReason, VariationStatus } from '@/domain/projects/variation-statuses'
 import type { Row } from '@/domain/shared/tables'
 

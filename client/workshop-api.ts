@@ -1,5 +1,5 @@
-import { notEmpty } from '@/client/timed-fetch'
-import { web } from '@/client/web'
+import { notEmpty } from '@/client/requests/timed-fetch'
+import { web } from '@/client/requests/web'
 import type { Station, WorkshopUnit } from '@/domain/workshop/station-rules'
 
 /** The workshop on the web app: its units, its stations, and who works there. */

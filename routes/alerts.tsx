@@ -1,7 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import { api } from '@/client/api'
-import { errorMessage } from '@/client/api-error'
 import {
   forgetThisPhone,
   type PushRegistration,
@@ -10,6 +8,8 @@ import {
   TURNED_OFF_IN_SETTINGS,
   thisPhoneId,
 } from '@/client/push'
+import { api } from '@/client/requests/api'
+import { errorMessage } from '@/client/requests/api-error'
 import { AlertPreferenceRows } from '@/components/alerts/alert-preferences'
 import {
   type AlertPreferences,

@@ -1,7 +1,7 @@
 import { router } from 'expo-router'
 import { memo } from 'react'
 import { SectionList, StyleSheet, Text, View } from 'react-native'
-import { ApiError, errorMessage } from '@/client/api-error'
+import { ApiError, errorMessage } from '@/client/requests/api-error'
 import { type WorkshopUnits, workshopApi } from '@/client/workshop-api'
 import {
   Button,

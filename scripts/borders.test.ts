@@ -4,7 +4,7 @@ import { bordersCrossed } from '@/scripts/borders'
 describe('the order of the folders in domain/', () => {
   it.each([
     ['an earlier folder', 'domain/orders/a.ts', "import { b } from '@/domain/finance/b'"],
-    ['the parent of a subfolder', 'domain/joinery/model/a.ts', "import type { B } from '@/domain/joinery/b'"],
+    ['the parent of a subfolder', 'domain/crm/quotes/a.ts', "import type { B } from '@/domain/crm/b'"],
     ['a neighbour', 'domain/finance/a.ts', "export { b } from './b'"],
     ['a package', 'domain/finance/a.ts', "import { b } from 'tenders'"],
     ['a later folder, in an entrance', 'domain/crm/index.ts', "export { b } from '@/domain/crm/quotes/b'"],
@@ -19,12 +19,7 @@ describe('the order of the folders in domain/', () => {
       "\nimport {\n  b,\n  c,\n} from '@/domain/crm/b'",
       'a.ts:5: domain/finance may',
     ],
-    [
-      'a subfolder that stands later',
-      'domain/joinery/a.ts',
-      "import '@/domain/joinery/model/b'",
-      'joinery/model, which',
-    ],
+    ['a subfolder that stands later', 'domain/crm/a.ts', "import '@/domain/crm/quotes/b'", 'crm/quotes, which'],
     ['a later folder when it runs', 'domain/finance/a.ts', "const b = await import('@/domain/crm/b')", 'domain/crm'],
     ['an entrance', 'domain/crm/a.ts', "import { b } from '@/domain/tasks'", 'domain/tasks/index.ts is for screens'],
     ['a way up', 'client/a.ts', "import { b } from '../routes/b'", "write '@/routes/b'"],

@@ -7,15 +7,23 @@ import { posix } from 'node:path'
  * area can be read with nothing but what stands before it. The borders between routes/, components/, client/ and
  * domain/ are in biome.json. `npm run lint` checks both.
  */
+// biome-ignore format: the folders stand in their order, many to a line.
 const ORDER = [
-  ...['shared', 'access', 'notifications', 'projects', 'documents', 'assistant', 'tasks', 'programme'],
-  ...['finance', 'inbox', 'estimates', 'costing', 'finance/reports'],
-  ...['mail', 'portals', 'orders', 'workshop'],
-  ...['plans', 'steel', 'joinery', 'joinery/model'],
-  ...['frame', 'frame/design', 'frame/stress', 'frame/engineering', 'drawing', 'foundations'],
-  ...['frame/production', 'frame/sheets', 'frame/store'],
-  ...['outdoor/members', 'outdoor/pergolas', 'outdoor/decks', 'outdoor/stairs', 'certification'],
-  ...['procurement', 'orders/daywork', 'tenders', 'crm', 'projects/lifecycle', 'crm/quotes'],
+  'shared', 'access', 'notifications', 'projects', 'documents', 'assistant', 'tasks', 'programme', 'finance',
+  'finance/tax', 'finance/claims', 'finance/costs', 'finance/subcontractor-claims', 'finance/overheads',
+  'finance/gst', 'finance/payments', 'finance/companies', 'finance/tpar', 'finance/identity', 'inbox',
+  'estimates/lines', 'estimates/comparison', 'estimates/scope', 'estimates/quotes', 'estimates/sections',
+  'estimates/revisions', 'costing', 'finance/reports', 'mail', 'portals', 'variations', 'orders/unit-materials',
+  'orders/tender-rounds', 'orders/order', 'orders/variations', 'orders/sending', 'orders', 'workshop', 'plans',
+  'steel', 'joinery', 'joinery/model/model', 'joinery/model/cabinets', 'joinery/model/frames',
+  'joinery/model/expansion', 'joinery/model/checks', 'frame/wind', 'frame/records', 'frame/members',
+  'frame/bracing', 'frame/connections', 'frame/footing-loads', 'frame/design/walls', 'frame/design/pass',
+  'frame/design/roof', 'frame/design/sizing', 'frame/design/roof-loads', 'frame/design/stages',
+  'frame/design/compliance', 'frame/design/result', 'frame/design/gaps', 'frame/design', 'frame/stress',
+  'frame/engineering', 'drawing', 'foundations', 'frame/production', 'frame/sheets', 'frame/store',
+  'outdoor/members', 'outdoor/pergolas', 'outdoor/decks', 'outdoor/stairs', 'certification', 'procurement',
+  'orders/daywork', 'tenders', 'crm/pipelines', 'crm/winning', 'crm/leads', 'crm/figures', 'crm/research',
+  'crm/sequences', 'crm', 'projects/lifecycle', 'crm/quotes',
 ]
 
 /** They pass a whole area on to screens and services, also from folders that stand later. domain/ goes past them. */

@@ -1,4 +1,4 @@
-import type { EstimateVersion } from '@/domain/estimates/estimate-diff-record'
+import type { EstimateVersion } from '@/domain/estimates/comparison/estimate-diff-record'
 
 /**
  * A large estimate before and after a month of changes, always the same for the same numbers. Its lines carry no ids,

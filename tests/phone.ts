@@ -1,5 +1,5 @@
 import { beforeEach, vi } from 'vitest'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { NOW, type PersonName, type TestFirm } from '@/tests/firm'
 
 /**

@@ -1,4 +1,4 @@
-import type { ScopeItem, ScopeSection, ScopeTrade } from '@/domain/estimates/scope-model'
+import type { ScopeItem, ScopeSection, ScopeTrade } from '@/domain/estimates/scope/scope-model'
 
 /** Parts of a scope of works for tests, each with only what the test is about. */
 

@@ -7,7 +7,7 @@ import { countTries } from '@/backend/auth/tries'
 import { createUser, setPassword, userByPassword, userRecord } from '@/backend/auth/users'
 import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
-import { BadRequest, readJson } from '@/backend/web/bodies'
+import { BadRequest, readJson } from '@/backend/web/serving/bodies'
 import { isRecord } from '@/domain/shared/schema'
 
 /**

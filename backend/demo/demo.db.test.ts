@@ -5,10 +5,10 @@ import { DEMO_EMAIL, demoAuthenticator, demoRows, fillDemo } from '@/backend/dem
 import { demoDay, demoId, demoWorkday } from '@/backend/demo/ids-and-days'
 import { person } from '@/backend/demo/people'
 import type { Sql } from '@/backend/services'
-import { listEstimateRevisions } from '@/domain/estimates/estimate-revisions'
-import { loadWorkingSnapshot } from '@/domain/estimates/revision-snapshot'
-import { refreshScopeStaleness } from '@/domain/estimates/scope-staleness'
-import { approveScopeVersion } from '@/domain/estimates/scope-versions'
+import { listEstimateRevisions } from '@/domain/estimates/revisions/estimate-revisions'
+import { loadWorkingSnapshot } from '@/domain/estimates/revisions/revision-snapshot'
+import { refreshScopeStaleness } from '@/domain/estimates/scope/scope-staleness'
+import { approveScopeVersion } from '@/domain/estimates/scope/scope-versions'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()

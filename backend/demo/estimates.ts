@@ -4,8 +4,8 @@ import { person } from '@/backend/demo/people'
 import { type PricedLine, type PricedSection, priceSection, SECTION_NAMES } from '@/backend/demo/price-list'
 import { wonDay } from '@/backend/demo/programme'
 import { type DemoRows, steady } from '@/backend/demo/rows'
-import { discountLineFields } from '@/domain/estimates/estimate-line-kinds'
-import { buildRevisionSnapshot } from '@/domain/estimates/revision-snapshot'
+import { discountLineFields } from '@/domain/estimates/lines/estimate-line-kinds'
+import { buildRevisionSnapshot } from '@/domain/estimates/revisions/revision-snapshot'
 import { cents } from '@/domain/shared/rounding'
 
 /** What each job is priced at. Contract sums, budgets and orders are taken from here. */

@@ -3,8 +3,8 @@ import { demoDay, demoId, demoTime } from '@/backend/demo/ids-and-days'
 import { JOBS, type Job } from '@/backend/demo/job-list'
 import { person } from '@/backend/demo/people'
 import { type DemoRows, tableOf } from '@/backend/demo/rows'
-import { scopeChangeSummary } from '@/domain/estimates/scope-changes'
-import { scopeFingerprint } from '@/domain/estimates/scope-fingerprint'
+import { scopeChangeSummary } from '@/domain/estimates/scope/scope-changes'
+import { scopeFingerprint } from '@/domain/estimates/scope/scope-fingerprint'
 import {
   SCOPE_SECTION_HEADINGS,
   type ScopeItem,
@@ -13,7 +13,7 @@ import {
   type ScopeTrade,
   scopeSectionKey,
   scopeSectionLabel,
-} from '@/domain/estimates/scope-model'
+} from '@/domain/estimates/scope/scope-model'
 
 /** The scope of works of a job that is about to start, approved, so that its orders can be written from it. */
 

@@ -5,7 +5,7 @@ import { MAX_ROWS, readSql, type Values, valueList } from '@/backend/rest/sql'
 import { callSql, deleteSql, insertSql, procedureFor, readBody, updateSql } from '@/backend/rest/write'
 import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
-import { BadRequest, JSON_LIMIT, readBytes } from '@/backend/web/bodies'
+import { BadRequest, JSON_LIMIT, readBytes } from '@/backend/web/serving/bodies'
 
 /**
  * The rows of the schema `public` over HTTP, as a hosted project gives them: the part of PostgREST that the app uses.

@@ -2,7 +2,7 @@ import type { Backend, Claims, Sql } from '@/backend/services'
 import { opensFile, signedLink } from '@/backend/storage/signed-links'
 import { bytesOf, dropBytes, keepBytes } from '@/backend/storage/stored-bytes'
 import { callerOf } from '@/backend/token'
-import { BadRequest, FORM_LIMIT, readBytes, readForm, readJson } from '@/backend/web/bodies'
+import { BadRequest, FORM_LIMIT, readBytes, readForm, readJson } from '@/backend/web/serving/bodies'
 
 /**
  * Stored files, as far as the app's client uses them. Each has a row in `storage.objects`, read and written with the

@@ -1,8 +1,8 @@
-import { anyRecord, BadRequest, id, maybe } from '@/backend/web/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
-import { demand } from '@/backend/web/permissions'
-import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { storeDocuments } from '@/backend/web/stored-documents'
+import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
+import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { demand } from '@/backend/web/serving/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import {
   applyCustomFieldValues,
   applyLeadStageChange,

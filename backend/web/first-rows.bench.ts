@@ -2,7 +2,7 @@ import { openBackend } from '@/backend/backend'
 import { handle } from '@/backend/handle'
 import { ensureSnapshot } from '@/backend/snapshot'
 import { signToken } from '@/backend/token'
-import { clientWith } from '@/backend/web/caller'
+import { clientWith } from '@/backend/web/serving/caller'
 import { listUserNotifications, notificationListQuery } from '@/domain/inbox/notification-list'
 import { bench } from '@/scripts/bench'
 

@@ -1,12 +1,12 @@
-import { checked } from '@/backend/web/firm-data'
-import type { FirmCall } from '@/backend/web/route'
+import { checked } from '@/backend/web/serving/firm-data'
+import type { FirmCall } from '@/backend/web/serving/route'
 import {
   type BillRow,
   doorWords,
   likelyDuplicate,
   possibleDuplicateHold,
   possibleDuplicateItemCopy,
-} from '@/domain/finance/possible-duplicates'
+} from '@/domain/finance/costs/possible-duplicates'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Tables } from '@/domain/shared/tables'
 

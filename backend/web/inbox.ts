@@ -1,15 +1,15 @@
 import type { Sql } from '@/backend/services'
-import { BadRequest, countIn, maybe } from '@/backend/web/bodies'
-import { todayOf } from '@/backend/web/firm-data'
 import { carryOut } from '@/backend/web/money-actions'
-import { demand, permissionsOf } from '@/backend/web/permissions'
-import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { BadRequest, countIn, maybe } from '@/backend/web/serving/bodies'
+import { todayOf } from '@/backend/web/serving/firm-data'
+import { demand, permissionsOf } from '@/backend/web/serving/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
 import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
 import { loadOrgTwoStep } from '@/domain/access/two-step-settings'
-import { INTERNAL_COST_SOURCES } from '@/domain/finance/cost-rules'
-import { POSSIBLE_DUPLICATE_PREFIX } from '@/domain/finance/possible-duplicates'
+import { INTERNAL_COST_SOURCES } from '@/domain/finance/costs/cost-rules'
+import { POSSIBLE_DUPLICATE_PREFIX } from '@/domain/finance/costs/possible-duplicates'
 import {
   MONEY_PROPOSAL_SPECS,
   MONEY_PROPOSAL_STATUSES,

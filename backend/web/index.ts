@@ -4,8 +4,8 @@
  *
  * To add a route, write it into the `routes` of its area's file. How it is made says who may call it (see `route.ts`):
  *
- *   import { maybe } from '@/backend/web/bodies'
- *   import { forFirm } from '@/backend/web/route'
+ *   import { maybe } from '@/backend/web/serving/bodies'
+ *   import { forFirm } from '@/backend/web/serving/route'
  *   import { text } from '@/domain/shared/schema'
  *
  *   export const routes: Route[] = [
@@ -39,7 +39,6 @@ import { routes as comms } from '@/backend/web/comms'
 import { routes as contacts } from '@/backend/web/contacts'
 import { routes as crm } from '@/backend/web/crm'
 import { routes as deliveries } from '@/backend/web/deliveries'
-import { answerRoute } from '@/backend/web/dispatch'
 import { routes as documents } from '@/backend/web/documents'
 import { routes as entries } from '@/backend/web/entries'
 import { routes as inbox } from '@/backend/web/inbox'
@@ -50,8 +49,9 @@ import { answerPage, takesForm } from '@/backend/web/pages'
 import { routes as programme } from '@/backend/web/programme'
 import { routes as projects } from '@/backend/web/projects'
 import { routes as push } from '@/backend/web/push'
-import { findRoute, listRoutes } from '@/backend/web/route-list'
-import { saveOnce } from '@/backend/web/save-once'
+import { answerRoute } from '@/backend/web/serving/dispatch'
+import { findRoute, listRoutes } from '@/backend/web/serving/route-list'
+import { saveOnce } from '@/backend/web/serving/save-once'
 import { routes as tasks } from '@/backend/web/tasks'
 import { routes as tenders } from '@/backend/web/tenders'
 import { routes as timesheets } from '@/backend/web/timesheets'

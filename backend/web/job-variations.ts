@@ -1,10 +1,10 @@
-import { maybe } from '@/backend/web/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/firm-data'
-import { inTurn } from '@/backend/web/in-turn'
-import { demand } from '@/backend/web/permissions'
-import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
-import { priceRoughCosts } from '@/domain/estimates/variation-price'
-import { variationLinksDue, variationLinksOrRefuse } from '@/domain/orders/money-link-checks'
+import { maybe } from '@/backend/web/serving/bodies'
+import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { inTurn } from '@/backend/web/serving/in-turn'
+import { demand } from '@/backend/web/serving/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { priceRoughCosts } from '@/domain/estimates/lines/variation-price'
+import { variationLinksDue, variationLinksOrRefuse } from '@/domain/orders/order/money-link-checks'
 import {
   VARIATION_MOVES,
   VARIATION_REASONS,

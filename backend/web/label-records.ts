@@ -1,6 +1,6 @@
 import type { Sql } from '@/backend/services'
 import type { Actor, Label } from '@/backend/web/label-access'
-import type { SignedInCall } from '@/backend/web/route'
+import type { SignedInCall } from '@/backend/web/serving/route'
 
 /** What was recorded on a label, by whom and when. */
 

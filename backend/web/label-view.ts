@@ -1,8 +1,8 @@
 import type { Sql } from '@/backend/services'
-import { checked } from '@/backend/web/firm-data'
 import { type Label, memberAt } from '@/backend/web/label-access'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
-import type { SignedInCall } from '@/backend/web/route'
+import { checked } from '@/backend/web/serving/firm-data'
+import type { SignedInCall } from '@/backend/web/serving/route'
 import type { Row } from '@/domain/shared/tables'
 import { copiesOf, INSTALL_STEPS, type InstallEntry, installProgress } from '@/domain/workshop/install-progress'
 import type {

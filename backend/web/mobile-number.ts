@@ -2,7 +2,7 @@
 import { createHmac, randomInt } from 'node:crypto'
 import { printOut } from '@/backend/outbox'
 import type { Backend } from '@/backend/services'
-import { forSignedIn, type Route } from '@/backend/web/route'
+import { forSignedIn, type Route } from '@/backend/web/serving/route'
 import { internationalNumber } from '@/domain/inbox/conversations'
 import { refuse } from '@/domain/shared/refusals'
 import { text } from '@/domain/shared/schema'

@@ -1,8 +1,8 @@
-import { id, maybe } from '@/backend/web/bodies'
-import { checked, demandJob } from '@/backend/web/firm-data'
 import { mailContext } from '@/backend/web/mails'
-import { demand, permissionsOf } from '@/backend/web/permissions'
-import { type FirmCall, forFirm, type Route } from '@/backend/web/route'
+import { id, maybe } from '@/backend/web/serving/bodies'
+import { checked, demandJob } from '@/backend/web/serving/firm-data'
+import { demand, permissionsOf } from '@/backend/web/serving/permissions'
+import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import {
   type IssueInput,
   type IssueResult,

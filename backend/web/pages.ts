@@ -2,10 +2,10 @@ import { factorToSetUp, finishSetUp } from '@/backend/auth/factors'
 import { AuthFault } from '@/backend/auth/faults'
 import { countTries } from '@/backend/auth/tries'
 import type { Backend } from '@/backend/services'
-import { readForm } from '@/backend/web/bodies'
 import { escapeHtml, page } from '@/backend/web/html'
 import { labelSheet } from '@/backend/web/label-sheet'
 import { mailPage } from '@/backend/web/mails'
+import { readForm } from '@/backend/web/serving/bodies'
 import { type Visitor, visitorOf } from '@/backend/web/web-session'
 
 /**

@@ -1,3 +1,3 @@
-import type { Route } from '@/backend/web/route'
+import type { Route } from '@/backend/web/serving/route'
 
 export const routes: Route[] = []

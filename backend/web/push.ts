@@ -1,9 +1,9 @@
 import { lockAccount } from '@/backend/auth/users'
 import { printOut } from '@/backend/outbox'
 import type { Backend, Sql } from '@/backend/services'
-import { maybe } from '@/backend/web/bodies'
-import { loadPerson, signInRefusal } from '@/backend/web/caller'
-import { forSignedIn, forSigningIn, type Route } from '@/backend/web/route'
+import { maybe } from '@/backend/web/serving/bodies'
+import { loadPerson, signInRefusal } from '@/backend/web/serving/caller'
+import { forSignedIn, forSigningIn, type Route } from '@/backend/web/serving/route'
 import {
   isRelayPushToken,
   PUSH_DEVICES_PER_PERSON,

@@ -1,4 +1,4 @@
-import type { FirmCall } from '@/backend/web/route'
+import type { FirmCall } from '@/backend/web/serving/route'
 import type { DomainEvent } from '@/domain/shared/events'
 import { failureText } from '@/domain/shared/refusals'
 import { closeTaskForSource, taskResolutionFor } from '@/domain/tasks'

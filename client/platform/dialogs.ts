@@ -1,4 +1,4 @@
-import { createListeners } from '@/client/listeners'
+import { createListeners } from '@/client/requests/listeners'
 
 /**
  * Alerts, questions, choices and a line of text, asked from anywhere and awaited:

@@ -8,7 +8,7 @@ import {
   type WebBrowserOpenOptions,
   WebBrowserPresentationStyle,
 } from 'expo-web-browser'
-import { orAfter } from '@/client/time-limit'
+import { orAfter } from '@/client/requests/time-limit'
 
 export interface BrowserLook {
   toolbarColor: string

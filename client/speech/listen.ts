@@ -1,8 +1,8 @@
 import { isInFront, onFrontChange } from '@/client/platform/app-state'
 import { audio } from '@/client/platform/audio'
 import { recogniser } from '@/client/platform/recogniser'
+import { orAfter } from '@/client/requests/time-limit'
 import { vocabulary } from '@/client/speech/vocabulary'
-import { orAfter } from '@/client/time-limit'
 
 /**
  * One turn of listening: from the tap on the microphone to the words that were said. The recogniser ends by itself

@@ -1,11 +1,11 @@
-import { API_URL } from '@/client/build-settings'
-import { createListeners } from '@/client/listeners'
 import { audio, type Playing } from '@/client/platform/audio'
 import { cacheFiles } from '@/client/platform/files'
 import { streamedRequest } from '@/client/platform/streamed-request'
-import { orAfter } from '@/client/time-limit'
-import { REQUEST_LIMIT_MS, timedFetch } from '@/client/timed-fetch'
-import { authHeaders } from '@/client/web'
+import { API_URL } from '@/client/requests/build-settings'
+import { createListeners } from '@/client/requests/listeners'
+import { orAfter } from '@/client/requests/time-limit'
+import { REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fetch'
+import { authHeaders } from '@/client/requests/web'
 import { speakableText, takeSentences } from '@/domain/assistant/speakable-text'
 
 /**

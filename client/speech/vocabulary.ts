@@ -1,5 +1,5 @@
-import { fieldOf } from '@/client/api-error'
-import { supabase } from '@/client/supabase'
+import { fieldOf } from '@/client/requests/api-error'
+import { supabase } from '@/client/requests/supabase'
 import { buildVocabulary } from '@/domain/assistant/spoken-phrases'
 
 /**

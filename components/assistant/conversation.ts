@@ -1,6 +1,6 @@
-import { errorMessage } from '@/client/api-error'
 import { type ChatThread, chatApi, loadChatModes } from '@/client/chat-api'
 import { showAlert } from '@/client/platform/dialogs'
+import { errorMessage } from '@/client/requests/api-error'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import { type Activity, activities } from '@/components/assistant/conversation-stages'
 import {

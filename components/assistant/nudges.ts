@@ -1,6 +1,6 @@
 import { type NearestJob, nearestJob } from '@/client/nearest-job'
 import { type Nudge, siteNudge, urgentNudge } from '@/client/nudges'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 
 /** What the assistant greets a person with: their name, the job that they stand at, and what presses most. */

@@ -1,6 +1,6 @@
-import { errorMessage } from '@/client/api-error'
 import { type ChatAttachment, type ChatThread, chatApi } from '@/client/chat-api'
 import type { NearestJob } from '@/client/nearest-job'
+import { errorMessage } from '@/client/requests/api-error'
 import type { Activities, Activity } from '@/components/assistant/conversation-stages'
 import type { ConversationState, Message } from '@/components/assistant/conversation-state'
 import { framed } from '@/components/assistant/framed'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { ApiError } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { ApiError } from '@/client/requests/api-error'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
 import { canFileFor, captureKindsFor, type EntryKindOffer, isCaptureEntryKind } from '@/domain/documents/entry-state'
 

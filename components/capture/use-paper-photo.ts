@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
-import { errorMessage } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
 import { keptNameOf } from '@/client/kept'
 import { type PhotoFile, takePhoto } from '@/client/photos'
-import { newSaveId, stepOf } from '@/client/save-id'
+import { errorMessage } from '@/client/requests/api-error'
+import { newSaveId, stepOf } from '@/client/requests/save-id'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import { type CaptureEntryKind, type EntryState, entryFromRead } from '@/domain/documents/entry-state'
 

@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native'
-import { errorMessage } from '@/client/api-error'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { showAlert } from '@/client/platform/dialogs'
-import { useForm } from '@/components/projects/use-kept'
+import { errorMessage } from '@/client/requests/api-error'
+import { useForm } from '@/components/forms/use-kept'
 import { Button, Field, GlassPane } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 

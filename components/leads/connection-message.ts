@@ -1,4 +1,4 @@
-import { asFailedSave, errorMessage, NO_CONNECTION, SAVED_ONLY_ONCE, TOO_SLOW } from '@/client/api-error'
+import { asFailedSave, errorMessage, NO_CONNECTION, SAVED_ONLY_ONCE, TOO_SLOW } from '@/client/requests/api-error'
 
 /** What the forms of leads say when a request failed. */
 

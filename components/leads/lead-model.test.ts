@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { askAbout, followUpOf, moveBack, progressOf, tellMove, withTapped } from '@/components/leads/lead-model'
-import { type LeadView, viewOf } from '@/domain/crm/lead-view'
-import { builtInPipeline, type PipelineStage } from '@/domain/crm/pipeline-stages'
+import { type LeadView, viewOf } from '@/domain/crm/leads/lead-view'
+import { builtInPipeline, type PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
 
 const { stages } = builtInPipeline()
 const stage = (behaviour: string, change: Partial<PipelineStage> = {}) => {

@@ -1,6 +1,6 @@
 import { findLeads, leadFigures, listedLeads } from '@/components/leads/leads-list-model'
-import { LEAD_STAGES } from '@/domain/crm/lead-stages'
-import { builtInSetup } from '@/domain/crm/pipeline-setup'
+import { LEAD_STAGES } from '@/domain/crm/pipelines/lead-stages'
+import { builtInSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { bench } from '@/scripts/bench'
 
 const leads = () =>

@@ -9,8 +9,8 @@ import {
   shownPipeline,
   whoLine,
 } from '@/components/leads/leads-list-model'
-import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
-import { builtInPipeline } from '@/domain/crm/pipeline-stages'
+import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
+import { builtInPipeline } from '@/domain/crm/pipelines/pipeline-stages'
 
 const pipeline = (id: string, more = {}) => {
   const { stages, ...rest } = builtInPipeline()

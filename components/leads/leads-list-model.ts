@@ -1,5 +1,5 @@
-import { type LeadPlace, type LeadView, OPEN_STAGES, viewOf } from '@/domain/crm/lead-view'
-import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
+import { type LeadPlace, type LeadView, OPEN_STAGES, viewOf } from '@/domain/crm/leads/lead-view'
+import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import {
   boardStages,
   closedStages,
@@ -7,7 +7,7 @@ import {
   livePipelines,
   type Pipeline,
   type PipelineStage,
-} from '@/domain/crm/pipeline-stages'
+} from '@/domain/crm/pipelines/pipeline-stages'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'

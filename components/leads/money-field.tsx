@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native'
 import { Field, FilterPills, Num } from '@/components/ui'
 import { colors } from '@/components/ui/theme'
-import { type MoneyEntry, moneyEntryLabel } from '@/domain/crm/crm-options'
-import { otherMoneyLine } from '@/domain/crm/typed-values'
+import { otherMoneyLine } from '@/domain/crm/leads/typed-values'
+import { type MoneyEntry, moneyEntryLabel } from '@/domain/crm/pipelines/crm-options'
 import { InputHeading } from './input-heading'
 
 const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLabel(id) }))

@@ -1,10 +1,9 @@
 import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
-import { newSaveId } from '@/client/save-id'
+import { newSaveId } from '@/client/requests/save-id'
 import { Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
-import type { MoneyEntry } from '@/domain/crm/crm-options'
 import {
   LOST_REASON_OPTIONS,
   type MoveExtras,
@@ -12,11 +11,12 @@ import {
   pipelineEditView,
   type SheetStage,
   sheetStages,
-} from '@/domain/crm/lead-payloads'
-import type { LostReason } from '@/domain/crm/lead-stages'
-import type { LeadView } from '@/domain/crm/lead-view'
-import type { Pipeline, PipelineStage } from '@/domain/crm/pipeline-stages'
-import { moneyForTyping, retypedMoney, typedMoneyEx } from '@/domain/crm/typed-values'
+} from '@/domain/crm/leads/lead-payloads'
+import type { LeadView } from '@/domain/crm/leads/lead-view'
+import { moneyForTyping, retypedMoney, typedMoneyEx } from '@/domain/crm/leads/typed-values'
+import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
+import type { LostReason } from '@/domain/crm/pipelines/lead-stages'
+import type { Pipeline, PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
 import { savingMessage } from './connection-message'
 import { MoneyField } from './money-field'
 import { Sheet, SheetButton } from './sheet'

@@ -1,6 +1,6 @@
-import type { FieldValues } from '@/domain/crm/custom-field-values'
-import { isWorkingStage, leadFields } from '@/domain/crm/lead-payloads'
-import type { PipelineSetup } from '@/domain/crm/pipeline-setup'
+import { isWorkingStage, leadFields } from '@/domain/crm/leads/lead-payloads'
+import type { FieldValues } from '@/domain/crm/pipelines/custom-field-values'
+import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import {
   boardStages,
   defaultPipeline,
@@ -8,7 +8,7 @@ import {
   livePipelines,
   type Pipeline,
   type PipelineStage,
-} from '@/domain/crm/pipeline-stages'
+} from '@/domain/crm/pipelines/pipeline-stages'
 
 /** What stands in the form of a new lead, as it is kept on the phone. */
 export interface QuickAddValues {

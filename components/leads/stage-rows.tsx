@@ -4,8 +4,8 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
-import type { SheetStage } from '@/domain/crm/lead-payloads'
-import type { PipelineStage } from '@/domain/crm/pipeline-stages'
+import type { SheetStage } from '@/domain/crm/leads/lead-payloads'
+import type { PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
 
 const ICONS = new Map<string, IconName>([
   ['won', 'trophy-outline'],

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { pickFromLibrary, takePhoto } from '@/client/photos'
 import { Button, Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
-import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain/crm/win-paperwork'
+import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain/crm/winning/win-paperwork'
 import type { WinPaperStep } from './use-win-paper'
 
 export interface WinPaperProps {

@@ -1,5 +1,5 @@
-import { errorMessage } from '@/client/api-error'
 import { confirm, showAlert } from '@/client/platform/dialogs'
+import { errorMessage } from '@/client/requests/api-error'
 import { type ChaseResult, isAlreadyChased, tendersApi } from '@/client/tenders-api'
 import { counted } from '@/domain/shared/texts'
 

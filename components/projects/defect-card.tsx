@@ -1,12 +1,12 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { Defect } from '@/client/defects-api'
+import { Thumbnails } from '@/components/forms/thumbnails'
 import { Badge, Button, Card } from '@/components/ui'
 import { groupOf } from '@/components/ui/screen-reader'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
 import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
-import { Thumbnails } from './thumbnails'
 
 export interface DefectCardProps {
   defect: Defect

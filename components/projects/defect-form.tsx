@@ -1,11 +1,11 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
+import { Thumbnails } from '@/components/forms/thumbnails'
 import { Button, Field, FilterPills, GlassPane } from '@/components/ui'
 import { sectionHeading } from '@/components/ui/screen-reader'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import { type DefectForm as Form, SEVERITIES } from './defects-model'
-import { Thumbnails } from './thumbnails'
 
 export interface DefectFormProps {
   form: Form

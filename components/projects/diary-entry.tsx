@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { DiaryEntry } from '@/client/diary-api'
+import { Thumbnails } from '@/components/forms/thumbnails'
 import { Badge, Eyebrow } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
@@ -7,7 +8,6 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import { daySummary, diaryRows } from './diary-model'
-import { Thumbnails } from './thumbnails'
 
 /** Everything that a day of the diary holds. */
 export function EntryBody({ entry }: { entry: DiaryEntry }) {

@@ -12,7 +12,7 @@ import {
   type LedgerSection,
   lineCost,
   withGst,
-} from '@/domain/estimates/estimate-ledger'
+} from '@/domain/estimates/lines/estimate-ledger'
 import { money } from '@/domain/shared/format'
 import {
   barShare,

@@ -9,7 +9,7 @@ import {
   lineCost,
   noteLines,
   withGst,
-} from '@/domain/estimates/estimate-ledger'
+} from '@/domain/estimates/lines/estimate-ledger'
 import { money, num, pct } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
 

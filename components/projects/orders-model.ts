@@ -1,6 +1,6 @@
 import type { Order } from '@/client/orders-api'
 import { colors } from '@/components/ui/theme'
-import { ORDER_STATUS_LABEL, ORDER_STATUS_TONE } from '@/domain/orders/order-status-labels'
+import { ORDER_STATUS_LABEL, ORDER_STATUS_TONE } from '@/domain/orders/order/order-status-labels'
 import { canReceiveGoods } from '@/domain/procurement/goods-receipt'
 import { isSupplyOrder } from '@/domain/programme/supply-orders'
 import { shortDate } from '@/domain/shared/format'

@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native'
+import { PickedPhotos } from '@/components/forms/picked-photos'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { spacing, type } from '@/components/ui/theme'
 import { AddresseeField } from './addressee-field'
-import { PickedPhotos } from './picked-photos'
 import { duePills, type RfiForm } from './rfis-model'
 
 export interface RaiseRfiFormProps {

@@ -1,7 +1,7 @@
 import type { NewReceipt, Order, OrderLine, OrderReceipts, Receipt, ReceiptResult } from '@/client/orders-api'
 import type { PhotoFile } from '@/client/photos'
 import { colors } from '@/components/ui/theme'
-import { fmtQty } from '@/domain/orders/order-status-labels'
+import { fmtQty } from '@/domain/orders/order/order-status-labels'
 import { canReceiveGoods, outstandingQty, quantityOf, receiptLines } from '@/domain/procurement/goods-receipt'
 import { addDays, isCalendarDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'

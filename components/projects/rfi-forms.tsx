@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
+import { PickedPhotos } from '@/components/forms/picked-photos'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
 import { RFI_CLOSE_OUTCOME_LABELS, RFI_CLOSE_OUTCOMES, type RfiCloseOutcome } from '@/domain/projects/rfis'
-import { PickedPhotos } from './picked-photos'
 
 export interface AnswerValues {
   response: string

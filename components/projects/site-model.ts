@@ -1,4 +1,4 @@
-import { ApiError, errorMessage } from '@/client/api-error'
+import { ApiError, errorMessage } from '@/client/requests/api-error'
 import type {
   AutoClosedShift,
   DuplicateSignIn,

@@ -1,7 +1,7 @@
 import type { BoardEntry, TendersBoard } from '@/client/tenders-api'
 import type { Option } from '@/components/ui/controls'
 import type { Tone } from '@/components/ui/theme'
-import { keyedSectionName } from '@/domain/estimates/section-names'
+import { keyedSectionName } from '@/domain/estimates/lines/section-names'
 import { money, shortDate } from '@/domain/shared/format'
 import { isOneOf } from '@/domain/shared/lists'
 import { counted } from '@/domain/shared/texts'

@@ -1,8 +1,8 @@
 import { router } from 'expo-router'
 import { Component, type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import { NO_CONNECTION } from '@/client/api-error'
-import { timedFetch } from '@/client/timed-fetch'
+import { NO_CONNECTION } from '@/client/requests/api-error'
+import { timedFetch } from '@/client/requests/timed-fetch'
 import { Button, Screen } from '@/components/ui'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentDialog } from '@/client/platform/dialogs'
 import * as inAppBrowser from '@/client/platform/in-app-browser'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { openUrl, openWeb, webPathOf, withAppParam } from '@/components/ui/open-web'
 
 const opened = vi.fn()

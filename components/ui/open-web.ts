@@ -1,10 +1,10 @@
-import { WEB_URL } from '@/client/build-settings'
 import { showAlert } from '@/client/platform/dialogs'
 import { type BrowserLook, openInAppBrowser } from '@/client/platform/in-app-browser'
 import { openLink } from '@/client/platform/link-opener'
-import { supabase } from '@/client/supabase'
-import { web, webLink } from '@/client/web'
-import { WEB_URL_SETTING } from '@/client/web-address'
+import { WEB_URL } from '@/client/requests/build-settings'
+import { supabase } from '@/client/requests/supabase'
+import { web, webLink } from '@/client/requests/web'
+import { WEB_URL_SETTING } from '@/client/requests/web-address'
 import { colors } from './theme'
 
 /**

@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { errorMessage } from '@/client/api-error'
 import { onFrontChange } from '@/client/platform/app-state'
+import { errorMessage } from '@/client/requests/api-error'
 
 /**
  * How every screen gets its data:

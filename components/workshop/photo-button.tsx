@@ -1,5 +1,5 @@
 import { type PhotoFile, takePhoto } from '@/client/photos'
-import { photosToAdd } from '@/components/projects/added-photos'
+import { photosToAdd } from '@/components/forms/added-photos'
 import { Button } from '@/components/ui'
 import { counted } from '@/domain/shared/texts'
 

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
-import { errorMessage, fieldOf } from '@/client/api-error'
 import { haptics } from '@/client/platform/haptics'
+import { errorMessage, fieldOf } from '@/client/requests/api-error'
 import { workshopApi } from '@/client/workshop-api'
 import { Sheet } from '@/components/leads/sheet'
 import { Icon } from '@/components/ui/icon'

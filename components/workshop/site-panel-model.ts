@@ -1,4 +1,4 @@
-import { ApiError } from '@/client/api-error'
+import { ApiError } from '@/client/requests/api-error'
 import type { SitePass } from '@/client/site-pass-store'
 import { ago } from '@/domain/shared/format'
 import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { errorMessage } from '@/client/api-error'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
-import { stepOf } from '@/client/save-id'
+import { errorMessage } from '@/client/requests/api-error'
+import { stepOf } from '@/client/requests/save-id'
 import {
   clearSitePass,
   loadSiteGuest,
@@ -13,7 +13,7 @@ import {
   saveSitePass,
   signOutOfLabels,
 } from '@/client/site-pass-store'
-import { useForm } from '@/components/projects/use-kept'
+import { useForm } from '@/components/forms/use-kept'
 import { Button, Card, SectionLabel } from '@/components/ui'
 import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
 import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'

@@ -8,7 +8,7 @@ import {
 } from '@/domain/certification/design-fingerprint'
 import { sha256Hex } from '@/domain/certification/sha256'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'

@@ -1,6 +1,6 @@
 import type { DesignKind } from '@/domain/certification/design-stamp'
 import { sha256Hex } from '@/domain/certification/sha256'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import type { PergolaBrief, PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'

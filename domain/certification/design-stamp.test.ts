@@ -11,7 +11,7 @@ import {
   stampShort,
   stampStripRows,
 } from '@/domain/certification/design-stamp'
-import type { FrameCompliance, ScopeIssue } from '@/domain/frame/house-frame-design'
+import type { FrameCompliance, ScopeIssue } from '@/domain/frame/records/house-frame-design'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 import type { PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'

@@ -1,4 +1,4 @@
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 import type { PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type AccrualOrder, accrualsReport, accruedForLine } from '@/domain/costing/accruals'
 import { cashView } from '@/domain/costing/cash-view'
-import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
+import type { FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 
 const order = (values: Partial<AccrualOrder> = {}): AccrualOrder => ({
   id: 'order',

@@ -1,7 +1,7 @@
 import { type ProgressLine, physicalPct } from '@/domain/costing/earned-value'
 import { jobForecastCost } from '@/domain/costing/line-forecast'
 import { isCommittedOrder, isLiveEntry } from '@/domain/costing/order-exposure'
-import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'

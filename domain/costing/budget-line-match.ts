@@ -1,4 +1,4 @@
-import { decodedSectionKey } from '@/domain/estimates/section-names'
+import { decodedSectionKey } from '@/domain/estimates/lines/section-names'
 
 /**
  * Which budget line an order, an order line, a variation or a tender award belongs to, when only its estimate section

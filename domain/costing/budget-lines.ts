@@ -4,7 +4,7 @@ import {
   type BudgetLineWanted,
   pickBudgetLine,
 } from '@/domain/costing/budget-line-match'
-import { decodedSectionKey } from '@/domain/estimates/section-names'
+import { decodedSectionKey } from '@/domain/estimates/lines/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 

@@ -10,7 +10,7 @@ import {
   engagementsOnLines,
   tradeMatches,
 } from '@/domain/costing/order-exposure'
-import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
+import type { FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'

@@ -4,7 +4,7 @@ import {
   countableCostEntry,
   type FinanceCostEntry,
   isInternalCost,
-} from '@/domain/finance/cost-rules'
+} from '@/domain/finance/costs/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'

@@ -1,7 +1,7 @@
 import { type CrewPay, readCrewRates } from '@/domain/costing/crew-rates'
 import { type LabourOncosts, resolveLabourOncosts } from '@/domain/costing/labour-oncosts'
-import { type FinanceReportRows, loadFinanceReportRows, type ReadRow } from '@/domain/finance/report-rows'
-import { resolveXeroReporting, xeroReportingFilter } from '@/domain/finance/xero-reporting'
+import { type FinanceReportRows, loadFinanceReportRows, type ReadRow } from '@/domain/finance/costs/report-rows'
+import { resolveXeroReporting, xeroReportingFilter } from '@/domain/finance/costs/xero-reporting'
 import type { Database } from '@/domain/shared/context'
 import { isMissingColumnError, isMissingTableError } from '@/domain/shared/missing-schema'
 import {

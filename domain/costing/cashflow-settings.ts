@@ -1,4 +1,4 @@
-import { resolveClientTermsDays, resolveSupplierTerms, type SupplierTerms } from '@/domain/finance/cost-rules'
+import { resolveClientTermsDays, resolveSupplierTerms, type SupplierTerms } from '@/domain/finance/costs/cost-rules'
 import { financeBlock, financeSettings } from '@/domain/finance/stored-values'
 import { dayOf } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'

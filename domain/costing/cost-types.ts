@@ -1,4 +1,4 @@
-import { FINANCE_COST_TYPES, type FinanceCostType } from '@/domain/finance/cost-rules'
+import { FINANCE_COST_TYPES, type FinanceCostType } from '@/domain/finance/costs/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'

@@ -8,12 +8,12 @@ import {
   classifyLine,
   emptyBreakdown,
 } from '@/domain/costing/cost-types'
-import { isDiscountLine } from '@/domain/estimates/estimate-line-kinds'
-import { isApprovedLine } from '@/domain/estimates/estimate-records'
-import { bareSectionKey } from '@/domain/estimates/section-names'
+import { isDiscountLine } from '@/domain/estimates/lines/estimate-line-kinds'
+import { isApprovedLine } from '@/domain/estimates/lines/estimate-records'
+import { bareSectionKey } from '@/domain/estimates/lines/section-names'
 import { cents } from '@/domain/shared/rounding'
 
-export { bareSectionKey } from '@/domain/estimates/section-names'
+export { bareSectionKey } from '@/domain/estimates/lines/section-names'
 
 /**
  * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on

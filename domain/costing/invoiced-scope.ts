@@ -1,6 +1,6 @@
 import type { CostType } from '@/domain/costing/cost-types'
 import type { SplitItem } from '@/domain/costing/estimate-split'
-import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import type { Database } from '@/domain/shared/context'
 import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'

@@ -12,7 +12,7 @@ import {
 import { lineOutlook } from '@/domain/costing/line-outlook'
 import { isCommittedOrder } from '@/domain/costing/order-exposure'
 import { EMPTY_PROVISIONAL, NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
-import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'

@@ -12,8 +12,8 @@ import {
   isLiveEntry,
 } from '@/domain/costing/order-exposure'
 import { NO_BUDGET_LINE, type ProvisionalLabour } from '@/domain/costing/provisional-labour'
-import { isAssumedGstBasis } from '@/domain/finance/cost-gst'
-import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
+import { isAssumedGstBasis } from '@/domain/finance/costs/cost-gst'
+import { countableCostEntry, type FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import { totalOf } from '@/domain/finance/totals'
 import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'

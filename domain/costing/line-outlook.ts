@@ -12,7 +12,7 @@ import {
   orderCoverageByItem,
 } from '@/domain/costing/order-exposure'
 import { type ProvisionalLabour, provisionalLabourEntries } from '@/domain/costing/provisional-labour'
-import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
+import type { FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import type { Row } from '@/domain/shared/tables'
 
 /**

@@ -7,9 +7,9 @@ import {
   emptyBreakdown,
 } from '@/domain/costing/cost-types'
 import { breakdownOf, roundedBreakdown, unroundedTotal } from '@/domain/costing/estimate-split'
-import { engagementTradeKey } from '@/domain/estimates/section-names'
-import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/cost-rules'
-import { isPossibleDuplicate } from '@/domain/finance/possible-duplicates'
+import { engagementTradeKey } from '@/domain/estimates/lines/section-names'
+import { costEntryCostType, countableCostEntry, type FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
+import { isPossibleDuplicate } from '@/domain/finance/costs/possible-duplicates'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'

@@ -15,7 +15,179 @@ export {
   bidSuggestion,
   type DeclineInput,
   declineDraft,
-} from '@/domain/crm/bid-factors'
+} from '@/domain/crm/figures/bid-factors'
+export { leadHitRate, loadDecidedBids } from '@/domain/crm/figures/decided-bids'
+export {
+  DEFAULT_WEEKLY_HOURS,
+  type EstimatingAllocation,
+  type EstimatorLoad,
+  loadInWeek,
+  weeklyLoad,
+  weekOf,
+} from '@/domain/crm/figures/estimator-load'
+export {
+  type BidSegment,
+  type DecidedBid,
+  expectedValue,
+  expectedWins,
+  hitRate,
+  INDUSTRY_PRIOR,
+  MIN_SEGMENT_BIDS,
+  overallRate,
+  PRIOR_STRENGTH,
+  type RateEstimate,
+  VALUE_BANDS,
+  type ValueBand,
+  valueBand,
+  wilson,
+} from '@/domain/crm/figures/hit-rates'
+export {
+  type LossOutcome,
+  type LossOutcomeInput,
+  type LossOutcomeRow,
+  lossOutcome,
+  parseLossPrice,
+  priceGap,
+} from '@/domain/crm/figures/loss-outcome'
+export {
+  type PipelineWaterfall,
+  pipelineWaterfall,
+  type SnapshotLead,
+  type WaterfallLead,
+  type WaterfallRow,
+  waterfallBase,
+} from '@/domain/crm/figures/pipeline-waterfall'
+export {
+  type TenderBar,
+  type TenderLane,
+  type TenderLanes,
+  type TenderLanesInput,
+  tenderLanes,
+} from '@/domain/crm/figures/tender-lanes'
+export {
+  CALIBRATION_MIN,
+  type ClosedBid,
+  CONVERSION_STAGES,
+  calibration,
+  conversion,
+  costToWin,
+  inWinLoss,
+  isCountedBid,
+  lossReasons,
+  rateBy,
+  type WinLossRow,
+  type WinLossSummary,
+  winLossSummary,
+} from '@/domain/crm/figures/win-loss'
+export {
+  addMonthKeys,
+  DEFAULT_JOB_MONTHS,
+  DEFAULT_LEAD_WEEKS,
+  monthKey,
+  monthsBetween,
+  type WorkInHand,
+  type WorkInHandInput,
+  type WorkInHandMonth,
+  workInHand,
+} from '@/domain/crm/figures/work-in-hand'
+export {
+  CHURN_REASON_OPTIONS,
+  CHURN_REASON_VALUES,
+  type ChurnReason,
+  type ChurnSummary,
+  churnReasonLabel,
+  churnSummary,
+  isLifecycle,
+  LIFECYCLE_EXPLAIN,
+  LIFECYCLE_LABELS,
+  LIFECYCLES,
+  type Lifecycle,
+  type LifecycleChange,
+} from '@/domain/crm/leads/customer-lifecycle'
+export {
+  closePaperworkChases,
+  type JobPaperworkSkip,
+  type JobPaperworkSkipped,
+  recordJobPaperworkSkip,
+} from '@/domain/crm/leads/job-paperwork-skip'
+export { deleteLead, type LeadDeleted, type LeadToDelete, leadDeleteRefusal } from '@/domain/crm/leads/lead-delete'
+export {
+  type CreatedFollowUp,
+  closeOpenLeadFollowUps,
+  createLeadFollowUpTask,
+  type LeadContact,
+  leadTaskSource,
+  type NewFollowUp,
+  type NextStepChange,
+  pickWonQuoteValue,
+  REENGAGE_TASK_TITLE,
+  setLeadNextStepDate,
+  todayInTimeZone,
+  writeLeadContacts,
+} from '@/domain/crm/leads/lead-follow-ups'
+export { type LeadsMerged, type MergeRefusal, mergeLeads } from '@/domain/crm/leads/lead-merge'
+export {
+  applyLeadStageChange,
+  type LeadStageChanged,
+  type LeadStageRefusal,
+} from '@/domain/crm/leads/lead-stage-change'
+export {
+  explicitWonValue,
+  type LeadStageChangeInput,
+  type LeadStagePlan,
+  type LeadStagePlanInput,
+  planLeadStageChange,
+  QUOTE_FOLLOW_UP_TITLE,
+  validateLeadStageChange,
+} from '@/domain/crm/leads/lead-stage-plan'
+export { STAGE_IS_REMOVED, UNKNOWN_STAGE } from '@/domain/crm/leads/lead-target-stage'
+export {
+  NEXT_UP_LABEL,
+  NEXT_UP_SECTIONS,
+  NEXT_UP_VERB,
+  type NextUpGroup,
+  type NextUpLead,
+  type NextUpRow,
+  type NextUpSection,
+  nextUp,
+  nextUpCounts,
+  QUOTE_DUE_WINDOW_DAYS,
+  sectionOf,
+  sequenceNextStepLine,
+} from '@/domain/crm/leads/next-up'
+export {
+  awaitingFirstResponse,
+  FIRST_RESPONSE_TARGET_MINUTES,
+  type FirstResponseSummary,
+  firstResponseMinutes,
+  formatMinutes,
+  isOpenStage,
+  type RottingState,
+  rottingState,
+  sortRottingFirst,
+  stageAgeDays,
+  stageEnteredAt,
+  summariseFirstResponse,
+  waitingMinutes,
+} from '@/domain/crm/leads/stage-age'
+export {
+  looksLikeTestLead,
+  TEST_LEAD_WHY_LABEL,
+  type TestLeadReason,
+  testLeadReason,
+} from '@/domain/crm/leads/test-lead'
+export {
+  addressOf,
+  emailLeads,
+  type LeadEmail,
+  nameOf,
+  WAITING_WINDOW_DAYS,
+  type WaitingEmail,
+  type WaitingInput,
+  waitingLine,
+  waitingOnUs,
+} from '@/domain/crm/leads/waiting-on-us'
+export { JOB_WON_LEAD_BECAUSE, type LeadsOfWonJob, winLeadsOfWonJob } from '@/domain/crm/leads/won-job-leads'
 export {
   type Choice,
   countsInHitRate,
@@ -41,14 +213,14 @@ export {
   NOT_A_BID_REASONS,
   reengageByDefault,
   toExGst,
-} from '@/domain/crm/crm-options'
+} from '@/domain/crm/pipelines/crm-options'
 export {
   archiveCustomField,
   type FieldInput,
   type FieldSaved,
   restoreCustomField,
   saveCustomField,
-} from '@/domain/crm/custom-field-store'
+} from '@/domain/crm/pipelines/custom-field-store'
 export {
   type AppliedValues,
   applyCustomFieldValues,
@@ -59,7 +231,7 @@ export {
   formatFieldValue,
   missingRequiredLeadFields,
   readableFieldValues,
-} from '@/domain/crm/custom-field-values'
+} from '@/domain/crm/pipelines/custom-field-values'
 export {
   CUSTOM_FIELD_TYPE_META,
   CUSTOM_FIELD_TYPES,
@@ -73,102 +245,14 @@ export {
   normaliseOptions,
   type ProposedField,
   validateFieldDraft,
-} from '@/domain/crm/custom-fields'
+} from '@/domain/crm/pipelines/custom-fields'
 export {
-  CHURN_REASON_OPTIONS,
-  CHURN_REASON_VALUES,
-  type ChurnReason,
-  type ChurnSummary,
-  churnReasonLabel,
-  churnSummary,
-  isLifecycle,
-  LIFECYCLE_EXPLAIN,
-  LIFECYCLE_LABELS,
-  LIFECYCLES,
-  type Lifecycle,
-  type LifecycleChange,
-} from '@/domain/crm/customer-lifecycle'
-export { leadHitRate, loadDecidedBids } from '@/domain/crm/decided-bids'
-export {
-  DEFAULT_WEEKLY_HOURS,
-  type EstimatingAllocation,
-  type EstimatorLoad,
-  loadInWeek,
-  weeklyLoad,
-  weekOf,
-} from '@/domain/crm/estimator-load'
-export {
-  type BidSegment,
-  type DecidedBid,
-  expectedValue,
-  expectedWins,
-  hitRate,
-  INDUSTRY_PRIOR,
-  MIN_SEGMENT_BIDS,
-  overallRate,
-  PRIOR_STRENGTH,
-  type RateEstimate,
-  VALUE_BANDS,
-  type ValueBand,
-  valueBand,
-  wilson,
-} from '@/domain/crm/hit-rates'
-export {
-  closePaperworkChases,
-  type JobPaperworkSkip,
-  type JobPaperworkSkipped,
-  recordJobPaperworkSkip,
-} from '@/domain/crm/job-paperwork-skip'
-export { deleteLead, type LeadDeleted, type LeadToDelete, leadDeleteRefusal } from '@/domain/crm/lead-delete'
-export {
-  type CreatedFollowUp,
-  closeOpenLeadFollowUps,
-  createLeadFollowUpTask,
-  type LeadContact,
-  leadTaskSource,
-  type NewFollowUp,
-  type NextStepChange,
-  pickWonQuoteValue,
-  REENGAGE_TASK_TITLE,
-  setLeadNextStepDate,
-  todayInTimeZone,
-  writeLeadContacts,
-} from '@/domain/crm/lead-follow-ups'
-export { type LeadsMerged, type MergeRefusal, mergeLeads } from '@/domain/crm/lead-merge'
-export { applyLeadStageChange, type LeadStageChanged, type LeadStageRefusal } from '@/domain/crm/lead-stage-change'
-export {
-  explicitWonValue,
-  type LeadStageChangeInput,
-  type LeadStagePlan,
-  type LeadStagePlanInput,
-  planLeadStageChange,
-  QUOTE_FOLLOW_UP_TITLE,
-  validateLeadStageChange,
-} from '@/domain/crm/lead-stage-plan'
-export { isLeadStage, LEAD_STAGES, type LeadStage, LOST_REASONS, type LostReason } from '@/domain/crm/lead-stages'
-export { STAGE_IS_REMOVED, UNKNOWN_STAGE } from '@/domain/crm/lead-target-stage'
-export {
-  type LossOutcome,
-  type LossOutcomeInput,
-  type LossOutcomeRow,
-  lossOutcome,
-  parseLossPrice,
-  priceGap,
-} from '@/domain/crm/loss-outcome'
-export {
-  NEXT_UP_LABEL,
-  NEXT_UP_SECTIONS,
-  NEXT_UP_VERB,
-  type NextUpGroup,
-  type NextUpLead,
-  type NextUpRow,
-  type NextUpSection,
-  nextUp,
-  nextUpCounts,
-  QUOTE_DUE_WINDOW_DAYS,
-  sectionOf,
-  sequenceNextStepLine,
-} from '@/domain/crm/next-up'
+  isLeadStage,
+  LEAD_STAGES,
+  type LeadStage,
+  LOST_REASONS,
+  type LostReason,
+} from '@/domain/crm/pipelines/lead-stages'
 export {
   AGENT_BRIEF_MAX,
   agentAutomationsToInstall,
@@ -189,7 +273,7 @@ export {
   TEMPLATE_OPTION_DEFAULTS,
   validatePipelineOptions,
   type WinPaperwork,
-} from '@/domain/crm/pipeline-options'
+} from '@/domain/crm/pipelines/pipeline-options'
 export {
   archivePipeline,
   installPipelineTemplate,
@@ -201,7 +285,7 @@ export {
   setDefaultPipeline,
   type TemplateChoice,
   type TemplateInstalled,
-} from '@/domain/crm/pipeline-save'
+} from '@/domain/crm/pipelines/pipeline-save'
 export {
   builtInSetup,
   loadPipelineSetup,
@@ -209,7 +293,7 @@ export {
   pipelineWinRules,
   type SetupRefusal,
   type WinRules,
-} from '@/domain/crm/pipeline-setup'
+} from '@/domain/crm/pipelines/pipeline-setup'
 export {
   BUILTIN_PIPELINE_ID,
   boardStages,
@@ -232,22 +316,57 @@ export {
   salesPipeline,
   stageOfLead,
   stageRottingLimit,
-} from '@/domain/crm/pipeline-stages'
-export { PIPELINE_TEMPLATES, type PipelineTemplate } from '@/domain/crm/pipeline-template-data'
+} from '@/domain/crm/pipelines/pipeline-stages'
+export { PIPELINE_TEMPLATES, type PipelineTemplate } from '@/domain/crm/pipelines/pipeline-template-data'
 export {
   type CatalogueEntry,
   pipelineTemplate,
   quoteDueLabel,
   templateCatalogue,
-} from '@/domain/crm/pipeline-templates'
+} from '@/domain/crm/pipelines/pipeline-templates'
 export {
-  type PipelineWaterfall,
-  pipelineWaterfall,
-  type SnapshotLead,
-  type WaterfallLead,
-  type WaterfallRow,
-  waterfallBase,
-} from '@/domain/crm/pipeline-waterfall'
+  nextResearchRun,
+  RESEARCH_EVERY_OPTIONS,
+  RESEARCH_RUN_HOUR,
+  type ResearchEvery,
+  type ResearchSchedule,
+  researchDueOn,
+  researchScheduleLine,
+  WEEKDAY_NAMES,
+} from '@/domain/crm/pipelines/research-schedule'
+export {
+  MAX_OPEN_STAGES,
+  MAX_PIPELINES,
+  normaliseStages,
+  type ProposedStage,
+  STAGE_PRESETS,
+  type StagePreset,
+  type StageToStore,
+  stageOrderWarnings,
+  stagePreset,
+  validateStages,
+} from '@/domain/crm/pipelines/stage-list'
+export {
+  BEHAVES_LIKE,
+  builtInStageName,
+  funnelStep,
+  isOpenBehaviour,
+  NOT_CLOSED_BEHAVIOURS,
+  OPEN_BEHAVIOURS,
+  type OpenBehaviour,
+  ROTTING_DAYS,
+  STAGE_COLOUR_LABELS,
+  STAGE_COLOURS,
+  STAGE_PHASES,
+  STAGE_ROLES,
+  type StageColour,
+  type StageKind,
+  type StagePhase,
+  type StageRole,
+  type StageSwitches,
+  type SwitchedStage,
+  stageSwitches,
+} from '@/domain/crm/pipelines/stage-vocabulary'
 export {
   type AcceptQuoteInput,
   acceptQuoteVersion,
@@ -274,7 +393,7 @@ export {
   type QuoteDecisionMethod,
 } from '@/domain/crm/quotes/quote-versions'
 export { markQuoteVersionSent, QUOTE_SENT_STAGES, type QuoteSent } from '@/domain/crm/quotes/send-quote'
-export { BRIEF_PARTS, type BriefPart, briefCoverage, briefTemplate } from '@/domain/crm/research-brief'
+export { BRIEF_PARTS, type BriefPart, briefCoverage, briefTemplate } from '@/domain/crm/research/research-brief'
 export {
   briefWords,
   dedupeCandidates,
@@ -285,7 +404,7 @@ export {
   researchFit,
   researchNameKey,
   researchQueries,
-} from '@/domain/crm/research-candidates'
+} from '@/domain/crm/research/research-candidates'
 export {
   type DroppedTarget,
   dropResearchTargets,
@@ -297,15 +416,15 @@ export {
   researchStageOf,
   settleResearchBatchItems,
   suggestedInBatch,
-} from '@/domain/crm/research-decisions'
-export { looksLikeDirectory } from '@/domain/crm/research-hosts'
+} from '@/domain/crm/research/research-decisions'
+export { looksLikeDirectory } from '@/domain/crm/research/research-hosts'
 export {
   licenceFromQbcc,
   licenceLine,
   QBCC_REVENUE_BANDS,
   type QbccLicence,
   qbccRevenueBand,
-} from '@/domain/crm/research-licences'
+} from '@/domain/crm/research/research-licences'
 export {
   judgedFit,
   RESEARCH_DIMENSION_KEYS,
@@ -318,18 +437,8 @@ export {
   readResearch,
   readScores,
   scorecardFit,
-} from '@/domain/crm/research-record'
-export {
-  nextResearchRun,
-  RESEARCH_EVERY_OPTIONS,
-  RESEARCH_RUN_HOUR,
-  type ResearchEvery,
-  type ResearchSchedule,
-  researchDueOn,
-  researchScheduleLine,
-  WEEKDAY_NAMES,
-} from '@/domain/crm/research-schedule'
-export { describeStep, normaliseSequenceSteps, validateSequence } from '@/domain/crm/sequence-check'
+} from '@/domain/crm/research/research-record'
+export { describeStep, normaliseSequenceSteps, validateSequence } from '@/domain/crm/sequences/sequence-check'
 export {
   exampleMergeValues,
   MAX_SEQUENCE_DAY,
@@ -350,13 +459,13 @@ export {
   type SequenceStepKind,
   sequenceParagraphs,
   usesBookingLink,
-} from '@/domain/crm/sequence-fields'
+} from '@/domain/crm/sequences/sequence-fields'
 export {
   REENGAGE_STARTER_KEY,
   SEQUENCE_STARTERS,
   type SequenceStarter,
   sequenceStarter,
-} from '@/domain/crm/sequence-starters'
+} from '@/domain/crm/sequences/sequence-starters'
 export {
   isPackChaseTask,
   recipeYieldsToSequence,
@@ -371,7 +480,7 @@ export {
   sequenceStopReason,
   stepDueAt,
   zonedTimeToUtc,
-} from '@/domain/crm/sequence-timing'
+} from '@/domain/crm/sequences/sequence-timing'
 export {
   assessSignedQuote,
   type JobQuote,
@@ -383,96 +492,14 @@ export {
   type SignedQuoteInput,
   type SignedQuoteState,
   signedQuoteLine,
-} from '@/domain/crm/signed-quote'
-export {
-  awaitingFirstResponse,
-  FIRST_RESPONSE_TARGET_MINUTES,
-  type FirstResponseSummary,
-  firstResponseMinutes,
-  formatMinutes,
-  isOpenStage,
-  type RottingState,
-  rottingState,
-  sortRottingFirst,
-  stageAgeDays,
-  stageEnteredAt,
-  summariseFirstResponse,
-  waitingMinutes,
-} from '@/domain/crm/stage-age'
-export {
-  MAX_OPEN_STAGES,
-  MAX_PIPELINES,
-  normaliseStages,
-  type ProposedStage,
-  STAGE_PRESETS,
-  type StagePreset,
-  type StageToStore,
-  stageOrderWarnings,
-  stagePreset,
-  validateStages,
-} from '@/domain/crm/stage-list'
-export {
-  BEHAVES_LIKE,
-  builtInStageName,
-  funnelStep,
-  isOpenBehaviour,
-  NOT_CLOSED_BEHAVIOURS,
-  OPEN_BEHAVIOURS,
-  type OpenBehaviour,
-  ROTTING_DAYS,
-  STAGE_COLOUR_LABELS,
-  STAGE_COLOURS,
-  STAGE_PHASES,
-  STAGE_ROLES,
-  type StageColour,
-  type StageKind,
-  type StagePhase,
-  type StageRole,
-  type StageSwitches,
-  type SwitchedStage,
-  stageSwitches,
-} from '@/domain/crm/stage-vocabulary'
-export {
-  type TenderBar,
-  type TenderLane,
-  type TenderLanes,
-  type TenderLanesInput,
-  tenderLanes,
-} from '@/domain/crm/tender-lanes'
-export { looksLikeTestLead, TEST_LEAD_WHY_LABEL, type TestLeadReason, testLeadReason } from '@/domain/crm/test-lead'
-export {
-  addressOf,
-  emailLeads,
-  type LeadEmail,
-  nameOf,
-  WAITING_WINDOW_DAYS,
-  type WaitingEmail,
-  type WaitingInput,
-  waitingLine,
-  waitingOnUs,
-} from '@/domain/crm/waiting-on-us'
+} from '@/domain/crm/winning/signed-quote'
 export {
   assessWinEvidence,
   isClientPaper,
   type LoadedWinEvidence,
   loadWinEvidence,
   type WinEvidenceInput,
-} from '@/domain/crm/win-evidence'
-export {
-  CALIBRATION_MIN,
-  type ClosedBid,
-  CONVERSION_STAGES,
-  calibration,
-  conversion,
-  costToWin,
-  inWinLoss,
-  isCountedBid,
-  lossReasons,
-  rateBy,
-  type WinLossRow,
-  type WinLossSummary,
-  winLossSummary,
-} from '@/domain/crm/win-loss'
+} from '@/domain/crm/winning/win-evidence'
 export {
   cleanSkipReason,
   type PaperworkTask,
@@ -492,17 +519,5 @@ export {
   WIN_WITHOUT_PAPERWORK_WHY,
   type WinEvidence,
   winPaperworkRefusal,
-} from '@/domain/crm/win-paperwork'
-export { JOB_WON_LEAD_BECAUSE, type LeadsOfWonJob, winLeadsOfWonJob } from '@/domain/crm/won-job-leads'
-export {
-  addMonthKeys,
-  DEFAULT_JOB_MONTHS,
-  DEFAULT_LEAD_WEEKS,
-  monthKey,
-  monthsBetween,
-  type WorkInHand,
-  type WorkInHandInput,
-  type WorkInHandMonth,
-  workInHand,
-} from '@/domain/crm/work-in-hand'
+} from '@/domain/crm/winning/win-paperwork'
 export { syncLinkedLeadValue } from '@/domain/projects/lifecycle/linked-lead-value'

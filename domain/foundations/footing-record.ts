@@ -2,8 +2,8 @@ import type { ConcreteSpec, Construction, RaftRow, StripRow } from '@/domain/fou
 import type { FoundationQuantity } from '@/domain/foundations/foundation-quantities'
 import type { SiteGround } from '@/domain/foundations/ground'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
-import type { FoundationLoads } from '@/domain/frame/foundation-loads'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FoundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { FoundationSystem } from '@/domain/plans/building-words'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 

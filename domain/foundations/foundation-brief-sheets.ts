@@ -7,8 +7,8 @@ import type { HandoffSection } from '@/domain/foundations/foundation-handoff'
 import { stampFor } from '@/domain/foundations/foundation-plan-sheet'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import type { HandlingCase } from '@/domain/foundations/module-handling'
-import type { FoundationLoads } from '@/domain/frame/foundation-loads'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FoundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 
 /**

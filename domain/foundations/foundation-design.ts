@@ -3,10 +3,10 @@ import { type HandoffSection, handoffSections, holdPointsFor } from '@/domain/fo
 import { resolveGround, type SiteGround } from '@/domain/foundations/ground'
 import { designModules, type ModuleDesign } from '@/domain/foundations/module-design'
 import { besideOldHouse, slabOutline } from '@/domain/foundations/slab-outline'
-import { footingGapsIn } from '@/domain/frame/design/design-gaps'
-import { type FoundationLoads, foundationLoads } from '@/domain/frame/foundation-loads'
-import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/frame-settings'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { footingGapsIn } from '@/domain/frame/design/gaps/design-gaps'
+import { type FoundationLoads, foundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
+import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/records/frame-settings'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { FOUNDATION_SYSTEM_LABEL, SUBFLOOR_LABEL } from '@/domain/plans/building-words'
 
 /**
@@ -16,7 +16,7 @@ import { FOUNDATION_SYSTEM_LABEL, SUBFLOOR_LABEL } from '@/domain/plans/building
  * the foundation is preliminary again. Nothing is kept; every caller designs it anew.
  */
 
-export type { EngineerFootingDesign } from '@/domain/frame/frame-settings'
+export type { EngineerFootingDesign } from '@/domain/frame/records/frame-settings'
 
 export const DEFAULT_TOLERANCES = { levelMm: 10, differentialMm: 5 }
 

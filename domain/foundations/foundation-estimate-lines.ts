@@ -1,6 +1,6 @@
 import type { FoundationQuantity } from '@/domain/foundations/footing-selection'
 import type { FoundationDesign } from '@/domain/foundations/foundation-design'
-import type { FrameEstimateLine } from '@/domain/frame/frame-records'
+import type { FrameEstimateLine } from '@/domain/frame/records/frame-records'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** The quantities of a foundation as lines of an estimate, each with the phrase that the rate book prices it by. */

@@ -29,8 +29,8 @@ import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import type { FoundationDesign, FoundationStatus } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import { internalBeams, type SlabOutline, slabOutline } from '@/domain/foundations/slab-outline'
-import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FoundationWallLoad } from '@/domain/frame/footing-loads/foundation-loads'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
 /**

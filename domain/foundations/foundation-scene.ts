@@ -2,8 +2,8 @@ import type { StiffenedRaft } from '@/domain/foundations/footing-selection'
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
 import { boxOf, slabOutline } from '@/domain/foundations/slab-outline'
-import type { SceneItem } from '@/domain/frame/design/frame-scene'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { SceneItem } from '@/domain/frame/design/result/frame-scene'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
 /** The foundation as boxes, for the view in three dimensions that also shows the frame. */

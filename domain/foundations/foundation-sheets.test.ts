@@ -4,7 +4,7 @@ import { foundationBriefSvgs } from '@/domain/foundations/foundation-brief-sheet
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import { foundationPlanSvg } from '@/domain/foundations/foundation-plan-sheet'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { FloorPlan, PlanSite } from '@/domain/plans/plan-record'
 import { proposeModules } from '@/domain/plans/propose-modules'
 import { moduleHouse, steelHouse } from '@/tests/frames'

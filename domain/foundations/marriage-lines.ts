@@ -1,7 +1,7 @@
 import { type Axis, pointAlong } from '@/domain/foundations/module-loads'
 import { marriageLineTexts } from '@/domain/foundations/module-texts'
-import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/foundation-loads'
-import type { FramePanel } from '@/domain/frame/frame-records'
+import type { FoundationLoads, FoundationWallLoad } from '@/domain/frame/footing-loads/foundation-loads'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { dist } from '@/domain/plans/geometry'
 import type { FloorPlan, PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 

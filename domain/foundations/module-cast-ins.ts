@@ -1,7 +1,7 @@
 import { LIFT_POINT } from '@/domain/foundations/module-handling'
 import { isWithin, longAxis } from '@/domain/foundations/module-loads'
 import { liftInsertNote } from '@/domain/foundations/module-texts'
-import type { FoundationLoads } from '@/domain/frame/foundation-loads'
+import type { FoundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 

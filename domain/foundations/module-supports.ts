@@ -1,6 +1,6 @@
 import { type Axis, distribute, isWithin, proposeSupports, SUPPORT_ENVELOPE } from '@/domain/foundations/module-loads'
 import type { Carried } from '@/domain/foundations/module-weight'
-import { PSI_S } from '@/domain/frame/foundation-loads'
+import { PSI_S } from '@/domain/frame/footing-loads/foundation-loads'
 import type { PlanPoint, PlanPost, PlanRect } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 

@@ -6,7 +6,7 @@ import {
   TRANSPORT_DYNAMIC,
   UNDERFLOOR_CP,
 } from '@/domain/foundations/module-loads'
-import { GROUND_FLOOR_FINISHES_KPA } from '@/domain/frame/foundation-loads'
+import { GROUND_FLOOR_FINISHES_KPA } from '@/domain/frame/footing-loads/foundation-loads'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 

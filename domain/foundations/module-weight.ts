@@ -7,7 +7,7 @@ import {
   type PointLoad,
 } from '@/domain/foundations/module-loads'
 import type { WallStretch } from '@/domain/foundations/walls-on-modules'
-import { GROUND_FLOOR_FINISHES_KPA } from '@/domain/frame/foundation-loads'
+import { GROUND_FLOOR_FINISHES_KPA } from '@/domain/frame/footing-loads/foundation-loads'
 import type { ModuleFloorType } from '@/domain/plans/building-words'
 import { dist } from '@/domain/plans/geometry'
 import type { PlanModule, PlanPoint, PlanRect } from '@/domain/plans/plan-record'

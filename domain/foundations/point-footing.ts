@@ -7,7 +7,7 @@ import {
   roundUp,
 } from '@/domain/foundations/foundation-quantities'
 import type { ModuleDesign } from '@/domain/foundations/module-design'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { FoundationSystem } from '@/domain/plans/building-words'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 import { groupBy } from '@/domain/shared/lists'

@@ -1,5 +1,5 @@
 import { clipRange, isWithin, pointAlong } from '@/domain/foundations/module-loads'
-import type { FoundationWallLoad } from '@/domain/frame/foundation-loads'
+import type { FoundationWallLoad } from '@/domain/frame/footing-loads/foundation-loads'
 import { dist } from '@/domain/plans/geometry'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'

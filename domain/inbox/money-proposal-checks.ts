@@ -1,4 +1,4 @@
-import { CLAIM_AMOUNT_BASES } from '@/domain/finance/subcontractor-claims'
+import { CLAIM_AMOUNT_BASES } from '@/domain/finance/subcontractor-claims/subcontractor-claims'
 import { instantOf } from '@/domain/inbox/instant'
 import {
   isMoneyProposalKind,

@@ -1,6 +1,6 @@
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can, type PermissionSet } from '@/domain/access/permissions'
-import { isClaimAnswered, sopaClock } from '@/domain/finance/subcontractor-claims'
+import { isClaimAnswered, sopaClock } from '@/domain/finance/subcontractor-claims/subcontractor-claims'
 
 /** What waits in a firm, as lines for one person: each only for whoever may deal with it. */
 

@@ -5,20 +5,6 @@
  */
 
 export { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
-export { type AppliedVariation, applyWorkOrderVariation } from '@/domain/orders/apply-order-variation'
-export {
-  ADJUSTMENT_LINE_DESCRIPTION,
-  type AppendedLine,
-  appendWorkOrderLine,
-  type ChangedLines,
-  type ReconciledLines,
-  reconcileLinesToValue,
-  removeWorkOrderLine,
-  setWorkOrderLines,
-} from '@/domain/orders/change-order-lines'
-export { afterCostChange, type CompletionCost, syncWorkOrderCompletionCost } from '@/domain/orders/completion-cost'
-export { type CostCode, resolveCostCode } from '@/domain/orders/cost-code-match'
-export { type CreatedWorkOrder, createWorkOrder, type NewWorkOrder } from '@/domain/orders/create-work-order'
 export { type ApprovedDaywork, approveDayworkWeek, type DayworkApproval } from '@/domain/orders/daywork/approve-daywork'
 export {
   type BoardShift,
@@ -32,6 +18,22 @@ export {
   orderForCompany,
 } from '@/domain/orders/daywork/daywork-board'
 export { addOrderRateLine, type NewRateLine } from '@/domain/orders/daywork/order-rate-lines'
+export {
+  ADJUSTMENT_LINE_DESCRIPTION,
+  type AppendedLine,
+  appendWorkOrderLine,
+  type ChangedLines,
+  type ReconciledLines,
+  reconcileLinesToValue,
+  removeWorkOrderLine,
+  setWorkOrderLines,
+} from '@/domain/orders/order/change-order-lines'
+export {
+  afterCostChange,
+  type CompletionCost,
+  syncWorkOrderCompletionCost,
+} from '@/domain/orders/order/completion-cost'
+export { type CreatedWorkOrder, createWorkOrder, type NewWorkOrder } from '@/domain/orders/order/create-work-order'
 export {
   type DayworkLine,
   type DayworkShift,
@@ -51,48 +53,9 @@ export {
   type RateKind,
   rateLinesOf,
   receivedRateValue,
-} from '@/domain/orders/daywork-pricing'
-export { deleteWorkOrder } from '@/domain/orders/delete-work-order'
-export {
-  type ContractLine,
-  type EstimateChange,
-  lineInContract,
-  type PricingContext,
-  pricedPatch,
-  recomputeLineAmounts,
-  snapshotLine,
-  VARIATION_LINE_FIELDS,
-  type VariationLine,
-  variationLinesForChange,
-} from '@/domain/orders/estimate-variation-lines'
-export { type IssueResult, issueWorkOrderOrTender, type RecipientResult } from '@/domain/orders/issue-order'
-export type { IssueContext, IssueInput } from '@/domain/orders/issue-package'
-export { companyByEmail, type IssueRecipient, resolvePartner } from '@/domain/orders/issue-partner'
-export {
-  listWorkOrderVariations,
-  SUBCONTRACTOR_VARIATION_REASONS,
-  variationLabel,
-  variationTotals,
-  WORK_ORDER_VARIATION_REASON_LABELS,
-  WORK_ORDER_VARIATION_REASONS,
-  WORK_ORDER_VARIATION_REQUEST_DOORS,
-  WORK_ORDER_VARIATION_STATUSES,
-  type WorkOrderVariation,
-} from '@/domain/orders/order-variation-record'
-export {
-  costAndSell,
-  isItemLines,
-  MARGIN_BASES,
-  type MarginBasis,
-  planVariationLines,
-  resolveMarginBasis,
-  VARIATION_LINE_COST_TYPES,
-  type VariationItemLine,
-  type VariationPlan,
-  variationBudgetGroups,
-  variationLineColumns,
-} from '@/domain/orders/plan-variation-lines'
-export { generatePoNumber } from '@/domain/orders/po-number'
+} from '@/domain/orders/order/daywork-pricing'
+export { deleteWorkOrder } from '@/domain/orders/order/delete-work-order'
+export { generatePoNumber } from '@/domain/orders/order/po-number'
 export {
   assertPriceOverrideAllowed,
   detectPriceOverride,
@@ -101,104 +64,20 @@ export {
   PriceOverrideError,
   type PriceOverridePermission,
   recordPriceOverride,
-} from '@/domain/orders/price-overrides'
-export { type ResendInput, type ResentSend, resendWorkOrderSend } from '@/domain/orders/resend-send'
-export {
-  composeSendEmail,
-  type SendEmail,
-  type SendEmailInput,
-  tenderRefFromToken,
-  workOrderEmailSubject,
-  workOrderEmailText,
-} from '@/domain/orders/send-email'
-export type { SendEmailContent } from '@/domain/orders/send-email-content'
-export { renderScopeHtml, workOrderEmailHtml } from '@/domain/orders/send-email-html'
-export {
-  AWAITING_REPLY_STATUSES,
-  checkSendStatusChange,
-  isCancelledSendStatus,
-  isLiveSendStatus,
-  isSendStatus,
-  LIVE_SEND_STATUSES,
-  SEND_STATUSES,
-  SETTLED_SEND_STATUSES,
-  type SendStatus,
-  statusAfterInboundReply,
-} from '@/domain/orders/send-statuses'
+} from '@/domain/orders/order/price-overrides'
 export {
   afterWorkOrderStatusChange,
   ensureWorkOrderEngagement,
   issueDatesFromProgrammeTask,
   type StatusEffects,
-} from '@/domain/orders/status-effects'
-export { tenderCancelledEmail, tenderUnsuccessfulEmail } from '@/domain/orders/tender-notice-emails'
-export {
-  currentRevision,
-  defaultRevisionNote,
-  describeRevisionChanges,
-  quoteRevisionStatus,
-  type RevisionChanges,
-  revisionPricedOn,
-  summariseTenderRevision,
-} from '@/domain/orders/tender-revisions'
-export {
-  type CancelCheck,
-  checkCancelRound,
-  checkCancelSend,
-  describeTenderDuplicate,
-  findTenderDuplicates,
-  groupTenderRounds,
-  groupTenderSections,
-  sameTenderRecipient,
-  type TenderDuplicate,
-  type TenderRound,
-  type TenderSection,
-  tenderSectionKey,
-} from '@/domain/orders/tender-rounds'
-export { buildSentAttachments, loadProjectTenderSends } from '@/domain/orders/tender-sends'
-export { type TransitionedWorkOrder, transitionWorkOrder } from '@/domain/orders/transition-work-order'
+} from '@/domain/orders/order/status-effects'
+export { type TransitionedWorkOrder, transitionWorkOrder } from '@/domain/orders/order/transition-work-order'
 export {
   type UpdatedWorkOrder,
   type UpdateWorkOrderOptions,
   updateWorkOrder,
   type ValueChange,
-} from '@/domain/orders/update-work-order'
-export {
-  DEFAULT_PLACEMENT_THRESHOLD,
-  filingGroupOf,
-  type PlacementQuestion,
-  type Placer,
-  type PlacerAnswer,
-  placementQuestion,
-  placementReason,
-  placeWithPlacer,
-  rankFilingChoices,
-} from '@/domain/orders/variation-filing'
-export { blendedMarginPct } from '@/domain/orders/variation-money'
-export { composeVariationNotice, type VariationNotice } from '@/domain/orders/variation-notice'
-export {
-  derivedLineCode,
-  itemsByTradeLine,
-  type Placement,
-  type PlacementGroup,
-  placeGroup,
-  placementGroups,
-  placeVariationGroups,
-  sectionCodesByLine,
-  tradeLinesOf,
-  variationOwnLines,
-} from '@/domain/orders/variation-placement'
-export {
-  describeVariationLines,
-  mergeIntoDraftVariation,
-  proposeVariationFromEstimate,
-  splitForLine,
-  storedVariationLine,
-  summariseVariationLines,
-  type VariationProposal,
-  type VariationSummary,
-  variationMoneyFields,
-} from '@/domain/orders/variation-summary'
+} from '@/domain/orders/order/update-work-order'
 export {
   lineKindFor,
   lineRowsFor,
@@ -212,7 +91,7 @@ export {
   WorkOrderLineError,
   type WorkOrderLineInput,
   type WorkOrderLineRow,
-} from '@/domain/orders/work-order-lines'
+} from '@/domain/orders/order/work-order-lines'
 export {
   moneyClient,
   OPTIONAL_WORK_ORDER_COLUMNS,
@@ -224,7 +103,7 @@ export {
   type WorkOrderContext,
   WorkOrderError,
   type WorkOrderStatus,
-} from '@/domain/orders/work-order-record'
+} from '@/domain/orders/order/work-order-record'
 export {
   ACCEPTANCE_EVIDENCE_FIELDS,
   assertWorkOrderTransition,
@@ -232,14 +111,77 @@ export {
   sanitiseWorkOrderPatch,
   WORK_ORDER_EDITABLE_FIELDS,
   type WorkOrderPatch,
-} from '@/domain/orders/work-order-rules'
+} from '@/domain/orders/order/work-order-rules'
+export { type IssueResult, issueWorkOrderOrTender, type RecipientResult } from '@/domain/orders/sending/issue-order'
+export type { IssueContext, IssueInput } from '@/domain/orders/sending/issue-package'
+export { companyByEmail, type IssueRecipient, resolvePartner } from '@/domain/orders/sending/issue-partner'
+export { type ResendInput, type ResentSend, resendWorkOrderSend } from '@/domain/orders/sending/resend-send'
+export {
+  composeSendEmail,
+  type SendEmail,
+  type SendEmailInput,
+  tenderRefFromToken,
+  workOrderEmailSubject,
+  workOrderEmailText,
+} from '@/domain/orders/sending/send-email'
+export type { SendEmailContent } from '@/domain/orders/sending/send-email-content'
+export { renderScopeHtml, workOrderEmailHtml } from '@/domain/orders/sending/send-email-html'
+export {
+  AWAITING_REPLY_STATUSES,
+  checkSendStatusChange,
+  isCancelledSendStatus,
+  isLiveSendStatus,
+  isSendStatus,
+  LIVE_SEND_STATUSES,
+  SEND_STATUSES,
+  SETTLED_SEND_STATUSES,
+  type SendStatus,
+  statusAfterInboundReply,
+} from '@/domain/orders/tender-rounds/send-statuses'
+export { tenderCancelledEmail, tenderUnsuccessfulEmail } from '@/domain/orders/tender-rounds/tender-notice-emails'
+export {
+  currentRevision,
+  defaultRevisionNote,
+  describeRevisionChanges,
+  quoteRevisionStatus,
+  type RevisionChanges,
+  revisionPricedOn,
+  summariseTenderRevision,
+} from '@/domain/orders/tender-rounds/tender-revisions'
+export {
+  type CancelCheck,
+  checkCancelRound,
+  checkCancelSend,
+  describeTenderDuplicate,
+  findTenderDuplicates,
+  groupTenderRounds,
+  groupTenderSections,
+  sameTenderRecipient,
+  type TenderDuplicate,
+  type TenderRound,
+  type TenderSection,
+  tenderSectionKey,
+} from '@/domain/orders/tender-rounds/tender-rounds'
+export { buildSentAttachments, loadProjectTenderSends } from '@/domain/orders/tender-rounds/tender-sends'
+export { type AppliedVariation, applyWorkOrderVariation } from '@/domain/orders/variations/apply-order-variation'
+export {
+  listWorkOrderVariations,
+  SUBCONTRACTOR_VARIATION_REASONS,
+  variationLabel,
+  variationTotals,
+  WORK_ORDER_VARIATION_REASON_LABELS,
+  WORK_ORDER_VARIATION_REASONS,
+  WORK_ORDER_VARIATION_REQUEST_DOORS,
+  WORK_ORDER_VARIATION_STATUSES,
+  type WorkOrderVariation,
+} from '@/domain/orders/variations/order-variation-record'
 export {
   approveWorkOrderVariation,
   type NewWorkOrderVariation,
   proposeWorkOrderVariation,
   rejectWorkOrderVariation,
   withdrawWorkOrderVariation,
-} from '@/domain/orders/work-order-variations'
+} from '@/domain/orders/variations/work-order-variations'
 export { WON_PROJECT_STATUSES } from '@/domain/projects/won-statuses'
 export {
   askForRaised,
@@ -275,3 +217,65 @@ export {
   planUnsuccessfulNotices,
   type UnsuccessfulNotices,
 } from '@/domain/tenders/unsuccessful-notices'
+export { type CostCode, resolveCostCode } from '@/domain/variations/cost-code-match'
+export {
+  type ContractLine,
+  type EstimateChange,
+  lineInContract,
+  type PricingContext,
+  pricedPatch,
+  recomputeLineAmounts,
+  snapshotLine,
+  VARIATION_LINE_FIELDS,
+  type VariationLine,
+  variationLinesForChange,
+} from '@/domain/variations/estimate-variation-lines'
+export {
+  costAndSell,
+  isItemLines,
+  MARGIN_BASES,
+  type MarginBasis,
+  planVariationLines,
+  resolveMarginBasis,
+  VARIATION_LINE_COST_TYPES,
+  type VariationItemLine,
+  type VariationPlan,
+  variationBudgetGroups,
+  variationLineColumns,
+} from '@/domain/variations/plan-variation-lines'
+export {
+  DEFAULT_PLACEMENT_THRESHOLD,
+  filingGroupOf,
+  type PlacementQuestion,
+  type Placer,
+  type PlacerAnswer,
+  placementQuestion,
+  placementReason,
+  placeWithPlacer,
+  rankFilingChoices,
+} from '@/domain/variations/variation-filing'
+export { blendedMarginPct } from '@/domain/variations/variation-money'
+export { composeVariationNotice, type VariationNotice } from '@/domain/variations/variation-notice'
+export {
+  derivedLineCode,
+  itemsByTradeLine,
+  type Placement,
+  type PlacementGroup,
+  placeGroup,
+  placementGroups,
+  placeVariationGroups,
+  sectionCodesByLine,
+  tradeLinesOf,
+  variationOwnLines,
+} from '@/domain/variations/variation-placement'
+export {
+  describeVariationLines,
+  mergeIntoDraftVariation,
+  proposeVariationFromEstimate,
+  splitForLine,
+  storedVariationLine,
+  summariseVariationLines,
+  type VariationProposal,
+  type VariationSummary,
+  variationMoneyFields,
+} from '@/domain/variations/variation-summary'

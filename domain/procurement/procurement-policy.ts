@@ -1,4 +1,4 @@
-import { isNoAbnMode, type NoAbnMode } from '@/domain/finance/payment-runs'
+import { isNoAbnMode, type NoAbnMode } from '@/domain/finance/payments/payment-runs'
 import { asRecord } from '@/domain/shared/schema'
 
 /** What a firm lets happen by itself when it buys. Whatever isn't set is as careful as it can be. */

@@ -1,7 +1,12 @@
-import { changedMeanwhile } from '@/domain/orders/order-write-steps'
-import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-material-stages'
-import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
-import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
+import { changedMeanwhile } from '@/domain/orders/order/order-write-steps'
+import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/order/work-order-lines'
+import {
+  loadWorkOrder,
+  type WorkOrder,
+  type WorkOrderContext,
+  WorkOrderError,
+} from '@/domain/orders/order/work-order-record'
+import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-materials/unit-material-stages'
 import type { Database } from '@/domain/shared/context'
 import { isCalendarDay } from '@/domain/shared/days'
 import { isMissingFunctionError, isMissingTableError } from '@/domain/shared/missing-schema'

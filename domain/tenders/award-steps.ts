@@ -1,10 +1,14 @@
-import { ensureRole } from '@/domain/finance/company-contacts'
-import { auStateFromText, awardIdentityWarnings, currentIdentityChecks } from '@/domain/finance/identity-warnings'
-import { awardsHeldBy } from '@/domain/orders/awarded-amounts'
-import type { ComplianceSettings } from '@/domain/orders/compliance-request'
-import { type ActivatedEngagement, findAddedEngagement, loadEngagement } from '@/domain/orders/engagements'
-import type { PriceOverridePermission } from '@/domain/orders/price-overrides'
-import type { WorkOrder, WorkOrderContext } from '@/domain/orders/work-order-record'
+import { ensureRole } from '@/domain/finance/companies/company-contacts'
+import {
+  auStateFromText,
+  awardIdentityWarnings,
+  currentIdentityChecks,
+} from '@/domain/finance/identity/identity-warnings'
+import { awardsHeldBy } from '@/domain/orders/order/awarded-amounts'
+import type { ComplianceSettings } from '@/domain/orders/order/compliance-request'
+import { type ActivatedEngagement, findAddedEngagement, loadEngagement } from '@/domain/orders/order/engagements'
+import type { PriceOverridePermission } from '@/domain/orders/order/price-overrides'
+import type { WorkOrder, WorkOrderContext } from '@/domain/orders/order/work-order-record'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'

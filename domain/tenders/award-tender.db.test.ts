@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { transitionWorkOrder } from '@/domain/orders/transition-work-order'
-import { approveWorkOrderVariation, proposeWorkOrderVariation } from '@/domain/orders/work-order-variations'
+import { transitionWorkOrder } from '@/domain/orders/order/transition-work-order'
+import { approveWorkOrderVariation, proposeWorkOrderVariation } from '@/domain/orders/variations/work-order-variations'
 import type { Row } from '@/domain/shared/tables'
 import { newToken } from '@/domain/shared/tokens'
 import { raiseDeferredCommitments } from '@/domain/tenders/award-commitments'

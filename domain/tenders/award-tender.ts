@@ -1,12 +1,12 @@
-import { followAwards } from '@/domain/orders/awarded-amounts'
-import { type ActivatedEngagement, activateEngagementOnGate } from '@/domain/orders/engagements'
-import { MOST_ATTEMPTS } from '@/domain/orders/order-write-steps'
+import { followAwards } from '@/domain/orders/order/awarded-amounts'
+import { type ActivatedEngagement, activateEngagementOnGate } from '@/domain/orders/order/engagements'
+import { MOST_ATTEMPTS } from '@/domain/orders/order/order-write-steps'
 import {
   assertPriceOverrideAllowed,
   detectPriceOverride,
   PriceOverrideError,
   recordPriceOverride,
-} from '@/domain/orders/price-overrides'
+} from '@/domain/orders/order/price-overrides'
 import { stampAwardedTrade } from '@/domain/programme/task-owners'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import { stampOf } from '@/domain/shared/days'

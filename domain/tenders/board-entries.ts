@@ -1,12 +1,12 @@
-import { lineCost } from '@/domain/estimates/estimate-ledger'
-import { isLiveSendStatus } from '@/domain/orders/send-statuses'
+import { lineCost } from '@/domain/estimates/lines/estimate-ledger'
+import { isLiveSendStatus } from '@/domain/orders/tender-rounds/send-statuses'
 import {
   groupTenderSections,
   type TenderRound,
   type TenderSection,
   type TenderSend,
   tenderSectionKey,
-} from '@/domain/orders/tender-rounds'
+} from '@/domain/orders/tender-rounds/tender-rounds'
 import type { Instant } from '@/domain/shared/days'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'

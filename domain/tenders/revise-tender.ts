@@ -1,5 +1,5 @@
-import { composeSendEmail, type SendEmail } from '@/domain/orders/send-email'
-import { isLiveSendStatus } from '@/domain/orders/send-statuses'
+import { composeSendEmail, type SendEmail } from '@/domain/orders/sending/send-email'
+import { isLiveSendStatus } from '@/domain/orders/tender-rounds/send-statuses'
 import {
   currentRevision,
   defaultRevisionNote,
@@ -7,7 +7,7 @@ import {
   type RevisionChanges,
   revisionPricedOn,
   summariseTenderRevision,
-} from '@/domain/orders/tender-revisions'
+} from '@/domain/orders/tender-rounds/tender-revisions'
 import {
   type AttachmentInput,
   attachmentRefusal,
@@ -16,7 +16,7 @@ import {
   pricedScopeRefusal,
   type Send,
   type SentAttachment,
-} from '@/domain/orders/tender-sends'
+} from '@/domain/orders/tender-rounds/tender-sends'
 import type { Database } from '@/domain/shared/context'
 import { stampOf } from '@/domain/shared/days'
 import type { MailContext, MailResult } from '@/domain/shared/mail-facilities'

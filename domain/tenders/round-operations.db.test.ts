@@ -1,6 +1,6 @@
 import { createClient } from '@supabase/supabase-js'
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { IssueContext } from '@/domain/orders/issue-package'
+import type { IssueContext } from '@/domain/orders/sending/issue-package'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 import { cancelTenderRound, cancelTenderSend } from '@/domain/tenders/cancel-tenders'

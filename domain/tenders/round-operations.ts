@@ -1,8 +1,8 @@
-import { type IssueResult, issueWorkOrderOrTender } from '@/domain/orders/issue-order'
-import type { IssueContext } from '@/domain/orders/issue-package'
-import type { IssueRecipient } from '@/domain/orders/issue-partner'
-import { isLiveSendStatus } from '@/domain/orders/send-statuses'
-import { currentRevision } from '@/domain/orders/tender-revisions'
+import { type IssueResult, issueWorkOrderOrTender } from '@/domain/orders/sending/issue-order'
+import type { IssueContext } from '@/domain/orders/sending/issue-package'
+import type { IssueRecipient } from '@/domain/orders/sending/issue-partner'
+import { isLiveSendStatus } from '@/domain/orders/tender-rounds/send-statuses'
+import { currentRevision } from '@/domain/orders/tender-rounds/tender-revisions'
 import {
   buildSentAttachments,
   loadProjectTenderSends,
@@ -11,7 +11,7 @@ import {
   type SendProject,
   type SentAttachment,
   type SentAttachments,
-} from '@/domain/orders/tender-sends'
+} from '@/domain/orders/tender-rounds/tender-sends'
 import type { MailContext } from '@/domain/shared/mail-facilities'
 import { isRecord } from '@/domain/shared/schema'
 import { textOf } from '@/domain/shared/texts'

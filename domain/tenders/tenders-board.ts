@@ -1,4 +1,4 @@
-import { isLiveSendStatus, type SendStatus } from '@/domain/orders/send-statuses'
+import { isLiveSendStatus, type SendStatus } from '@/domain/orders/tender-rounds/send-statuses'
 import { DAY_MS, type Instant, localDay } from '@/domain/shared/days'
 import { daysUntil } from '@/domain/shared/format'
 import { compareCodes } from '@/domain/shared/lists'

@@ -1,7 +1,12 @@
-import { tenderRefFromToken } from '@/domain/orders/send-email'
-import { tenderUnsuccessfulEmail } from '@/domain/orders/tender-notice-emails'
-import { sameTenderRecipient, tenderSectionKey } from '@/domain/orders/tender-rounds'
-import { loadProjectTenderSends, loadSendProject, type Send, type SendProject } from '@/domain/orders/tender-sends'
+import { tenderRefFromToken } from '@/domain/orders/sending/send-email'
+import { tenderUnsuccessfulEmail } from '@/domain/orders/tender-rounds/tender-notice-emails'
+import { sameTenderRecipient, tenderSectionKey } from '@/domain/orders/tender-rounds/tender-rounds'
+import {
+  loadProjectTenderSends,
+  loadSendProject,
+  type Send,
+  type SendProject,
+} from '@/domain/orders/tender-rounds/tender-sends'
 import { isWonProjectStatus } from '@/domain/projects/won-statuses'
 import { stampOf } from '@/domain/shared/days'
 import { type ByKey, isOneOf, valueAt } from '@/domain/shared/lists'

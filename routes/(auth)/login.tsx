@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import { errorMessage } from '@/client/api-error'
 import {
   appleSignInAvailable,
   type SignInResult,
@@ -8,8 +7,9 @@ import {
   signInWithProvider,
   signUpWithEmail,
 } from '@/client/identity'
-import { supabase } from '@/client/supabase'
-import { webLink } from '@/client/web'
+import { errorMessage } from '@/client/requests/api-error'
+import { supabase } from '@/client/requests/supabase'
+import { webLink } from '@/client/requests/web'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { TermsLinks } from '@/components/shell/web-link'
 import { type Provider, ProviderButtons } from '@/components/sign-in/provider-buttons'

@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { ACCOUNT, addAccount } from '@/tests/screens/accounts'
 import { failNext, openApp } from '@/tests/screens/app'
 import { answer, currentFirm } from '@/tests/screens/requests'

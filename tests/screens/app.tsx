@@ -1,7 +1,7 @@
 /// <reference types="vite/types/importMeta.d.ts" />
 import { render } from '@testing-library/react'
 import { ExpoRoot } from 'expo-router'
-import { supabase } from '@/client/supabase'
+import { supabase } from '@/client/requests/supabase'
 import type { PersonName } from '@/tests/firm'
 import { currentFirm } from '@/tests/screens/requests'
 

@@ -37,7 +37,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   cleanup()
-  const { supabase } = await import('@/client/supabase')
+  const { supabase } = await import('@/client/requests/supabase')
   await supabase.auth.signOut({ scope: 'local' })
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

@@ -1,6 +1,13 @@
-import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
-import { loadPipelineSetup } from '@/domain/crm/pipeline-setup'
-import { boardStages, isBuiltInId, type PipelineStage, pipelineOfLead, stageOfLead } from '@/domain/crm/pipeline-stages'
+import { applyLeadStageChange } from '@/domain/crm/leads/lead-stage-change'
+import { loadPipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
+import {
+  boardStages,
+  isBuiltInId,
+  type PipelineStage,
+  pipelineOfLead,
+  stageOfLead,
+} from '@/domain/crm/pipelines/pipeline-stages'
+import { isOpenBehaviour, OPEN_BEHAVIOURS } from '@/domain/crm/pipelines/stage-vocabulary'
 import type { QuoteAccepted } from '@/domain/crm/quotes/accept-quote-effects'
 import {
   type Acceptance,
@@ -12,7 +19,6 @@ import {
 } from '@/domain/crm/quotes/acceptance-steps'
 import { endAcceptance } from '@/domain/crm/quotes/acceptance-timeline'
 import { emitOnce, money, QUOTE_METHOD_PHRASES } from '@/domain/crm/quotes/quote-versions'
-import { isOpenBehaviour, OPEN_BEHAVIOURS } from '@/domain/crm/stage-vocabulary'
 import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'

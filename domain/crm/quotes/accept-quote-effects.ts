@@ -1,6 +1,6 @@
-import { closeOpenLeadFollowUps, createLeadFollowUpTask, REENGAGE_TASK_TITLE } from '@/domain/crm/lead-follow-ups'
-import { placeOf } from '@/domain/crm/lead-stage-plan'
-import { findTarget, STAGE_IS_REMOVED } from '@/domain/crm/lead-target-stage'
+import { closeOpenLeadFollowUps, createLeadFollowUpTask, REENGAGE_TASK_TITLE } from '@/domain/crm/leads/lead-follow-ups'
+import { placeOf } from '@/domain/crm/leads/lead-stage-plan'
+import { findTarget, STAGE_IS_REMOVED } from '@/domain/crm/leads/lead-target-stage'
 import {
   type Acceptance,
   type AcceptanceReport,
@@ -13,7 +13,11 @@ import {
 import { acceptanceKey, endAcceptance } from '@/domain/crm/quotes/acceptance-timeline'
 import { type AcceptedProject, awardProject, jobAsItIs, jobIsWon } from '@/domain/crm/quotes/accepted-job'
 import { money, QUOTE_METHOD_PHRASES, STAMP_MIGRATION } from '@/domain/crm/quotes/quote-versions'
-import { paperworkSkippedLine, paperworkSkippedTask, SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/win-paperwork'
+import {
+  paperworkSkippedLine,
+  paperworkSkippedTask,
+  SIGNED_CONTRACT_TASK_TITLE,
+} from '@/domain/crm/winning/win-paperwork'
 import type { Database } from '@/domain/shared/context'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { failureText } from '@/domain/shared/refusals'

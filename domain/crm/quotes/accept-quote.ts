@@ -26,9 +26,14 @@ import {
   toNum,
   type VersionQuery,
 } from '@/domain/crm/quotes/quote-versions'
-import type { JobQuote } from '@/domain/crm/signed-quote'
-import { loadWinEvidence } from '@/domain/crm/win-evidence'
-import { quoteKindOf, WIN_PAPERWORK_CODE, type WinEvidence, winPaperworkRefusal } from '@/domain/crm/win-paperwork'
+import type { JobQuote } from '@/domain/crm/winning/signed-quote'
+import { loadWinEvidence } from '@/domain/crm/winning/win-evidence'
+import {
+  quoteKindOf,
+  WIN_PAPERWORK_CODE,
+  type WinEvidence,
+  winPaperworkRefusal,
+} from '@/domain/crm/winning/win-paperwork'
 import type { Database } from '@/domain/shared/context'
 import { dayOf } from '@/domain/shared/days'
 import { isOneOf } from '@/domain/shared/lists'

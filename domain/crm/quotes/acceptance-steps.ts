@@ -1,5 +1,5 @@
 import type { LeadQuoteVersion, QuoteDecisionMethod, QuoteLead } from '@/domain/crm/quotes/quote-versions'
-import type { WinEvidence } from '@/domain/crm/win-paperwork'
+import type { WinEvidence } from '@/domain/crm/winning/win-paperwork'
 import type { TransitionContext } from '@/domain/projects/lifecycle/status-transition'
 import type { Database } from '@/domain/shared/context'
 import { surely } from '@/domain/shared/sure-writes'

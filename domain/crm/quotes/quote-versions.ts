@@ -1,5 +1,5 @@
-import { todayInTimeZone } from '@/domain/crm/lead-follow-ups'
-import { addToTimeline } from '@/domain/crm/lead-timeline'
+import { todayInTimeZone } from '@/domain/crm/leads/lead-follow-ups'
+import { addToTimeline } from '@/domain/crm/leads/lead-timeline'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { dayOf, isIsoDate } from '@/domain/shared/days'
 import type { DomainEvent } from '@/domain/shared/events'

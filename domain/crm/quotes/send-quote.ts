@@ -1,4 +1,4 @@
-import { applyLeadStageChange } from '@/domain/crm/lead-stage-change'
+import { applyLeadStageChange } from '@/domain/crm/leads/lead-stage-change'
 import {
   emitOnce,
   type LeadQuoteVersion,

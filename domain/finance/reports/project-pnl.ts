@@ -1,5 +1,5 @@
 import { computeJobMoney, type JobMoney, type MoneyLine, type MoneyOrder } from '@/domain/costing/job-money'
-import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claim-money'
+import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claims/claim-money'
 import {
   claimAmountPaid,
   costEntryCostType,
@@ -10,8 +10,8 @@ import {
   isIssuedClaim,
   isProgressClaim,
   isReleaseClaim,
-} from '@/domain/finance/cost-rules'
-import type { TaxContextLike } from '@/domain/finance/tax-context'
+} from '@/domain/finance/costs/cost-rules'
+import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { percentOf, totalOf } from '@/domain/finance/totals'
 import { compareCodes } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'

@@ -1,5 +1,9 @@
-import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claim-money'
-import { computeRetentionPosition, type RetentionPosition, retentionReleaseRows } from '@/domain/finance/claim-position'
+import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claims/claim-money'
+import {
+  computeRetentionPosition,
+  type RetentionPosition,
+  retentionReleaseRows,
+} from '@/domain/finance/claims/claim-position'
 import {
   claimAmountPaid,
   claimDueDate,
@@ -11,8 +15,8 @@ import {
   isInternalCost,
   isIssuedClaim,
   isProgressClaim,
-} from '@/domain/finance/cost-rules'
-import type { TaxContextLike } from '@/domain/finance/tax-context'
+} from '@/domain/finance/costs/cost-rules'
+import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import { groupBy } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'

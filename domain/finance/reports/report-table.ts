@@ -13,7 +13,7 @@ import {
   receivableRows,
   tparRows,
 } from '@/domain/finance/reports/report-table-rows'
-import { financialYearName } from '@/domain/finance/tpar-report'
+import { financialYearName } from '@/domain/finance/tpar/tpar-report'
 
 /** Lays out any finance report as a table, so that a screen, a spreadsheet or a document need not know the report. */
 

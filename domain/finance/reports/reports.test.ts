@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { ProgressClaimRow } from '@/domain/finance/claim-money'
-import type { FinanceCostEntry } from '@/domain/finance/cost-rules'
+import type { ProgressClaimRow } from '@/domain/finance/claims/claim-money'
+import type { FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import { agedPayables, agedReceivables, cashPosition } from '@/domain/finance/reports/aged-reports'
 import { billsRegister, claimsRegister, retentionSchedule } from '@/domain/finance/reports/registers'
 import { cents } from '@/domain/shared/rounding'

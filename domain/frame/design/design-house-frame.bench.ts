@@ -1,5 +1,5 @@
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import type { PlanOpening } from '@/domain/plans/plan-record'
 import { bench } from '@/scripts/bench'
 import { linePlan } from '@/tests/plans'

@@ -8,7 +8,7 @@ import {
 } from '@/domain/frame/engineering/engineering-basis'
 import { frameBasisReview, mergeEngineeringRows } from '@/domain/frame/engineering/engineering-merge'
 import type { EngineeringRow } from '@/domain/frame/engineering/engineering-rows'
-import type { BracingType, Connector, SpanRuleRow } from '@/domain/frame/frame-settings'
+import type { BracingType, Connector, SpanRuleRow } from '@/domain/frame/records/frame-settings'
 import { timberHouse } from '@/tests/frames'
 
 const row = (

@@ -13,9 +13,9 @@ import {
   type EngineeringRow,
   rowKeyFor,
 } from '@/domain/frame/engineering/engineering-rows'
-import type { BracingType, Connector, FramingSettings, SpanRuleRow } from '@/domain/frame/frame-settings'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { onlyInWindClass } from '@/domain/frame/span-rows'
+import type { BracingType, Connector, FramingSettings, SpanRuleRow } from '@/domain/frame/records/frame-settings'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
+import { onlyInWindClass } from '@/domain/frame/records/span-rows'
 import { asRecord } from '@/domain/shared/schema'
 import { textOf } from '@/domain/shared/texts'
 

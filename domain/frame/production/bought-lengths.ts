@@ -1,6 +1,6 @@
-import { takeoffGroups } from '@/domain/frame/design/cut-lists'
-import type { CutPiece } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
+import { takeoffGroups } from '@/domain/frame/design/result/cut-lists'
+import type { CutPiece } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/records/house-frame-design'
 
 /** What of a frame is bought in lengths and by the piece, for its materials list and its estimate alike. */
 

@@ -1,7 +1,5 @@
 import { designFoundation } from '@/domain/foundations/foundation-design'
 import type { DesignedModule } from '@/domain/foundations/module-design'
-import type { TrussType } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
 import { boughtGroups, boughtUnit, ownCuts, stockMetres } from '@/domain/frame/production/bought-lengths'
 import {
   defaultTrussSupply,
@@ -9,6 +7,8 @@ import {
   frameProduction,
   type TrussSupply,
 } from '@/domain/frame/production/frame-production'
+import type { TrussType } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/records/house-frame-design'
 import { counted } from '@/domain/shared/texts'
 
 /** What has to be bought for a frame, as its suppliers read it. */

@@ -1,7 +1,5 @@
 import { designFoundation } from '@/domain/foundations/foundation-design'
 import { foundationEstimateLines } from '@/domain/foundations/foundation-estimate-lines'
-import type { CutPiece, FrameEstimateLine, FrameHardwareRow } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/house-frame-design'
 import { boughtGroups, boughtUnit, stockMetres } from '@/domain/frame/production/bought-lengths'
 import {
   defaultTrussSupply,
@@ -10,6 +8,8 @@ import {
   type TrussSupply,
 } from '@/domain/frame/production/frame-production'
 import { DEFAULT_LGS_COSTING, LGS_PRICE_ROWS, type LgsPriceKey } from '@/domain/frame/production/lgs-costing'
+import type { CutPiece, FrameEstimateLine, FrameHardwareRow } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/records/house-frame-design'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 

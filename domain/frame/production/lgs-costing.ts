@@ -1,4 +1,4 @@
-import type { LgsCosting } from '@/domain/frame/frame-settings'
+import type { LgsCosting } from '@/domain/frame/records/frame-settings'
 import { combinedSpeed, type RollFormer } from '@/domain/joinery/roll-forming'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'

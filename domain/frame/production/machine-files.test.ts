@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { FramePart, TrussMember } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { howickCsvFiles, machineFiles } from '@/domain/frame/production/machine-files'
 import { DEFAULT_TOOLING, type MachineMember, machineMembers } from '@/domain/frame/production/machine-members'
+import type { FramePart, TrussMember } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { FRAMETEC_SFS_CC75_250 } from '@/domain/joinery/roll-formers'
 import { steelHouse, timberHouse } from '@/tests/frames'
 

@@ -1,6 +1,6 @@
-import type { MachineTooling } from '@/domain/frame/frame-settings'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
 import { DEFAULT_TOOLING, type MachineMember, machineMembers } from '@/domain/frame/production/machine-members'
+import type { MachineTooling } from '@/domain/frame/records/frame-settings'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'

@@ -1,5 +1,5 @@
-import type { FramingSettings, MachineEdit } from '@/domain/frame/frame-settings'
-import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import type { FramingSettings, MachineEdit } from '@/domain/frame/records/frame-settings'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import { machineByKey } from '@/domain/joinery/roll-formers'
 import { type RollFormer, runsGauge } from '@/domain/joinery/roll-forming'
 

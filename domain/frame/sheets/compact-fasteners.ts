@@ -1,4 +1,4 @@
-import type { FastenerLine } from '@/domain/frame/fasteners'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
 
 /** What a fastener's text can do without on a sketch, in this order: "10g-16×16 wafer-head …, Class 3" is "… wafer". */
 const SHORTER: readonly [RegExp, string][] = [

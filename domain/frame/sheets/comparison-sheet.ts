@@ -1,7 +1,7 @@
 import { DIM, fit, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { formatNumber } from '@/domain/shared/locale'
 import { sum } from '@/domain/shared/numbers'
 

@@ -1,11 +1,11 @@
 import { caps, DIM, fit, ln, T, txt, W, wrap } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
-import { type ConnectionScheduleLine, connectionScheduleLines } from '@/domain/frame/connection-schedule'
-import type { FastenerLine } from '@/domain/frame/fasteners'
-import type { FrameConnections } from '@/domain/frame/frame-connections'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { JOINT_LABEL } from '@/domain/frame/joint-kinds'
+import { type ConnectionScheduleLine, connectionScheduleLines } from '@/domain/frame/connections/connection-schedule'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
+import type { FrameConnections } from '@/domain/frame/records/frame-connections'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
+import { JOINT_LABEL } from '@/domain/frame/records/joint-kinds'
 import { compareCodes, distinctIds, groupBy } from '@/domain/shared/lists'
 
 /** One page that counts every connection and fastener of a frame, and names what an engineer has to look at. */

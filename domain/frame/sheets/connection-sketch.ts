@@ -1,7 +1,7 @@
 import { n } from '@/domain/drawing/drawing-kit'
-import type { FastenerLine } from '@/domain/frame/fasteners'
-import type { ConnectionDetail } from '@/domain/frame/frame-connections'
-import type { JointKind } from '@/domain/frame/joint-kinds'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
+import type { ConnectionDetail } from '@/domain/frame/records/frame-connections'
+import type { JointKind } from '@/domain/frame/records/joint-kinds'
 import { BEARING_SKETCHES } from '@/domain/frame/sheets/bearing-sketches'
 import {
   APP_PALETTE,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { designBasis } from '@/domain/frame/sheets/design-basis'
 import { designBasisSheetSvg } from '@/domain/frame/sheets/design-basis-sheet'
 import { steelHouse, timberHouse } from '@/tests/frames'

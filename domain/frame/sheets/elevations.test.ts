@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { FramePanel, TrussType } from '@/domain/frame/frame-records'
-import type { BracingElement, PanelAnchors } from '@/domain/frame/house-frame-design'
+import type { FramePanel, TrussType } from '@/domain/frame/records/frame-records'
+import type { BracingElement, PanelAnchors } from '@/domain/frame/records/house-frame-design'
 import { panelElevationSvg } from '@/domain/frame/sheets/panel-elevation'
 import { memberPoly, trussElevationSvg } from '@/domain/frame/sheets/truss-elevation'
 import { steelHouse, timberHouse } from '@/tests/frames'

@@ -2,10 +2,10 @@ import { DIM, INK, ln, W } from '@/domain/drawing/drawing-kit'
 import { lineBoxes, type WriteLabel, withLabels } from '@/domain/drawing/plan-labels'
 import { close, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
-import { designGapsIn } from '@/domain/frame/design/design-gaps'
-import { isMasonryBoundaryWall, wallGeoms } from '@/domain/frame/design/wall-geometry'
-import type { FrameMember, FramePanel, PlanPoint, PlanSegment } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { designGapsIn } from '@/domain/frame/design/gaps/design-gaps'
+import { isMasonryBoundaryWall, wallGeoms } from '@/domain/frame/design/walls/wall-geometry'
+import type { FrameMember, FramePanel, PlanPoint, PlanSegment } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import {
   emptySheet,
   memberText,

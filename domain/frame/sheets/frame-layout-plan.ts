@@ -9,8 +9,8 @@ import type {
   RoofBlock,
   TrussPlacement,
   TrussType,
-} from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+} from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import {
   emptySheet,
   memberText,

@@ -1,5 +1,11 @@
 import { describe, expect, test } from 'vitest'
-import type { FrameMember, FramePanel, PlanPoint, RoofBlock, TrussPlacement } from '@/domain/frame/frame-records'
+import type {
+  FrameMember,
+  FramePanel,
+  PlanPoint,
+  RoofBlock,
+  TrussPlacement,
+} from '@/domain/frame/records/frame-records'
 import { floorPlanSvg } from '@/domain/frame/sheets/floor-framing-plan'
 import { framePlanSvg } from '@/domain/frame/sheets/frame-layout-plan'
 import { roofLines } from '@/domain/frame/sheets/plan-drawing'

@@ -3,7 +3,7 @@ import { foundationBriefSvgs } from '@/domain/foundations/foundation-brief-sheet
 import { designFoundation, type FoundationDesign } from '@/domain/foundations/foundation-design'
 import { foundationPlanSvg } from '@/domain/foundations/foundation-plan-sheet'
 import { loadsWithoutFooting } from '@/domain/foundations/loads-without-footing'
-import type { FrameCompliance, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FrameCompliance, HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { bracingScheduleSvgs } from '@/domain/frame/sheets/bracing-schedule'
 import { connectionDetailSheetSvgs } from '@/domain/frame/sheets/connection-detail-sheets'
 import { designBasisSheetSvg } from '@/domain/frame/sheets/design-basis-sheet'

@@ -1,8 +1,8 @@
 import { ARCH_SCALES, type Box, box, caps, INK, pickScale, T, txt } from '@/domain/drawing/drawing-kit'
 import { type LabelPlace, type LabelPlaces, markBox } from '@/domain/drawing/plan-labels'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
-import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FrameMember, PlanPoint, RoofBlock } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /** What the frame layout plan and the floor framing plan of a storey have in common. */

@@ -1,5 +1,5 @@
 import { type Anchor, box, DIM, fit, INK, ln, n, pointList, T, txt, W, WHITE } from '@/domain/drawing/drawing-kit'
-import type { FastenerLine } from '@/domain/frame/fasteners'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
 
 /**
  * The symbols that connection sketches are made of. A sketch shows how a joint is made, not how large it is: it has a

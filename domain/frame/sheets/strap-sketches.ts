@@ -1,5 +1,5 @@
 import { n, W } from '@/domain/drawing/drawing-kit'
-import type { FastenerLine } from '@/domain/frame/fasteners'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
 import { compactFasteners } from '@/domain/frame/sheets/compact-fasteners'
 import {
   firstOf,

@@ -14,9 +14,9 @@ import {
 } from '@/domain/drawing/drawing-kit'
 import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
-import type { PlanPoint, TrussRole, TrussType } from '@/domain/frame/frame-records'
+import { trussMemberCutLength, trussSteelSections } from '@/domain/frame/connections/steel-cut-lengths'
+import type { PlanPoint, TrussRole, TrussType } from '@/domain/frame/records/frame-records'
 import { sectionLabel } from '@/domain/frame/sheets/plan-drawing'
-import { trussMemberCutLength, trussSteelSections } from '@/domain/frame/steel-cut-lengths'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 
 /** A truss type from the side, with its supports, its dimensions and what its members are cut to. */

@@ -1,5 +1,5 @@
 import { FRAME_TAKEOFF_MARKER, type FrameBomRow } from '@/domain/frame/production/frame-bom'
-import { netTakeoffAgainstHeld } from '@/domain/orders/unit-takeoff'
+import { netTakeoffAgainstHeld } from '@/domain/orders/unit-materials/unit-takeoff'
 import type { Database } from '@/domain/shared/context'
 import { idBatches, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'

@@ -1,4 +1,4 @@
-import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { FrameSpec, HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 
 import { sum } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'

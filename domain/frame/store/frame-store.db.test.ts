@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import { designStoredFrame, type SaveFrameInput, saveHouseFrame } from '@/domain/frame/store/frame-store'
 import { resolveLgsPrices } from '@/domain/frame/store/lgs-prices'
 import { nextUnitTag } from '@/domain/frame/store/unit-tags'

@@ -1,5 +1,7 @@
 import { type EngineeringMerge, mergeEngineeringRows } from '@/domain/frame/engineering/engineering-merge'
 import { readEngineeringRows } from '@/domain/frame/engineering/read-engineering-rows'
+import { DEFAULT_LGS_COSTING } from '@/domain/frame/production/lgs-costing'
+import { DEFAULT_TOOLING } from '@/domain/frame/production/machine-members'
 import type {
   BracingType,
   Connector,
@@ -9,10 +11,8 @@ import type {
   MachineTooling,
   SpanRuleRow,
   StripWidthRow,
-} from '@/domain/frame/frame-settings'
-import { DEFAULT_LGS_COSTING } from '@/domain/frame/production/lgs-costing'
-import { DEFAULT_TOOLING } from '@/domain/frame/production/machine-members'
-import { WIND_CLASSES } from '@/domain/frame/wind-classes'
+} from '@/domain/frame/records/frame-settings'
+import { WIND_CLASSES } from '@/domain/frame/wind/wind-classes'
 import { machineByKey } from '@/domain/joinery/roll-formers'
 import type { Database } from '@/domain/shared/context'
 import { isOneOf } from '@/domain/shared/lists'

@@ -1,4 +1,4 @@
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 
 /** A stored frame names its floor plans, one a storey, and some may have been deleted since. */
 

@@ -1,5 +1,5 @@
-import type { LgsPriceRefs } from '@/domain/frame/frame-settings'
 import { LGS_PRICE_ROWS, type LgsPriceKey, type LgsPrices, sameUnit } from '@/domain/frame/production/lgs-costing'
+import type { LgsPriceRefs } from '@/domain/frame/records/frame-settings'
 import type { Database } from '@/domain/shared/context'
 import { distinctIds } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { FrameSpec } from '@/domain/frame/house-frame-design'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import { publishMaterials } from '@/domain/frame/store/frame-materials'
 import { fileFrameSheets } from '@/domain/frame/store/frame-sheet-filing'
 import { saveHouseFrame } from '@/domain/frame/store/frame-store'

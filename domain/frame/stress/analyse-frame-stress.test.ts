@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { frameScene } from '@/domain/frame/design/frame-scene'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { frameScene } from '@/domain/frame/design/result/frame-scene'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { analyseFrameStress } from '@/domain/frame/stress/analyse-frame-stress'
 import { pool, ssDeflection, ssMoment } from '@/domain/frame/stress/member-stress'
 import type { StressInput } from '@/domain/frame/stress/stress-scenarios'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { loadPaths } from '@/domain/frame/stress/frame-load-paths'
 import type { StressInput } from '@/domain/frame/stress/stress-scenarios'
 import { deposit, wallLoadEntry } from '@/domain/frame/stress/wall-loads'

@@ -1,8 +1,9 @@
-import { mergedLoads } from '@/domain/frame/design/start-pass'
-import type { DesignLoads } from '@/domain/frame/design-loads'
-import type { FrameMember, PlanPoint, TrussType } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { r2 } from '@/domain/frame/member-capacity'
+import { mergedLoads } from '@/domain/frame/design/pass/start-pass'
+import { r2 } from '@/domain/frame/members/member-capacity'
+import { solveTruss, type TrussSolution } from '@/domain/frame/members/truss-solver'
+import type { DesignLoads } from '@/domain/frame/records/design-loads'
+import type { FrameMember, PlanPoint, TrussType } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { type Racking, rackStoreys } from '@/domain/frame/stress/racking'
 import {
   type HailFigures,
@@ -20,7 +21,6 @@ import {
   type WallLoadEntry,
   wallLoadEntry,
 } from '@/domain/frame/stress/wall-loads'
-import { solveTruss, type TrussSolution } from '@/domain/frame/truss-solver'
 import { dist } from '@/domain/plans/geometry'
 
 /**

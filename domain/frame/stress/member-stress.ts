@@ -1,10 +1,10 @@
-import type { PlanPoint } from '@/domain/frame/frame-records'
-import type { BracingElement, HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { areaOf, caps, clamp, interact, type MemberCapacity, r1, r2, ts } from '@/domain/frame/member-capacity'
+import { areaOf, caps, clamp, interact, type MemberCapacity, r1, r2, ts } from '@/domain/frame/members/member-capacity'
+import type { StressSample, TrussMemberResult } from '@/domain/frame/members/truss-solver'
+import type { PlanPoint } from '@/domain/frame/records/frame-records'
+import type { BracingElement, HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { LoadPaths, MemberLine } from '@/domain/frame/stress/frame-load-paths'
 import { type Move, panelOf } from '@/domain/frame/stress/racking'
 import { type PointLoad, secOf } from '@/domain/frame/stress/wall-loads'
-import type { StressSample, TrussMemberResult } from '@/domain/frame/truss-solver'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
 /**

@@ -1,6 +1,6 @@
-import type { FramePanel } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { clamp, r1, r2 } from '@/domain/frame/member-capacity'
+import { clamp, r1, r2 } from '@/domain/frame/members/member-capacity'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { ScenarioLoad } from '@/domain/frame/stress/stress-scenarios'
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_LOADS } from '@/domain/frame/design-loads'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
+import { DEFAULT_LOADS } from '@/domain/frame/records/design-loads'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { type LoadLine, loading, type StressInput } from '@/domain/frame/stress/stress-scenarios'
 import { timberHouse } from '@/tests/frames'
 

@@ -1,8 +1,8 @@
-import type { DesignLoads } from '@/domain/frame/design-loads'
-import type { PlanPoint } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { Q, r1, r2 } from '@/domain/frame/member-capacity'
-import { WIND_SPEEDS } from '@/domain/frame/wind-classes'
+import { Q, r1, r2 } from '@/domain/frame/members/member-capacity'
+import type { DesignLoads } from '@/domain/frame/records/design-loads'
+import type { PlanPoint } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
+import { WIND_SPEEDS } from '@/domain/frame/wind/wind-classes'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**

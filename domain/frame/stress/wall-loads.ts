@@ -1,5 +1,5 @@
-import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
-import { clamp, sectionFor } from '@/domain/frame/member-capacity'
+import { clamp, sectionFor } from '@/domain/frame/members/member-capacity'
+import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { RackingLoad } from '@/domain/frame/stress/racking'
 import { FRAME_SECTIONS, type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'

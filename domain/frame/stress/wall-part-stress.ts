@@ -1,6 +1,17 @@
-import type { FramePart } from '@/domain/frame/frame-records'
-import type { HouseFrameDesign } from '@/domain/frame/house-frame-design'
-import { areaOf, caps, interact, r1, r2, sectionFor, ts, weak, weakMoment } from '@/domain/frame/member-capacity'
+import {
+  areaOf,
+  caps,
+  interact,
+  r1,
+  r2,
+  sectionFor,
+  ts,
+  weak,
+  weakMoment,
+} from '@/domain/frame/members/member-capacity'
+import type { StressSample } from '@/domain/frame/members/truss-solver'
+import type { FramePart } from '@/domain/frame/records/frame-records'
+import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { LoadPaths } from '@/domain/frame/stress/frame-load-paths'
 import {
   add3,
@@ -22,7 +33,6 @@ import {
   selfWeight,
   type WallLoadEntry,
 } from '@/domain/frame/stress/wall-loads'
-import type { StressSample } from '@/domain/frame/truss-solver'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
 /**

@@ -6,11 +6,11 @@ import {
   docketReceiptLines,
   type PricedDaywork,
   priceDaywork,
-} from '@/domain/orders/daywork-pricing'
-import { todayOf } from '@/domain/orders/order-write-steps'
-import { releaseDocket } from '@/domain/orders/release-docket'
-import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
-import { proposeWorkOrderVariation } from '@/domain/orders/work-order-variations'
+} from '@/domain/orders/order/daywork-pricing'
+import { todayOf } from '@/domain/orders/order/order-write-steps'
+import { releaseDocket } from '@/domain/orders/order/release-docket'
+import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/order/work-order-record'
+import { proposeWorkOrderVariation } from '@/domain/orders/variations/work-order-variations'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
 import { addDays, isIsoDate } from '@/domain/shared/days'
 import { compareCodes, distinctIds } from '@/domain/shared/lists'

@@ -10,8 +10,8 @@ import {
   type RateKind,
   rateLinesOf,
   receivedRateValue,
-} from '@/domain/orders/daywork-pricing'
-import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
+} from '@/domain/orders/order/daywork-pricing'
+import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/order/work-order-record'
 import { HOUR_MS } from '@/domain/shared/days'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'

@@ -2,12 +2,12 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { approveDayworkWeek, type DayworkApproval } from '@/domain/orders/daywork/approve-daywork'
 import { loadDayworkBoard } from '@/domain/orders/daywork/daywork-board'
 import { addOrderRateLine } from '@/domain/orders/daywork/order-rate-lines'
-import { deleteWorkOrder } from '@/domain/orders/delete-work-order'
+import { deleteWorkOrder } from '@/domain/orders/order/delete-work-order'
 import {
   approveWorkOrderVariation,
   proposeWorkOrderVariation,
   withdrawWorkOrderVariation,
-} from '@/domain/orders/work-order-variations'
+} from '@/domain/orders/variations/work-order-variations'
 import type { Row } from '@/domain/shared/tables'
 import { testFirm } from '@/tests/firm'
 

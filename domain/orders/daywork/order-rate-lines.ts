@@ -1,14 +1,19 @@
-import { appendWorkOrderLine, insertLines, removeWorkOrderLine } from '@/domain/orders/change-order-lines'
+import { appendWorkOrderLine, insertLines, removeWorkOrderLine } from '@/domain/orders/order/change-order-lines'
 import {
   isPricingBasis,
   isRateKind,
   type PricingBasis,
   RATE_KIND_LABELS,
   RATE_KINDS,
-} from '@/domain/orders/daywork-pricing'
-import { changedMeanwhile, MOST_ATTEMPTS } from '@/domain/orders/order-write-steps'
-import { loadWorkOrderLines, normaliseLines, type WorkOrderLineRow } from '@/domain/orders/work-order-lines'
-import { loadWorkOrder, type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/work-order-record'
+} from '@/domain/orders/order/daywork-pricing'
+import { changedMeanwhile, MOST_ATTEMPTS } from '@/domain/orders/order/order-write-steps'
+import { loadWorkOrderLines, normaliseLines, type WorkOrderLineRow } from '@/domain/orders/order/work-order-lines'
+import {
+  loadWorkOrder,
+  type WorkOrder,
+  type WorkOrderContext,
+  WorkOrderError,
+} from '@/domain/orders/order/work-order-record'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { cutText, textOf } from '@/domain/shared/texts'

@@ -1,4 +1,4 @@
-import { percent } from '@/domain/frame/beam-check'
+import { percent } from '@/domain/frame/members/beam-check'
 import type { DeckSection } from '@/domain/outdoor/decks/deck-sections'
 import {
   bearerTableLimit,

@@ -1,4 +1,4 @@
-import type { StockStick } from '@/domain/frame/house-frame-design'
+import type { StockStick } from '@/domain/frame/records/house-frame-design'
 import type { BoardFixing, DeckBoard, PATTERN_WASTE } from '@/domain/outdoor/decks/deck-boards'
 import type { DeckDurability } from '@/domain/outdoor/decks/deck-durability'
 import type { DeckSection, DeckSystem } from '@/domain/outdoor/decks/deck-sections'

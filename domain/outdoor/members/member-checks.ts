@@ -1,4 +1,4 @@
-import { percent } from '@/domain/frame/beam-check'
+import { percent } from '@/domain/frame/members/beam-check'
 import type { DesignCheck, MemberCheck, SpanLimit } from '@/domain/outdoor/members/design-check'
 import type { MemberSection, SteelMemberSection, TimberMemberSection } from '@/domain/outdoor/members/member-sections'
 import { PHI_STEEL, steelMb, steelNc } from '@/domain/outdoor/members/steel-capacity'
@@ -12,7 +12,7 @@ import {
 } from '@/domain/outdoor/members/timber-capacity'
 import { roundTo } from '@/domain/shared/rounding'
 
-export { k12 } from '@/domain/frame/timber-factors'
+export { k12 } from '@/domain/frame/members/timber-factors'
 export { J2_TIMBER, K1_BY_DURATION } from '@/domain/outdoor/members/timber-capacity'
 
 /**

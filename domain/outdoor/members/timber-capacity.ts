@@ -1,4 +1,4 @@
-import { k12, rhoC } from '@/domain/frame/timber-factors'
+import { k12, rhoC } from '@/domain/frame/members/timber-factors'
 import type { TimberMemberSection } from '@/domain/outdoor/members/member-sections'
 
 /** What timber loses to time and to its slenderness, to AS 1720.1. Lengths in mm. */

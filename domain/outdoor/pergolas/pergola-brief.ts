@@ -1,4 +1,4 @@
-import { isCyclonicClass, WIND_CLASSES, type WindClass } from '@/domain/frame/wind-classes'
+import { isCyclonicClass, WIND_CLASSES, type WindClass } from '@/domain/frame/wind/wind-classes'
 import {
   FIRMLOK_SECTIONS,
   type MemberFamily,

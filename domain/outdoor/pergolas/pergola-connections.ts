@@ -1,4 +1,4 @@
-import type { FastenerLine } from '@/domain/frame/fasteners'
+import type { FastenerLine } from '@/domain/frame/records/fasteners'
 import type { MemberFamily } from '@/domain/outdoor/members/member-sections'
 import {
   NOMINAL,

@@ -1,4 +1,4 @@
-import { type FastenerLine, mergeFasteners, scaleFasteners } from '@/domain/frame/fasteners'
+import { type FastenerLine, mergeFasteners, scaleFasteners } from '@/domain/frame/records/fasteners'
 import type { PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'
 
 /** All bolts, screws, brackets and the like that a pergola takes, each once with its number. */

@@ -1,6 +1,6 @@
 import type { BasisDecision } from '@/domain/frame/engineering/engineering-basis'
 import type { EngineeringBasis } from '@/domain/frame/engineering/engineering-rows'
-import type { WindClass } from '@/domain/frame/wind-classes'
+import type { WindClass } from '@/domain/frame/wind/wind-classes'
 import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
 import type { MemberCheck } from '@/domain/outdoor/members/design-check'
 import type { MemberFamily, MemberSection } from '@/domain/outdoor/members/member-sections'

@@ -1,6 +1,6 @@
-import { WIND_SPEEDS, type WindClass } from '@/domain/frame/wind-classes'
+import { WIND_SPEEDS, type WindClass } from '@/domain/frame/wind/wind-classes'
 
-export { roofLiveKPa } from '@/domain/frame/design-loads'
+export { roofLiveKPa } from '@/domain/frame/records/design-loads'
 
 /**
  * What the wind does to a roof on posts, up and down, in kPa. The speed comes from the site's wind class, and how the roof

@@ -1,4 +1,4 @@
-import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/score-findings'
+import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/checks/score-findings'
 import { FLIGHT_RISERS, RISER_RANGE, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import type { StairFlight, StairLanding, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { type StringerCheck, stairStringerChecks } from '@/domain/outdoor/stairs/stair-stringer-checks'

@@ -1,4 +1,4 @@
-import { materialDensityKgM3 } from '@/domain/joinery/model/weights'
+import { materialDensityKgM3 } from '@/domain/joinery/model/expansion/weights'
 import type { StairFlight, StairPlan, StairPlate, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { countableCostEntry } from '@/domain/finance/cost-rules'
+import { countableCostEntry } from '@/domain/finance/costs/cost-rules'
 import {
   afterCostChange,
   afterWorkOrderStatusChange,

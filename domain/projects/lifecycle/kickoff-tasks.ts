@@ -1,5 +1,5 @@
-import { CONTRACT_STEP, KICKOFF } from '@/domain/crm/job-paperwork-skip'
-import { loadWinEvidence } from '@/domain/crm/win-evidence'
+import { CONTRACT_STEP, KICKOFF } from '@/domain/crm/leads/job-paperwork-skip'
+import { loadWinEvidence } from '@/domain/crm/winning/win-evidence'
 import type { Database } from '@/domain/shared/context'
 import type { Row } from '@/domain/shared/tables'
 import type { TaskCategory } from '@/domain/tasks/areas'

@@ -1,4 +1,4 @@
-import { estimateTotalsForProject } from '@/domain/estimates/estimate-totals'
+import { estimateTotalsForProject } from '@/domain/estimates/lines/estimate-totals'
 import type { Database } from '@/domain/shared/context'
 
 /**

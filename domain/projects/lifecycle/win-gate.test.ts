@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { EstimateLine } from '@/domain/estimates/estimate-records'
+import type { EstimateLine } from '@/domain/estimates/lines/estimate-records'
 import { winGateOf } from '@/domain/projects/lifecycle/win-gate'
 
 const line = (id: string, values: EstimateLine) => ({ id, ...values })

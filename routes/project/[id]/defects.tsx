@@ -3,7 +3,11 @@ import { FlatList, StyleSheet, View } from 'react-native'
 import { type Defect, defectsApi } from '@/client/defects-api'
 import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
-import { photosToAdd } from '@/components/projects/added-photos'
+import { photosToAdd } from '@/components/forms/added-photos'
+import { UnsentList } from '@/components/forms/unsent'
+import { photosText, sendOrKeep, sendWork } from '@/components/forms/unsent-work'
+import { useBusy } from '@/components/forms/use-busy'
+import { useForm } from '@/components/forms/use-kept'
 import { DefectCard } from '@/components/projects/defect-card'
 import { DefectForm } from '@/components/projects/defect-form'
 import {
@@ -14,10 +18,6 @@ import {
   newDefect,
   photoPhase,
 } from '@/components/projects/defects-model'
-import { UnsentList } from '@/components/projects/unsent'
-import { photosText, sendOrKeep, sendWork } from '@/components/projects/unsent-work'
-import { useBusy } from '@/components/projects/use-busy'
-import { useForm } from '@/components/projects/use-kept'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { choose, confirm, showAlert } from '@/client/platform/dialogs'
 import { type AccessRequest, type DuplicateSignIn, type SitePerson, type SiteView, siteApi } from '@/client/site-api'
 import { call } from '@/components/contacts/reach'
+import { type Busy, useBusy } from '@/components/forms/use-busy'
 import { Ledger } from '@/components/projects/ledger'
 import {
   autoClosedLine,
@@ -17,7 +18,6 @@ import {
   warnedLine,
 } from '@/components/projects/site-model'
 import { PersonRow, TidyRow } from '@/components/projects/site-rows'
-import { type Busy, useBusy } from '@/components/projects/use-busy'
 import {
   Button,
   EmptyState,

@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { FlatList, StyleSheet, Text, View } from 'react-native'
 import { projectsApi } from '@/client/projects-api'
 import { type TendersBoard, tendersApi } from '@/client/tenders-api'
+import { useBusy } from '@/components/forms/use-busy'
 import { type Chased, chaseAll, chaseOne, confirmChase, confirmChaseAll } from '@/components/projects/chase-tenderer'
 import { PackageCard } from '@/components/projects/tender-package-card'
 import { invitedLine, packagesOf, type TenderFilter, tenderPills } from '@/components/projects/tenders-model'
-import { useBusy } from '@/components/projects/use-busy'
 import {
   Button,
   Card,

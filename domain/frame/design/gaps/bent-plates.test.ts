@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
-import type { FramePart } from '@/domain/frame/frame-records'
+import type { FramePart } from '@/domain/frame/records/frame-records'
 
 const part = (label: string, role: string, x: number, w: number): FramePart => ({
   ...{ id: label, label, role, step: 1, group: 'frame', pos: [x, 0, 0], w, h: 45, d: 90 },

@@ -1,7 +1,7 @@
-import type { BracingDuty, DesignPass } from '@/domain/frame/design/design-pass'
+import { panelsAlong } from '@/domain/frame/bracing/design-bracing'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { panelsAlong } from '@/domain/frame/design-bracing'
-import type { BracingDirection } from '@/domain/frame/house-frame-design'
+import type { BracingDuty, DesignPass } from '@/domain/frame/design/pass/design-pass'
+import type { BracingDirection } from '@/domain/frame/records/house-frame-design'
 import { fixed } from '@/domain/shared/rounding'
 
 /**

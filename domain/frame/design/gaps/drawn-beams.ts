@@ -1,6 +1,6 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
-import { distToSeg } from '@/domain/frame/design/segment-distance'
-import type { BearingLine, FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/frame-records'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
+import type { BearingLine, FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/records/frame-records'
 
 /** The beams that a plan drew, as the searches for gaps look for them. */
 

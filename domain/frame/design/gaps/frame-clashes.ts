@@ -1,4 +1,4 @@
-import type { FramePanel, PlanPoint } from '@/domain/frame/frame-records'
+import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import { add, dot, scale, sub } from '@/domain/plans/geometry'
 
 /** Lengths are rounded, and a frame gives way to another by a little. */

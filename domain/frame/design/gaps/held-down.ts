@@ -1,11 +1,11 @@
-import { isUnder, planPointOn } from '@/domain/frame/connection-context'
-import { connectorTable } from '@/domain/frame/connectors'
-import type { DesignPass } from '@/domain/frame/design/design-pass'
+import { connectorTable } from '@/domain/frame/bracing/connectors'
+import { heaviestPull } from '@/domain/frame/bracing/plate-anchors'
+import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
-import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/gaps/lifted-plates'
-import { panelsUnderRoof } from '@/domain/frame/design/gaps/truss-heels'
-import { heaviestPull } from '@/domain/frame/plate-anchors'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** What the wind lifts with the roof, harder than it is held. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
-import { DEFAULT_LOADS } from '@/domain/frame/design-loads'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { DEFAULT_LOADS } from '@/domain/frame/records/design-loads'
 
 // 190×45 of MGP10 carries 0.8 × f'b × Z, about 3.5 kNm, in a gust. Over 2 m, 3 kPa on 4 m of roof make 6 kNm.
 const lifted = (roof: number, more: { net?: number; walls?: number; floor?: number } = {}) => {

@@ -1,9 +1,9 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
-import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
-import { frameKey } from '@/domain/frame/frame-key'
-import { caps } from '@/domain/frame/member-capacity'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
+import { caps } from '@/domain/frame/members/member-capacity'
+import { frameKey } from '@/domain/frame/records/frame-key'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /** The share of the weight that is sure to hold a roof down. */

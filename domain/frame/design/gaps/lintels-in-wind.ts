@@ -1,6 +1,6 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { caps, sectionFor, weakMoment } from '@/domain/frame/member-capacity'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
 
 /**
  * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. Its check knows

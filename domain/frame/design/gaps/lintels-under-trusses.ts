@@ -1,10 +1,10 @@
-import { checkBeam } from '@/domain/frame/beam-check'
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { type PointLoad, spanMoment } from '@/domain/frame/design/gaps/moments'
-import { roofOnPanels } from '@/domain/frame/design/gaps/truss-heels'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { type PointLoad, spanMoment } from '@/domain/frame/design/roof-loads/moments'
+import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
+import { checkBeam } from '@/domain/frame/members/beam-check'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
-import type { FrameOpening } from '@/domain/joinery/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
 
 /** How much those of a panel's trusses that stand over an opening bend its lintel, in N·mm. */
 export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointLoad[] = []): number {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import type { PlanPoint } from '@/domain/frame/frame-records'
-import type { FrameSpec } from '@/domain/frame/house-frame-design'
 import { machineMembers } from '@/domain/frame/production/machine-members'
+import type { PlanPoint } from '@/domain/frame/records/frame-records'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
 const houseOf = (corners: PlanPoint[], material: FrameSpec['material'] = 'timber') => {

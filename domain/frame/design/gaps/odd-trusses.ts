@@ -1,4 +1,4 @@
-import type { RoofBlock, TrussPlacement, TrussType } from '@/domain/frame/frame-records'
+import type { RoofBlock, TrussPlacement, TrussType } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**

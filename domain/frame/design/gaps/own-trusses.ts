@@ -1,7 +1,7 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
-import { makesTrusses } from '@/domain/frame/design/frame-defaults'
+import { solveBoth, trussSection } from '@/domain/frame/connections/truss-forces'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { solveBoth, trussSection } from '@/domain/frame/truss-forces'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { makesTrusses } from '@/domain/frame/design/pass/frame-defaults'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
 

@@ -1,10 +1,10 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { fullStuds } from '@/domain/frame/design/gaps/panel-studs'
-import { studDuty } from '@/domain/frame/design/studs'
-import type { FramePanel } from '@/domain/frame/frame-records'
-import type { BracingElement } from '@/domain/frame/house-frame-design'
-import { studResult } from '@/domain/frame/stud-check'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { studDuty } from '@/domain/frame/design/sizing/studs'
+import { studResult } from '@/domain/frame/members/stud-check'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { BracingElement } from '@/domain/frame/records/house-frame-design'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**

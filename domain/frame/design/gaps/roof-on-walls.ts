@@ -1,9 +1,9 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
 import { hipsTooShort, trussesWithStubs } from '@/domain/frame/design/gaps/odd-trusses'
 import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { wholePoint } from '@/domain/plans/geometry'
 
 /** The trusses themselves, and what they stand on. */

@@ -1,10 +1,10 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
-import { MAX_NOGGIN_GAP } from '@/domain/frame/design/frame-walls'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
 import { overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
-import { frameKey } from '@/domain/frame/frame-key'
-import { MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { MAX_NOGGIN_GAP } from '@/domain/frame/design/walls/frame-walls'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import { MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model/model-limits'
 
 /** What the checks of studs leave out. */
 

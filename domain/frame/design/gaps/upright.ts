@@ -1,7 +1,7 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import { openSides, underBraced } from '@/domain/frame/design/gaps/bracing-balance'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 
 /** What keeps the house upright when the wind pushes it sideways. */
 

@@ -1,11 +1,11 @@
-import type { DesignPass } from '@/domain/frame/design/design-pass'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { fullStuds } from '@/domain/frame/design/gaps/panel-studs'
-import { studDuty } from '@/domain/frame/design/studs'
-import type { FramePanel } from '@/domain/frame/frame-records'
-import { studResult } from '@/domain/frame/stud-check'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { studDuty } from '@/domain/frame/design/sizing/studs'
+import { studResult } from '@/domain/frame/members/stud-check'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
-import type { FrameOpening } from '@/domain/joinery/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
 
 /**
  * The studs of a wall are checked at their usual spacing. Those beside an opening hold half of it too, against the wind

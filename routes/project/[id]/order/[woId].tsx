@@ -1,12 +1,13 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
-import { errorMessage, isInDoubt, reasonOf } from '@/client/api-error'
 import { entriesApi } from '@/client/entries-api'
 import { type NewReceipt, type OrderReceipts, ordersApi, type Receipt } from '@/client/orders-api'
 import { takePhoto } from '@/client/photos'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { newSaveId } from '@/client/save-id'
-import { photosToAdd } from '@/components/projects/added-photos'
+import { errorMessage, isInDoubt, reasonOf } from '@/client/requests/api-error'
+import { newSaveId } from '@/client/requests/save-id'
+import { photosToAdd } from '@/components/forms/added-photos'
+import { useForm } from '@/components/forms/use-kept'
 import { ReceiveForm } from '@/components/projects/receive-form'
 import {
   dayChoice,
@@ -22,7 +23,6 @@ import {
   resultText,
   whyNoReceipt,
 } from '@/components/projects/receive-model'
-import { useForm } from '@/components/projects/use-kept'
 import {
   Button,
   Group,

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { rfisApi } from '@/client/rfis-api'
+import { UnsentList } from '@/components/forms/unsent'
 import {
   Answers,
   Drawings,
@@ -15,7 +16,6 @@ import {
 } from '@/components/projects/rfi-details'
 import { AnswerForm, CloseForm } from '@/components/projects/rfi-forms'
 import { RfiState } from '@/components/projects/rfi-row'
-import { UnsentList } from '@/components/projects/unsent'
 import { useRfiChanges } from '@/components/projects/use-rfi-changes'
 import { Button, Header, Loaded, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'

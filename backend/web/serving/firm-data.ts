@@ -1,0 +1,39 @@
+import { BadRequest } from '@/backend/web/serving/bodies'
+import type { FirmCall } from '@/backend/web/serving/route'
+import { loadJobTax } from '@/domain/finance/tax/job-tax'
+import type { TaxContext } from '@/domain/finance/tax/tax-context'
+import { isId } from '@/domain/shared/tokens'
+import { taskLocalNow } from '@/domain/tasks'
+
+/** What many routes ask of the caller's firm. */
+
+interface Result {
+  data: unknown
+  error: { message: string } | null
+}
+
+/** What a query brought. That it failed is nothing the caller could expect: they hear only that, and the log has the rest. */
+export function checked<Of extends Result>({ data, error }: Of): Extract<Of, { error: null }>['data'] {
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** The calendar day where the firm is. */
+export const todayOf = ({ context }: FirmCall): string => taskLocalNow(context.now(), context.timeZone).today
+
+/** Ends the request unless the caller's firm has this job. */
+export async function demandJob({ context }: FirmCall, projectId: string): Promise<void> {
+  const job = isId(projectId)
+    ? checked(
+        await context.db
+          .from('projects')
+          .select('id')
+          .eq('organisation_id', context.orgId)
+          .eq('id', projectId)
+          .maybeSingle(),
+      )
+    : null
+  if (!job) throw new BadRequest('This job is not here any more.', 404)
+}
+
+export const taxOf = ({ context }: FirmCall, projectId: string): Promise<TaxContext> => loadJobTax(context, projectId)

@@ -1,0 +1,121 @@
+/** A request that the web app or the API service refused. Its message is the sentence to show. */
+export class ApiError extends Error {
+  /** The refusal as the web app sent it. */
+  body?: unknown
+
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly code?: string,
+  ) {
+    super(message)
+    this.name = 'ApiError'
+  }
+}
+
+/** Tells whether a request may have been carried out all the same: no answer came, or the service failed on its way. */
+export const isInDoubt = (failure: unknown): boolean =>
+  !(failure instanceof ApiError) || failure.status === 0 || failure.status >= 500
+
+/** What a request fails with when its time is up, and when it could not be sent at all. */
+export const TOO_SLOW = 'Tarnel took too long to answer. Check your connection and try again.'
+export const NO_CONNECTION = 'Network error — check your connection.'
+
+/** Each phone and browser has an error of its own for a connection that is missing or breaks, none with words for a person. */
+const lostConnections = new WeakSet<object>()
+const isLostConnection = (failure: unknown): boolean =>
+  typeof failure === 'object' && failure !== null && lostConnections.has(failure)
+
+/** Remembers it as one, and throws it as it is. */
+export function throwLostConnection(failure: unknown): never {
+  if (typeof failure === 'object' && failure !== null) lostConnections.add(failure)
+  throw failure
+}
+
+/** Throws a failure for clients that keep only its words. */
+export function throwPlain(failure: unknown): never {
+  throw isLostConnection(failure) ? new TypeError(NO_CONNECTION, { cause: failure }) : failure
+}
+
+/** The second sentence about a save that can be sent again under the same id (`client/requests/save-id.ts`). */
+export const SAVED_ONLY_ONCE = 'It may have gone through. Try again to be sure: it is saved only once.'
+
+/** Failures of saves that nobody answered, or not in a way that the phone could read. */
+const unansweredSaves = new WeakSet<object>()
+
+/** Gives the failure back. If it may have been saved all the same, its sentence says so from then on. */
+export function asFailedSave(failure: unknown): unknown {
+  const isUnanswered =
+    isLostConnection(failure) ||
+    failure instanceof SyntaxError ||
+    (failure instanceof Error && [TOO_SLOW, UNREADABLE].includes(failure.message)) ||
+    (failure instanceof ApiError && failure.status >= 500)
+  if (isUnanswered) unansweredSaves.add(failure as object)
+  return failure
+}
+
+/** A record's field, or undefined when the value is no record. */
+export const fieldOf = (value: unknown, name: string): unknown =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[name] : undefined
+
+const NO_ACCESS = "You don't have access to this."
+const OUR_FAULT = 'Something went wrong on our side. Try again in a minute.'
+export const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
+
+/** What databases, parsers and engines say to developers, and what it means to a person. The first that fits counts. */
+const TECHNICAL: readonly (readonly [RegExp, string])[] = [
+  [/duplicate key value/i, 'This is there already.'],
+  [/row-level security|permission denied for|insufficient_privilege/i, NO_ACCESS],
+  [/coerce the result to a single JSON|\(or no\) rows returned/i, "This isn't here any more, or you can't see it."],
+  [
+    /violates foreign key constraint/i,
+    'This belongs to something that has changed since. Load it again, then try once more.',
+  ],
+  [
+    /violates .*constraint|invalid input (syntax|value)|value too long|out of range for type/i,
+    'Something in this does not fit. Check what you entered.',
+  ],
+  [/JWT (has )?expired|invalid JWT|JWSError|PGRST30\d/i, 'Your session has expired — sign in again.'],
+  [/canceling statement|statement timeout/i, TOO_SLOW],
+  [
+    /^(TypeError: )?(Failed to fetch|fetch failed|Load failed|Network request failed|Loading module)\b.+/i,
+    NO_CONNECTION,
+  ],
+  [
+    /JSON Parse error|Unexpected (token|end of|identifier|character|non-whitespace)|is not valid JSON|^\s*<(!doctype|html)/i,
+    UNREADABLE,
+  ],
+  [/\bPGRST\d|schema cache|relation ".*"|column .* does not exist$|syntax error at|function [\w.]+\(/i, OUR_FAULT],
+  [
+    /is not a function|Cannot read propert|undefined is not|null is not|(?:^|: )[\w$]+ is not defined|is not iterable|\b(?:ECONN|ETIMEDOUT|ENOTFOUND)/i,
+    OUR_FAULT,
+  ],
+]
+
+/** A sentence stays as it is; what was written for developers becomes one. */
+export const plainSentence = (message: string): string =>
+  TECHNICAL.find(([words]) => words.test(message))?.[1] ?? message
+
+/** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
+export function errorMessage(failure: unknown): string {
+  const isUnansweredSave = typeof failure === 'object' && failure !== null && unansweredSaves.has(failure)
+  return isUnansweredSave ? `${reasonOf(failure)} ${SAVED_ONLY_ONCE}` : reasonOf(failure)
+}
+
+/** The words of a failure for a screen that says by itself what may have become of a save. */
+export function reasonOf(failure: unknown): string {
+  if (isLostConnection(failure)) return NO_CONNECTION
+  if (failure instanceof ApiError && failure.status === 403) return plainSentence(failure.message) || NO_ACCESS
+  // A failed database call gives a plain record, and puts the name of the error before its message.
+  const message = fieldOf(failure, 'message')
+  if (typeof message !== 'string') return plainSentence(String(failure))
+  return [TOO_SLOW, NO_CONNECTION].find((sentence) => message.endsWith(sentence)) ?? plainSentence(message)
+}
+
+/** The sentence in the body of a refusal of the API service. */
+export function apiErrorMessage(error: unknown, status?: number): string {
+  const sentence = [fieldOf(error, 'message'), fieldOf(error, 'error'), error].find(
+    (text): text is string => typeof text === 'string' && text !== '',
+  )
+  return sentence ?? (status ? `Request failed (${status})` : 'Request failed')
+}

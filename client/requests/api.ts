@@ -1,0 +1,133 @@
+import { ApiError, apiErrorMessage, fieldOf } from '@/client/requests/api-error'
+import { API_URL } from '@/client/requests/build-settings'
+import { carrying, type SaveOptions } from '@/client/requests/save-id'
+import { accessToken } from '@/client/requests/signed-in'
+import { stepUpFetch } from '@/client/requests/step-up'
+import { jsonOf, LONG_REQUEST_LIMIT_MS, REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fetch'
+import { authHeaders, type Method } from '@/client/requests/web'
+import { type Query, queryText, withoutClimbing, withQuery } from '@/client/requests/web-address'
+
+/**
+ * Requests to the API service: money proposals, chat, entries, push devices, speech.
+ *
+ *   const proposals = await api<Proposal[]>('/money/proposals', { query: { status: 'proposed' } })
+ *
+ * `apiClient` does the same for paths with named places, and gives what came back without judging it; `unwrap` judges:
+ *
+ *   const thread = await unwrap(apiClient.GET<ChatThread>('/chat/threads/{threadId}', { params: { path: { threadId } } }))
+ */
+
+export interface ApiOptions extends SaveOptions {
+  method?: Method
+  /** The query of the address. Null, undefined and empty values are left out. */
+  query?: Query
+  body?: unknown
+  /** The longest wait in milliseconds, for what nobody should wait a minute for. */
+  limit?: number
+}
+
+/** This may take minutes. */
+const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
+
+export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
+  const { method = 'GET', query = {}, body, saveId } = options
+  const { limit = READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
+  const { address, headers } = carrying(
+    withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
+    saveId,
+  )
+  const response = await stepUpFetch(async () =>
+    timedFetch(
+      address,
+      {
+        method,
+        headers: { ...(await authHeaders(body !== undefined)), ...headers },
+        body: body === undefined ? undefined : JSON.stringify(body),
+      },
+      limit,
+    ),
+  )
+  if (!response.ok) throw await apiRefusal(response)
+  return jsonOf<Answer>(await response.text())
+}
+
+async function apiRefusal(response: Response): Promise<ApiError> {
+  const body: unknown = await response.json().catch(() => undefined)
+  const error = fieldOf(body, 'error')
+  const sentence = fieldOf(body, 'message') || error || `Request failed (${response.status})`
+  const word = typeof error === 'string' && /^[a-z_]+$/.test(error) ? error : undefined
+  return new ApiError(String(sentence), response.status, (fieldOf(body, 'code') || word) as string | undefined)
+}
+
+export interface ClientAnswer<Answer> {
+  data?: Answer
+  error?: unknown
+  response: Response
+}
+
+interface ClientOptions extends SaveOptions {
+  /** `path` fills the places in braces. Missing members of `query` are left out. */
+  params?: { path?: Record<string, string | number>; query?: Query }
+  body?: unknown
+}
+
+interface ClientSettings {
+  baseUrl: string
+  fetch?: (request: Request) => Promise<Response>
+  getToken?: () => Promise<string | null | undefined> | string | null | undefined
+}
+
+export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }: ClientSettings) {
+  const root = baseUrl.replace(/\/+$/, '')
+  const call =
+    (method: Method) =>
+    async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
+      const { params = {}, body, saveId } = options
+      const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
+        encodeURIComponent(String(params.path?.[name] ?? place)),
+      )
+      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}), saveId)
+      headers.Accept = 'application/json'
+      if (body !== undefined) headers['Content-Type'] = 'application/json'
+      const request = new Request(address, {
+        method,
+        headers,
+        body: body === undefined ? undefined : JSON.stringify(body),
+      })
+      const token = await getToken?.()
+      if (token) request.headers.set('Authorization', `Bearer ${token}`)
+      const response = await send(request)
+      const text = await response.text()
+      if (response.ok) return { data: jsonOf<Answer>(text), response }
+      return { error: parsedOr(text), response }
+    }
+  return { GET: call('GET'), POST: call('POST'), PUT: call('PUT'), PATCH: call('PATCH'), DELETE: call('DELETE') }
+}
+
+function parsedOr(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+export const apiClient = createApiClient({
+  baseUrl: API_URL,
+  getToken: accessToken,
+  // A request can be sent only once, so each try takes a copy.
+  fetch: (request) =>
+    stepUpFetch((token) => {
+      const copy = request.clone()
+      if (token) copy.headers.set('Authorization', `Bearer ${token}`)
+      return timedFetch(copy)
+    }),
+})
+
+/** The data of a client's call, or an `ApiError`. */
+export async function unwrap<Answer>(call: Promise<ClientAnswer<Answer>>): Promise<Answer> {
+  const { data, error, response } = await call
+  if (response.ok) return data as Answer
+  const code = fieldOf(error, 'code') as string | undefined
+  throw new ApiError(apiErrorMessage(error, response.status), response.status, code)
+}

@@ -1,0 +1,47 @@
+import { ApiError } from '@/client/requests/api-error'
+import { newId } from '@/domain/shared/tokens'
+
+/**
+ * On a poor signal the answer may get lost although everything was saved, and people tap again. So each thing to be saved
+ * gets an id on the phone, which stays with it until it was sent. A service that knows such ids saves it once, and gives
+ * the first answer again:
+ *
+ *   const [saveId, setSaveId] = useState(newSaveId)
+ *   await rfisApi.raise(projectId, rfi, { saveId })
+ *
+ * `useForm` in `components/projects/` keeps one with what was typed. Work of several requests takes `stepOf` for each.
+ */
+export const newSaveId = newId
+
+/** The id of one request of several that save one thing. */
+export const stepOf = (saveId: string | undefined, step: string): string | undefined => saveId && `${saveId}.${step}`
+
+/** What every call that saves something takes, as its last argument or among its options. */
+export interface SaveOptions {
+  saveId?: string
+}
+
+const SAVED_BEFORE_CHANGE = 'saved_before_change'
+
+/** The thing was changed after it had been saved without the phone's knowing. Nothing was saved this time. */
+export const wasSavedBefore = (failure: unknown): boolean =>
+  failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE
+
+/** The id for the next try. It is the same one, unless the person has just been told that the first try was saved. */
+export const saveIdAfter = (failure: unknown, saveId: string): string =>
+  wasSavedBefore(failure) ? newSaveId() : saveId
+
+const HEADER = 'Idempotency-Key'
+const QUERY_NAME = 'save_id'
+
+/** In a browser another origin is asked first which headers it takes, and refuses a request with one it doesn't know. */
+const takesHeader = (address: string): boolean =>
+  process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
+
+/** The address and the headers that carry the id of what is being saved. Any service may overlook it. */
+export function carrying(address: string, saveId?: string): { address: string; headers: Record<string, string> } {
+  if (!saveId) return { address, headers: {} }
+  if (takesHeader(address)) return { address, headers: { [HEADER]: saveId } }
+  const joint = address.includes('?') ? '&' : '?'
+  return { address: `${address}${joint}${QUERY_NAME}=${encodeURIComponent(saveId)}`, headers: {} }
+}

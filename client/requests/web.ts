@@ -1,0 +1,122 @@
+import { type FilePart, sendablePart } from '@/client/platform/file-parts'
+import { sendForm } from '@/client/platform/send-form'
+import { ApiError, fieldOf } from '@/client/requests/api-error'
+import { WEB_URL } from '@/client/requests/build-settings'
+import { carrying, type SaveOptions } from '@/client/requests/save-id'
+import { accessToken } from '@/client/requests/signed-in'
+import { stepUpFetch } from '@/client/requests/step-up'
+import { inTime, isRedirect, jsonOf, LONG_REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fetch'
+import { WEB_URL_SETTING, withoutClimbing } from '@/client/requests/web-address'
+
+/**
+ * Requests to the web app's `/api/` routes. A call gives the parsed answer, or throws an `ApiError` whose message can be
+ * shown as it stands (`errorMessage`):
+ *
+ *   const { entries } = await web<DiaryPage>(`/api/projects/${encodeURIComponent(id)}/diary`)
+ *   await web(`/api/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: { status: 'done' } })
+ *   await webUpload<Photo>('/api/photos', { note }, photos)
+ */
+
+export { type FilePart, sendablePart }
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+export interface WebOptions extends SaveOptions {
+  method?: Method
+  body?: unknown
+  headers?: Record<string, string>
+}
+
+/** A full address on the web app, or null when this build has none. */
+export const webLink = (path: string): string | null => (WEB_URL ? `${WEB_URL}${path}` : null)
+
+/** The headers of the signed-in person. */
+export async function authHeaders(json = true): Promise<Record<string, string>> {
+  const token = await accessToken()
+  return {
+    ...(json && { 'Content-Type': 'application/json' }),
+    Accept: 'application/json',
+    ...(token && { Authorization: `Bearer ${token}` }),
+  }
+}
+
+export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
+  const { method = 'GET', body, headers, saveId } = options
+  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
+  const response = await stepUpFetch(async () =>
+    timedFetch(address, {
+      method,
+      headers: overlay({ ...(await authHeaders(body !== undefined)), ...idHeaders }, headers),
+      body: body === undefined ? undefined : JSON.stringify(body),
+      redirect: 'manual',
+    }),
+  )
+  await refuse(response)
+  return jsonOf<Answer>(await response.text())
+}
+
+export type FormEntry = readonly [name: string, value: string | FilePart]
+
+/** A form with files. It may take ten minutes, and never asks for an authenticator code. */
+export async function webForm<Answer = unknown>(
+  path: string,
+  entries: readonly FormEntry[],
+  headers: Record<string, string> = {},
+  { saveId }: SaveOptions = {},
+): Promise<Answer> {
+  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
+  const form = new FormData()
+  for (const [name, value] of entries) {
+    if (typeof value === 'string') form.append(name, value)
+    else form.append(name, await sendablePart(value), value.name)
+  }
+  const sent = { headers: overlay({ ...(await authHeaders(false)), ...idHeaders }, headers), body: form }
+  const response = await inTime((signal) => sendForm(address, { ...sent, signal }), LONG_REQUEST_LIMIT_MS)
+  await refuse(response)
+  return (await response.json()) as Answer
+}
+
+/** The fields first, then every file under the one name. */
+export const webUpload = <Answer = unknown>(
+  path: string,
+  fields: Record<string, string>,
+  files: readonly FilePart[],
+  fileField = 'photo',
+  headers: Record<string, string> = {},
+  options: SaveOptions = {},
+): Promise<Answer> =>
+  webForm<Answer>(
+    path,
+    [...Object.entries(fields), ...files.map((file) => [fileField, file] as const)],
+    headers,
+    options,
+  )
+
+function webAddress(path: string): string {
+  const link = webLink(withoutClimbing(path.startsWith('/') ? path : `/${path}`))
+  if (!link) throw new ApiError(`The web app address (${WEB_URL_SETTING}) is not set for this build.`, 0)
+  return link
+}
+
+/** An extra header takes the place of the standard one, in whatever letter case it is written. */
+function overlay(standard: Record<string, string>, extra: Record<string, string> = {}): Record<string, string> {
+  const named = new Set(Object.keys(extra).map((name) => name.toLowerCase()))
+  const kept = Object.entries(standard).filter(([name]) => !named.has(name.toLowerCase()))
+  return { ...Object.fromEntries(kept), ...extra }
+}
+
+/** Throws unless the web app did what was asked. */
+async function refuse(response: Response): Promise<void> {
+  if (response.ok) return
+  // The web app sends people without a session to its sign-in page.
+  if (isRedirect(response)) throw new ApiError('Your session has expired — sign in again.', 401)
+  const body: unknown = await response.json().catch(() => undefined)
+  const error = fieldOf(body, 'error')
+  const message = fieldOf(body, 'message')
+  const moduleOff = error === 'module_disabled'
+  const sentence = (moduleOff ? message || error : error || message) || `Request failed (${response.status})`
+  const code = fieldOf(body, 'code') ?? (moduleOff ? 'module_disabled' : undefined)
+  const refusal = new ApiError(String(sentence), response.status, code as string | undefined)
+  refusal.body = body
+  throw refusal
+}

@@ -1,0 +1,10 @@
+import { choosePhotos, type PhotoFile } from '@/client/photos'
+import { showAlert } from '@/client/platform/dialogs'
+import { errorMessage } from '@/client/requests/api-error'
+
+/** Photos to add to something. A camera that can't be opened is said so, under this title, and gives none. */
+export const photosToAdd = (failureTitle: string, pick = choosePhotos): Promise<PhotoFile[]> =>
+  pick().catch((failure) => {
+    showAlert(failureTitle, errorMessage(failure))
+    return []
+  })

@@ -1,0 +1,224 @@
+import { defectsApi, type NewDefect } from '@/client/defects-api'
+import { type DiaryEntry, diaryApi } from '@/client/diary-api'
+import { documentsApi } from '@/client/documents-api'
+import { keptNameOf, keptValue } from '@/client/kept'
+import type { PhotoFile } from '@/client/photos'
+import type { FilePart } from '@/client/platform/file-parts'
+import { errorMessage } from '@/client/requests/api-error'
+import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
+import { rfisApi } from '@/client/rfis-api'
+import { captionOf } from '@/components/projects/diary-model'
+import { localDay } from '@/domain/shared/days'
+import { shortDate } from '@/domain/shared/format'
+import { counted } from '@/domain/shared/texts'
+
+/**
+ * Photos, and what was captured on site, have no form of their own to wait in. What fails to get through waits on the
+ * phone with the screen of the job that it belongs to, also when the app is closed meanwhile. So it is a record and not a
+ * function. A new kind of work is a line in `Works` and one in `SEND`.
+ */
+interface Works {
+  defect: { defect: NewDefect; photos: readonly PhotoFile[] }
+  'defect photos': { defectId: string; phase: 'before' | 'after'; photos: readonly PhotoFile[] }
+  /** It belongs to the day on which it was taken, whenever it gets through. */
+  diary: { day: string; photos: readonly PhotoFile[]; note: string }
+  documents: { files: readonly FilePart[]; type: string }
+  /** The photos belong to the question, unless `answerId` names an answer. */
+  'rfi photos': { rfiId: string; answerId: string | null; photos: readonly PhotoFile[] }
+}
+
+type Kind = keyof Works
+export type Work = { [Of in Kind]: { kind: Of; projectId: string } & Works[Of] }[Kind]
+type WorkOf<Of extends Kind> = Extract<Work, { kind: Of }>
+
+export interface Unsent {
+  /** Stays the same however often it is sent. */
+  id: string
+  /** The name of the work: "2 photos", or the words. */
+  what: string
+  work: Work
+  /** The number of photos and files that it began with: a phone without room keeps only the words. */
+  files?: number
+}
+
+const filesOf = (work: Work): number => ('files' in work ? work.files : work.photos).length
+
+/** What a person is told about a row that waits. */
+export function waitingText({ what, work, files = 0 }: Unsent): string {
+  const gone = files - filesOf(work)
+  const lost =
+    gone > 0 ? ` ${counted(gone, 'photo')} of it ${gone === 1 ? 'is' : 'are'} not on this phone any more.` : ''
+  return `${what} didn't upload.${lost}`
+}
+
+const SCREENS = {
+  defect: 'defects',
+  'defect photos': 'defects',
+  diary: 'diary',
+  documents: 'documents',
+  'rfi photos': 'rfis',
+} as const
+
+/** A screen of a job. */
+export type UnsentPlace = `${(typeof SCREENS)[Kind]} ${string}`
+export const placeOf = ({ kind, projectId }: Work): UnsentPlace => `${SCREENS[kind]} ${projectId}`
+
+export const photosText = (photos: readonly unknown[]): string => counted(photos.length, 'photo')
+
+// Sending ------------------------------------------------------------------------------------------------------------
+
+const FINAL_DIARY =
+  "Today's diary is finalised, so nothing more can be added to it. Ask whoever finalised it, or add it on the web."
+
+/** A phone without room keeps the words, and no photo. */
+const GONE = 'The photo is not on this phone any more. Throw this away, and take another.'
+
+/** Photos that are in a diary already, though the note after them failed. */
+const uploaded = new Set<string>()
+
+/** The addresses of photos by the name that they have in one piece of work. */
+const ofName = new Map<string, string[]>()
+
+/** An iPhone's browser calls every photo "image.jpg": from the second on, such a name gets a number. */
+function distinctName({ name, uri }: PhotoFile, saveId: string): string {
+  const key = `${saveId} ${name}`
+  const known = ofName.get(key) ?? []
+  const kept = keptNameOf(uri)
+  // Whoever has signed in anew finds it at another address.
+  const found = known.findIndex((other) => other === uri || (kept !== null && keptNameOf(other) === kept))
+  if (found < 0) ofName.set(key, [...known, uri])
+  const place = found < 0 ? known.length : found
+  return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
+}
+
+/** The photos of the last request for a diary that failed. It may have got through. */
+const failedTogether = new Map<string, readonly string[]>()
+
+/** They go again as they went before: what has been added since must not make another request of it. */
+function inRequests(photos: readonly PhotoFile[], before: readonly string[] = []): (readonly PhotoFile[])[] {
+  const again = photos.filter(({ uri }) => before.includes(uri))
+  const added = photos.filter(({ uri }) => !before.includes(uri))
+  const requests = again.length === before.length ? [again, added] : [photos]
+  return requests.filter((request) => request.length > 0)
+}
+
+/** The reason why something of the work waits by itself. Null when nothing does. */
+type Left = string | null
+
+/** `today` gives the entry that it goes into, for a screen that may have opened it before. */
+export async function addToDiary(
+  { projectId, day, photos, note }: Omit<WorkOf<'diary'>, 'kind'>,
+  saveId: string,
+  today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
+): Promise<null> {
+  if (photos.length === 0 && !note) throw new Error(GONE)
+  const entry = await today()
+  if (entry.status === 'final') throw new Error(FINAL_DIARY)
+  // The job's clock may be a day ahead of the phone's, which makes nothing late.
+  const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
+  /** On a later day the same goes into another entry. Nobody has changed it: it got through before. */
+  const unlessSaved = (failure: unknown) => {
+    if (!of || !wasSavedBefore(failure)) throw failure
+  }
+  const work = `${projectId} ${saveId}`
+  const keyOf = ({ uri }: PhotoFile) => `${work} ${uri}`
+  const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
+  const caption = captionOf(note, missing)
+  const words = caption ? of + caption : of.slice(0, -2)
+  for (const request of inRequests(missing, failedTogether.get(work))) {
+    const step = stepOf(saveId, request.map((photo) => distinctName(photo, saveId)).join())
+    const addresses = request.map(({ uri }) => uri)
+    failedTogether.set(work, addresses)
+    await diaryApi.addPhotos(projectId, entry.id, request, words, { saveId: step }).catch(unlessSaved)
+    failedTogether.delete(work)
+    for (const photo of request) uploaded.add(keyOf(photo))
+  }
+  if (note && !caption) {
+    const item = { kind: 'note', text: of + note } as const
+    await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }).catch(unlessSaved)
+  }
+  return null
+}
+
+const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> } = {
+  defect: async ({ projectId, defect, photos }, saveId) => {
+    const { id } = await defectsApi.create(projectId, defect, { saveId })
+    if (photos.length === 0) return null
+    const work = { kind: 'defect photos', projectId, defectId: id, phase: 'before', photos } as const
+    return sendOrKeep(work, photosText(photos), `${saveId}.photos`).catch(errorMessage)
+  },
+
+  'defect photos': async ({ projectId, defectId, phase, photos }, saveId) => {
+    await defectsApi.addPhotos(projectId, defectId, phase, photos, { saveId })
+    return null
+  },
+
+  diary: (work, saveId) => addToDiary(work, saveId),
+
+  documents: async ({ projectId, files, type }, saveId) => {
+    await documentsApi.upload(projectId, files, type, undefined, { saveId })
+    return null
+  },
+
+  'rfi photos': async ({ projectId, rfiId, answerId, photos }, saveId) => {
+    await rfisApi.attach(projectId, rfiId, photos, answerId ? 'response' : 'question', answerId, { saveId })
+    return null
+  },
+}
+
+export const sendWork = (work: Work, saveId: string): Promise<Left> =>
+  (SEND[work.kind] as (work: Work, saveId: string) => Promise<Left>)(work, saveId)
+
+// Waiting ------------------------------------------------------------------------------------------------------------
+
+const NOTHING: readonly Unsent[] = []
+const NONE: readonly string[] = []
+
+/** The unsent work of one screen. What is kept for a person stays theirs, also when they have signed out meanwhile. */
+export function unsentAt(place: UnsentPlace) {
+  const { read, set } = keptValue(place, NOTHING)
+  const onTheirWay = keptValue(`${place} sending`, NONE)
+  const fromElsewhere = keptValue(`${place} sending from elsewhere`, NONE)
+  const change = (next: (now: readonly Unsent[]) => readonly Unsent[]) => set(next, (left) => left.length > 0)
+  const marking = (marked: typeof onTheirWay) => (id: string, isMarked: boolean) =>
+    marked.set((now) => [...now.filter((other) => other !== id), ...(isMarked ? [id] : [])], false)
+  return {
+    read,
+    /** The ids of those that are being sent. */
+    sending: onTheirWay.read,
+    mark: marking(onTheirWay),
+    /** The ids of those whose button shows by itself that they are being sent for the first time. */
+    hidden: fromElsewhere.read,
+    hide: marking(fromElsewhere),
+    add: (added: Unsent) =>
+      change((others) => [...others.filter(({ id }) => id !== added.id), { ...added, files: filesOf(added.work) }]),
+    remove: (id: string) => change((others) => others.filter((other) => other.id !== id)),
+    rename: (id: string, next: string) =>
+      change((others) => others.map((other) => (other.id === id ? { ...other, id: next } : other))),
+  }
+}
+
+/**
+ * Fails as sending does, and the work then waits with its job. It is kept from the start: the phone may close the app while
+ * photos upload, and they would be lost. `send` is the first try, where a screen knows more than the work tells.
+ */
+export async function sendOrKeep(
+  work: Work,
+  what: string,
+  saveId = newSaveId(),
+  send = (): Promise<Left> => sendWork(work, saveId),
+): Promise<Left> {
+  const unsent = unsentAt(placeOf(work))
+  unsent.hide(saveId, true)
+  unsent.add({ id: saveId, what, work })
+  try {
+    const left = await send()
+    unsent.remove(saveId)
+    return left
+  } catch (failure) {
+    unsent.rename(saveId, saveIdAfter(failure, saveId))
+    throw failure
+  } finally {
+    unsent.hide(saveId, false)
+  }
+}

@@ -1,0 +1,104 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { onKeptChange } from '@/client/kept'
+import { confirm, showAlert } from '@/client/platform/dialogs'
+import { errorMessage } from '@/client/requests/api-error'
+import { saveIdAfter } from '@/client/requests/save-id'
+import { sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from '@/components/forms/unsent-work'
+import { Button, IconButton } from '@/components/ui'
+import { radius, spacing, tones, type } from '@/components/ui/theme'
+
+export interface UnsentListProps {
+  place: UnsentPlace
+  /** Called when something got through, to show it where it belongs. */
+  onSent: () => void
+}
+
+/** What didn't get through, to be sent again with a better signal. */
+export function UnsentList({ place, onSent }: UnsentListProps) {
+  const { read, sending, hidden, mark, remove, rename } = unsentAt(place)
+  const kept = useSyncExternalStore(onKeptChange, read, read)
+  const shownElsewhere = useSyncExternalStore(onKeptChange, hidden, hidden)
+  const unsent = kept.filter(({ id }) => !shownElsewhere.includes(id))
+  const onTheirWay = useSyncExternalStore(onKeptChange, sending, sending)
+
+  // One of them may have been sent by a screen that was left since.
+  const count = useRef(unsent.length)
+  useEffect(() => {
+    if (unsent.length < count.current) onSent()
+    count.current = unsent.length
+  }, [unsent.length, onSent])
+  if (unsent.length === 0) return null
+
+  const throwAway = async ({ id, what }: Unsent) => {
+    const message = `${what}: Tarnel has no other copy of it.`
+    if (await confirm({ title: 'Throw this away?', message, action: 'Throw away', destructive: true })) remove(id)
+  }
+  const sendAgain = async ({ id, work }: Unsent) => {
+    mark(id, true)
+    try {
+      const left = await sendWork(work, id)
+      remove(id)
+      if (left) showAlert('Not all of it uploaded', left)
+    } catch (failure) {
+      rename(id, saveIdAfter(failure, id))
+      showAlert("Couldn't upload", errorMessage(failure))
+    } finally {
+      mark(id, false)
+    }
+  }
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" style={styles.place} contentContainerStyle={styles.list}>
+      {unsent.map((work) => {
+        const isSending = onTheirWay.includes(work.id)
+        return (
+          <UnsentRow
+            key={work.id}
+            text={isSending ? `Sending ${work.what}…` : waitingText(work)}
+            sending={isSending}
+            onSend={() => sendAgain(work)}
+            onThrowAway={() => throwAway(work)}
+          />
+        )
+      })}
+    </ScrollView>
+  )
+}
+
+export interface UnsentRowProps {
+  text: string
+  sending: boolean
+  /** Something else is being sent. */
+  disabled?: boolean
+  onSend: () => void
+  onThrowAway: () => void
+}
+
+export const UnsentRow = ({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) => (
+  <View style={styles.work}>
+    <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
+      {text}
+    </Text>
+    <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
+    <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  // After days without a signal there may be many: the screen below stays in reach.
+  place: { flexGrow: 0, flexShrink: 0, maxHeight: '40%' },
+  list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  work: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: 56,
+    paddingVertical: 6,
+    paddingLeft: 12,
+    paddingRight: 4,
+    borderRadius: radius.md,
+    backgroundColor: tones.amber.bg,
+  },
+  // The name of a file may have no space to break it at.
+  text: { flex: 1, minWidth: 0, color: tones.amber.fg },
+})

@@ -1,0 +1,298 @@
+import { closeOpenLeadFollowUps, createLeadFollowUpTask, type NewFollowUp } from '@/domain/crm/leads/lead-follow-ups'
+import {
+  explicitWonValue,
+  isStageChange,
+  type LeadStageChangeInput,
+  type LeadStagePlan,
+  type PlannedFollowUp,
+  type PricedQuote,
+  planLeadStageChange,
+  type TargetStage,
+} from '@/domain/crm/leads/lead-stage-plan'
+import { findTarget, STAGE_IS_REMOVED } from '@/domain/crm/leads/lead-target-stage'
+import { addToTimeline } from '@/domain/crm/leads/lead-timeline'
+import { pipelineWinRules } from '@/domain/crm/pipelines/pipeline-setup'
+import { loadWinEvidence } from '@/domain/crm/winning/win-evidence'
+import {
+  paperworkSkippedLine,
+  paperworkSkippedTask,
+  quoteKindOf,
+  WIN_PAPERWORK_CODE,
+  type WinEvidence,
+  winPaperworkRefusal,
+} from '@/domain/crm/winning/win-paperwork'
+import type { Database, DomainContext } from '@/domain/shared/context'
+import { raiseEvent } from '@/domain/shared/events'
+import { saysMissingColumn } from '@/domain/shared/missing-schema'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Row } from '@/domain/shared/tables'
+
+/**
+ * Moves a lead to another stage. First everything is read and decided, with the question whether a win has its
+ * paperwork; then the lead is written. That write alone decides whether the move succeeded: the timeline and the
+ * follow-ups come after it, as far as they go.
+ *
+ * A lead is won in three ways:
+ *
+ * - Somebody moves it to a won stage. That is all done here, and its job stays as it is.
+ * - Its contract quote is accepted: `accept-quote-effects.ts` wins the lead at the accepted price, and then its job.
+ * - Its job is won: `status-transition.ts` has all that follows for the job, and takes the win to the job's open leads
+ *   (`won-job-leads.ts`), which come through here.
+ */
+
+type Lead = Row<'leads'>
+
+export interface LeadStageChanged {
+  ok: true
+  lead_id: string
+  previous_stage: string
+  new_stage: string
+  closed_follow_ups: number
+  follow_up_task_ids: string[]
+  unchanged?: true
+  /** The contract value of a lead that becomes won. No other has it. */
+  contract_value_actual?: number | null
+  pipeline_stage_id?: string
+  stage_name?: string
+  paperwork_skipped?: true
+}
+
+/** The refusal of a win carries what is on file. */
+export type LeadStageRefusal = Refusal & { evidence?: WinEvidence }
+
+interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>> {
+  /**
+   * The stages that the lead may be in, for a move that follows from something else. One that has come into another
+   * stage stays there.
+   */
+  onlyAmong?: readonly string[]
+}
+
+async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
+  if (!lead.pipeline_stage_id) return null
+  const { data } = await db
+    .from('crm_pipeline_stages')
+    .select('name')
+    .eq('organisation_id', lead.organisation_id)
+    .eq('id', lead.pipeline_stage_id)
+    .maybeSingle()
+  return data?.name ?? null
+}
+
+// The win
+
+/** The evidence that lets the lead be won, or that the caller passes over; null where the pipeline asks for none. */
+async function checkPaperwork(
+  db: Database,
+  lead: Lead,
+  { skip_paperwork: skip, job_quote: jobQuote }: LeadStageChangeInput,
+): Promise<WinEvidence | LeadStageRefusal | null> {
+  const rules = await pipelineWinRules(db, lead.pipeline_id, lead.organisation_id)
+  if (rules.win_paperwork === 'off') return null
+  const { evidence } = await loadWinEvidence(db, {
+    orgId: lead.organisation_id,
+    leadId: lead.id,
+    projectId: lead.linked_project_id,
+    jobQuote,
+  })
+  if (evidence.allowed || skip) return evidence
+  return { ...refuse(409, winPaperworkRefusal(evidence), WIN_PAPERWORK_CODE), evidence }
+}
+
+async function loadContractQuotes(db: Database, leadId: string): Promise<PricedQuote[]> {
+  const read = (columns: string) =>
+    db.from('lead_quote_versions').select(columns).eq('lead_id', leadId).order('created_at', { ascending: false })
+  const columns = 'status, contract_value, created_at'
+  let { data, error } = await read(`${columns}, kind`)
+  // An older database has no kinds. After any other failure a preliminary price would pass for the contract's.
+  if (error && (!error.code || saysMissingColumn(error))) ({ data, error } = await read(columns))
+  const versions = (data ?? []) as unknown as (PricedQuote & { kind?: string | null })[]
+  return versions.filter((version) => quoteKindOf(version) === 'contract')
+}
+
+// The change
+
+/** The context's `emit` is awaited. Input from outside goes through `validateLeadStageChange` first. */
+export async function applyLeadStageChange(
+  context: StageContext,
+  input: LeadStageChangeInput,
+): Promise<LeadStageChanged | LeadStageRefusal> {
+  const { db, onlyAmong } = context
+  const query = db.from('leads').select('*').eq('id', input.lead_id)
+  const read = await (input.organisation_id ? query.eq('organisation_id', input.organisation_id) : query).maybeSingle()
+  if (read.error) return refuse(500, read.error.message)
+  const lead = read.data
+  if (!lead) return refuse(404, 'Lead not found')
+  const target = await findTarget(db, lead, input)
+  if (target && 'ok' in target) return target
+
+  const newStage = target?.behaves_like ?? input.new_stage ?? lead.stage
+  const stages = { old_stage: input.old_stage || lead.stage, stored_stage: lead.stage }
+  const result: LeadStageChanged = {
+    ok: true,
+    lead_id: lead.id,
+    previous_stage: stages.old_stage,
+    new_stage: newStage,
+    closed_follow_ups: 0,
+    follow_up_task_ids: [],
+    ...(target && { pipeline_stage_id: target.id, stage_name: target.name }),
+  }
+  if (onlyAmong && !onlyAmong.includes(lead.stage)) return { ...result, unchanged: true }
+  if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
+
+  const isChange = isStageChange(newStage, stages)
+  const isWin = newStage === 'won' && isChange
+  const evidence = isWin ? await checkPaperwork(db, lead, input) : null
+  if (evidence && 'ok' in evidence) return evidence
+  const skipped = evidence && !evidence.allowed ? evidence : null
+
+  const needsQuotes = isWin && explicitWonValue(input.latest_quote_value) === null
+  const plan = planLeadStageChange(
+    {
+      ...input,
+      ...stages,
+      target,
+      from_name: await nameOfStage(db, lead),
+      probability_pct: numberOrNull(lead.probability_pct),
+    },
+    needsQuotes ? await loadContractQuotes(db, lead.id) : [],
+  )
+  const written = await writeLead(db, lead, plan, onlyAmong)
+  // Somebody has removed the stage just now, and this finds another or says so.
+  if (written.error?.code === STAGE_IS_REMOVED) return applyLeadStageChange(context, input)
+  if (written.error) return refuse(500, written.error.message)
+  const [moved] = written.data
+  if (!moved) {
+    // Somebody has moved it just now, and it is decided anew what there is to do.
+    return (await hasMoved(db, lead)) ? applyLeadStageChange(context, input) : refuse(404, 'Lead not found')
+  }
+  if (!target) await leaveNamedStage(db, moved)
+  await writeTimeline(db, moved, plan, input, skipped !== null)
+  if (!isChange) return result
+
+  const closed = plan.close_follow_ups ? await closeFollowUps(db, lead.id) : 0
+  // Only now, or they would be ticked off with the others.
+  const created = await createFollowUps(context, lead, plan.follow_ups, skipped)
+  return {
+    ...result,
+    closed_follow_ups: closed,
+    follow_up_task_ids: created,
+    ...(isWin && { contract_value_actual: plan.won_value }),
+    ...(skipped && { paperwork_skipped: true }),
+  }
+}
+
+/** Nothing to do, unless the caller thinks otherwise or brings another reason for the loss. */
+function isThere(lead: Lead, newStage: string, target: TargetStage | null, input: LeadStageChangeInput): boolean {
+  if (lead.stage !== newStage) return false
+  if (newStage === 'lost' && input.lost_reason && input.lost_reason !== lead.lost_reason) return false
+  return target ? target.id === lead.pipeline_stage_id : !input.old_stage
+}
+
+async function hasMoved(db: Database, { id, organisation_id: orgId, stage }: Lead): Promise<boolean> {
+  const now = db.from('leads').select('stage').eq('organisation_id', orgId).eq('id', id)
+  const { data } = await now.maybeSingle()
+  return data !== null && data.stage !== stage
+}
+
+/** No row when the lead has left `stages`, or was won by somebody else: that may be at another price. */
+function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
+  // Without a named stage the lead leaves the one it stood on, or the board would still show it there.
+  const leaves = Boolean(lead.pipeline_stage_id) && updates.pipeline_stage_id === undefined
+  const isWin = updates.stage === 'won' && lead.stage !== 'won'
+  let tries = 0
+  return surely(() => {
+    const update = db
+      .from('leads')
+      .update(leaves ? { ...updates, pipeline_stage_id: null } : updates)
+      .eq('organisation_id', lead.organisation_id)
+      .eq('id', lead.id)
+    // When the answer was lost, the lead may be in the new stage already.
+    const isRepeated = tries++ > 0
+    const from = stages && isRepeated ? [...stages, updates.stage ?? lead.stage] : stages
+    const fromStages = from ? update.in('stage', from) : update
+    return (isWin && !isRepeated ? fromStages.neq('stage', 'won') : fromStages).select('*')
+  })
+}
+
+/** Takes a lead off a named stage, where somebody has put it on one since it was read. */
+async function leaveNamedStage(
+  db: Database,
+  { id, organisation_id: orgId, pipeline_stage_id: stageId }: Lead,
+): Promise<void> {
+  if (!stageId) return
+  await surely(() =>
+    db
+      .from('leads')
+      .update({ pipeline_stage_id: null })
+      .eq('organisation_id', orgId)
+      .eq('id', id)
+      .eq('pipeline_stage_id', stageId),
+  )
+}
+
+async function writeTimeline(
+  db: Database,
+  lead: Lead,
+  { activity }: LeadStagePlan,
+  { because, paperwork_skip_reason: reason }: LeadStageChangeInput,
+  skipped: boolean,
+): Promise<void> {
+  const why = because ? ` — ${because}` : ''
+  const entry = {
+    lead_id: lead.id,
+    type: activity.type,
+    content: `${activity.content}${why}${skipped ? `. ${paperworkSkippedLine(reason)}` : ''}`,
+    metadata: {
+      ...activity.metadata,
+      ...(skipped && { paperwork_skipped: true, ...(reason && { paperwork_skip_reason: reason }) }),
+    },
+  }
+  await addToTimeline(db, entry, lead.updated_at)
+}
+
+async function closeFollowUps(db: Database, leadId: string): Promise<number> {
+  const { closed, error } = await closeOpenLeadFollowUps(db, { lead_id: leadId })
+  if (error) console.warn(`[crm] closing follow-ups for lead ${leadId} failed: ${error}`)
+  return closed
+}
+
+async function createFollowUps(
+  context: StageContext,
+  lead: Lead,
+  planned: readonly PlannedFollowUp[],
+  skipped: WinEvidence | null,
+): Promise<string[]> {
+  const create = (followUp: Omit<NewFollowUp, 'organisation_id' | 'lead_id' | 'source'>) =>
+    createLeadFollowUpTask(context.db, {
+      ...followUp,
+      organisation_id: lead.organisation_id,
+      lead_id: lead.id,
+      source: 'agent',
+    })
+  const ids: string[] = []
+  const chase = skipped && paperworkSkippedTask(skipped)
+  const chased = chase && (await create(chase))
+  if (chased) ids.push(chased.id)
+  for (const followUp of planned) {
+    const created = await create({ ...followUp, type: 'follow_up_call' })
+    if (!created) continue
+    ids.push(created.id)
+    await raiseEvent(context, {
+      type: 'crm.follow_up.created',
+      orgId: lead.organisation_id,
+      subjectType: 'follow_up',
+      subjectId: created.id,
+      payload: {
+        lead_id: lead.id,
+        follow_up_id: created.id,
+        due_date: followUp.due_date,
+        type: followUp.type,
+        auto_generated: true,
+      },
+    })
+  }
+  return ids
+}

@@ -1,0 +1,360 @@
+import { changeCompany } from '@/domain/finance/companies/company-changes'
+import { type KeyDetailChange, keyDetailChanges } from '@/domain/finance/companies/key-details'
+import { abnKey, nameKey } from '@/domain/shared/company-keys'
+import type { Database } from '@/domain/shared/context'
+import { compareCodes, isOneOf } from '@/domain/shared/lists'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { pagedById } from '@/domain/shared/paged-reads'
+import { failureText } from '@/domain/shared/refusals'
+import { surely } from '@/domain/shared/sure-writes'
+import type { Row, Tables } from '@/domain/shared/tables'
+import { textOf } from '@/domain/shared/texts'
+
+/**
+ * The directory holds one row per business. Before a business is added it is looked for, by ABN and then by name, and
+ * one that is there is added to: new roles, columns that are still blank, another name it goes by, a contact. Nothing
+ * that is stored is overwritten. Failures are thrown as finished sentences.
+ */
+
+export const COMPANY_ROLES = ['client', 'subcontractor', 'supplier', 'consultant', 'head_contractor', 'other'] as const
+export type CompanyRole = (typeof COMPANY_ROLES)[number]
+
+export const COMPANY_ROLE_LABELS: Readonly<Record<CompanyRole, string>> = {
+  client: 'Client',
+  subcontractor: 'Subcontractor',
+  supplier: 'Supplier',
+  consultant: 'Consultant',
+  head_contractor: 'Head contractor',
+  other: 'Other',
+}
+
+export const COMPANY_STATUSES = ['active', 'inactive', 'pending'] as const
+
+/** The roles behind the single type that companies once had. */
+export const LEGACY_COMPANY_TYPE_ROLE: Readonly<Record<string, CompanyRole>> = {
+  end_client: 'client',
+  developer: 'client',
+  franchise_group: 'client',
+  landlord: 'client',
+  head_contractor: 'head_contractor',
+  architect_firm: 'consultant',
+  subcontractor: 'subcontractor',
+  supplier: 'supplier',
+  other: 'other',
+}
+
+export const COMPANY_FILL_COLUMNS = [
+  'status',
+  'website',
+  'address',
+  'notes',
+  'tags',
+  'xero_contact_id',
+  'preferred_trades',
+  'licence_number',
+  'qbcc_number',
+  'booking_horizon_days',
+  'supplier_category',
+  'account_number',
+  'payment_terms',
+  'bank_bsb',
+  'bank_account_number',
+  'bank_account_name',
+] as const
+type FillColumn = (typeof COMPANY_FILL_COLUMNS)[number]
+
+/** Payment runs pay into these. */
+const BANK_COLUMNS: readonly string[] = ['bank_bsb', 'bank_account_number', 'bank_account_name']
+
+export type Company = Row<'companies'>
+export type CompanyContact = Row<'contacts'>
+
+export const isCompanyRole = (value: unknown): value is CompanyRole => isOneOf(COMPANY_ROLES, value)
+
+export const roleForLegacyCompanyType = (type: string | null | undefined): CompanyRole | null =>
+  type && Object.hasOwn(LEGACY_COMPANY_TYPE_ROLE, type) ? (LEGACY_COMPANY_TYPE_ROLE[type] ?? null) : null
+
+/** A value as trimmed text; null when nothing is left. */
+export const cleaned = (value: unknown): string | null => textOf(value) || null
+
+export const isSameText = (one: string | null | undefined, other: string): boolean =>
+  (one ?? '').trim().toLowerCase() === other.toLowerCase()
+
+export const rolesOf = (company: Pick<Company, 'roles'>): string[] =>
+  Array.isArray(company.roles) ? company.roles : []
+
+const isBlank = (value: unknown): boolean => (Array.isArray(value) ? value.length === 0 : textOf(value) === '')
+
+// Finding
+
+export interface CompanyMatch {
+  company: Company
+  rule: 'abn' | 'name'
+}
+
+/** The one that has been in the directory longest; a row without a readable time comes last. */
+function oldest(companies: readonly Company[]): Company | undefined {
+  const age = ({ created_at }: Company) => {
+    const time = Date.parse(created_at)
+    return Number.isNaN(time) ? Number.POSITIVE_INFINITY : time
+  }
+  return [...companies].sort((a, b) => {
+    const [one, other] = [age(a), age(b)]
+    return one === other ? compareCodes(a.id, b.id) : one < other ? -1 : 1
+  })[0]
+}
+
+/**
+ * The database narrows the search with a pattern that every text with the key fits, and the keys decide. Keys hold
+ * only letters, digits and blanks, so nothing in them means something to the pattern.
+ */
+export async function findCompanyMatch(
+  db: Database,
+  input: { organisation_id: string; name?: string | null; abn?: string | null; exclude_id?: string | null },
+): Promise<CompanyMatch | null> {
+  const organisationId = cleaned(input.organisation_id)
+  if (!organisationId) throw new Error('organisation_id is required.')
+  const abn = abnKey(cleaned(input.abn))
+  const name = nameKey(cleaned(input.name))
+
+  const search = async (column: 'abn' | 'name', pattern: string, most: number) => {
+    const found = db
+      .from('companies')
+      .select('*')
+      .eq('organisation_id', organisationId)
+      .ilike(column, pattern)
+      .limit(most)
+    // Where more fit than are read, the oldest are. A client that knows only plain filters can't sort.
+    const aged = found.order?.('created_at') ?? found
+    const { data, error } = await (aged.order?.('id') ?? aged)
+    if (error) throw new Error(`Could not search companies: ${error.message}`)
+    return data.filter(({ id }) => id !== input.exclude_id)
+  }
+
+  if (abn) {
+    const found = await search('abn', `%${[...abn].join('%')}%`, 200)
+    const company = oldest(found.filter((row) => abnKey(row.abn) === abn))
+    if (company) return { company, rule: 'abn' }
+  }
+  if (name) {
+    // "&" and "and" have the same key, so the word may not stand in the stored name.
+    const words = name.split(' ').filter((word) => word !== 'and')
+    const found = await search('name', `%${words.join('%')}%`, 500)
+    const isOtherBusiness = (row: Company) => Boolean(abn && abnKey(row.abn) && abnKey(row.abn) !== abn)
+    const company = oldest(found.filter((row) => nameKey(row.name) === name && !isOtherBusiness(row)))
+    if (company) return { company, rule: 'name' }
+  }
+  return null
+}
+
+// Finding or creating
+
+export interface CompanyInput {
+  organisation_id: string
+  name: string
+  abn?: string | null
+  email?: string | null
+  phone?: string | null
+  trade?: string | null
+  /** A sole person is an "individual". */
+  kind?: string | null
+  roles?: readonly string[] | null
+  fill?: Partial<Pick<Company, FillColumn>> | null
+  contact?: {
+    name?: string | null
+    email?: string | null
+    phone?: string | null
+    job_title?: string | null
+  } | null
+  /** True for an admin. Without it bank details are left out and listed in `fill_skipped`. */
+  may_write_bank_details?: boolean
+}
+
+export interface CompanyResult {
+  company: Company
+  created: boolean
+  rule: 'abn' | 'name' | 'new'
+  roles_added: string[]
+  /** Columns whose offered value was not written. */
+  fill_skipped: string[]
+  contact: CompanyContact | null
+  contact_created: boolean
+  /** The caller records these with `recordKeyDetailChanges`. */
+  key_detail_changes: KeyDetailChange[]
+}
+
+type Fill = [column: FillColumn, value: unknown][]
+
+function checkedRoles(roles: CompanyInput['roles']): string[] {
+  for (const role of roles ?? []) if (!isCompanyRole(role)) throw new Error(`Unknown company role: ${String(role)}`)
+  return [...new Set(roles ?? [])]
+}
+
+function checkedFill(fill: CompanyInput['fill']): Fill {
+  return Object.entries(fill ?? {}).flatMap(([key, value]) => {
+    const column = COMPANY_FILL_COLUMNS.find((known) => known === key)
+    if (!column) throw new Error(`Cannot set ${key} through findOrCreateCompany.`)
+    return isBlank(value) ? [] : [[column, typeof value === 'string' ? value.trim() : value]]
+  })
+}
+
+/** What a known company gets of what is offered, and what it keeps although something else was offered. */
+function planCompanyUpdate(company: Company, name: string, input: CompanyInput, roles: readonly string[], fill: Fill) {
+  const patch: Tables['companies']['Update'] = {}
+  const rolesAdded = roles.filter((role) => !rolesOf(company).includes(role))
+  const skipped: string[] = []
+  if (rolesAdded.length > 0) patch.roles = [...rolesOf(company), ...rolesAdded]
+  for (const field of ['abn', 'email', 'phone', 'trade'] as const) {
+    const offered = cleaned(input[field])
+    const stored = cleaned(company[field])
+    if (!offered || offered === stored) continue
+    if (stored) skipped.push(field)
+    else patch[field] = offered
+  }
+  const aliases = Array.isArray(company.also_known_as) ? company.also_known_as : []
+  if (![company.name, ...aliases].some((known) => nameKey(known) === nameKey(name))) {
+    patch.also_known_as = [...aliases, name]
+  }
+  for (const [column, value] of fill) {
+    const stored = company[column]
+    const mayWrite = input.may_write_bank_details === true || !BANK_COLUMNS.includes(column)
+    if (isBlank(stored) && mayWrite) Object.assign(patch, { [column]: value })
+    else if (JSON.stringify(stored) !== JSON.stringify(value)) skipped.push(column)
+  }
+  return { patch, skipped, rolesAdded, changes: keyDetailChanges('companies', company, patch) }
+}
+
+async function isXeroContactTaken(db: Database, organisationId: string, xeroId: string, companyId?: string) {
+  const holders = db.from('companies').select('id').eq('organisation_id', organisationId).eq('xero_contact_id', xeroId)
+  const { data, error } = await (companyId ? holders.neq('id', companyId) : holders).limit(1)
+  if (error) throw new Error(`Could not check the Xero contact: ${error.message}`)
+  return data.length > 0
+}
+
+async function insertCompany(db: Database, row: Tables['companies']['Insert'], kind: string | null | undefined) {
+  const insert = (values: Tables['companies']['Insert']) =>
+    surely(
+      () => db.from('companies').insert(values).select().maybeSingle(),
+      // There was none before, so one that is there now is this one.
+      async () => ({ data: (await findCompanyMatch(db, row))?.company ?? null, error: null }),
+    )
+  let { data, error } = await insert(kind === 'individual' ? { ...row, kind } : row)
+  if (isMissingColumnError(error, 'kind')) ({ data, error } = await insert(row))
+  if (!data) throw new Error(`Could not create ${row.name}: ${error?.message ?? 'insert failed'}`)
+  return data
+}
+
+export async function findOrCreateCompany(db: Database, input: CompanyInput): Promise<CompanyResult> {
+  const organisationId = cleaned(input.organisation_id)
+  if (!organisationId) throw new Error('organisation_id is required.')
+  const name = cleaned(input.name)
+  if (!name) throw new Error('A company name is required.')
+  const roles = checkedRoles(input.roles)
+  let fill = checkedFill(input.fill)
+
+  const match = await findCompanyMatch(db, { organisation_id: organisationId, name, abn: input.abn })
+  const skipped: string[] = []
+  const xeroId = fill.find(([column]) => column === 'xero_contact_id')?.[1]
+  if (xeroId && (await isXeroContactTaken(db, organisationId, String(xeroId), match?.company.id))) {
+    fill = fill.filter(([column]) => column !== 'xero_contact_id')
+    skipped.push('xero_contact_id')
+  }
+
+  let company: Company
+  let rolesAdded = roles
+  let changes: KeyDetailChange[]
+  if (match) {
+    const changed = await changeCompany(db, match.company, (known) =>
+      planCompanyUpdate(known, name, input, roles, fill),
+    ).catch((failure: unknown) => {
+      throw new Error(`Could not update ${match.company.name}: ${failureText(failure)}`)
+    })
+    company = changed.company
+    rolesAdded = changed.plan.rolesAdded
+    skipped.push(...changed.plan.skipped)
+    changes = changed.plan.changes
+  } else {
+    const isGuarded = (column: string) => input.may_write_bank_details !== true && BANK_COLUMNS.includes(column)
+    skipped.push(...fill.map(([column]) => column).filter(isGuarded))
+    const row = {
+      status: 'active',
+      ...Object.fromEntries(fill.filter(([column]) => !isGuarded(column))),
+      organisation_id: organisationId,
+      name,
+      abn: cleaned(input.abn),
+      email: cleaned(input.email),
+      phone: cleaned(input.phone),
+      trade: cleaned(input.trade),
+      roles,
+    }
+    changes = keyDetailChanges('companies', null, row)
+    company = await insertCompany(db, row, input.kind)
+  }
+
+  const { contact, created } = await findOrAddContact(db, company, input.contact)
+  return {
+    company,
+    created: !match,
+    rule: match?.rule ?? 'new',
+    roles_added: rolesAdded,
+    fill_skipped: skipped,
+    contact,
+    contact_created: created,
+    key_detail_changes: changes,
+  }
+}
+
+// Contacts
+
+export async function loadContacts(db: Database, organisationId: string, companyId: string): Promise<CompanyContact[]> {
+  const { data, error } = await pagedById(() =>
+    db.from('contacts').select('*').eq('organisation_id', organisationId).eq('company_id', companyId),
+  )
+  if (error) throw new Error(`Could not read contacts: ${error.message}`)
+  return data
+}
+
+async function findOrAddContact(
+  db: Database,
+  company: Company,
+  person: CompanyInput['contact'],
+): Promise<{ contact: CompanyContact | null; created: boolean }> {
+  const email = cleaned(person?.email)
+  const label = cleaned(person?.name) ?? email
+  if (!label) return { contact: null, created: false }
+  const contacts = await loadContacts(db, company.organisation_id, company.id)
+  const isSame = (contact: CompanyContact) =>
+    email ? isSameText(contact.email, email) : !cleaned(contact.email) && isSameText(contact.name, label)
+  const known = contacts.find(isSame)
+  if (known) return { contact: known, created: false }
+
+  const row = {
+    organisation_id: company.organisation_id,
+    company_id: company.id,
+    name: label,
+    email,
+    phone: cleaned(person?.phone),
+    job_title: cleaned(person?.job_title),
+  }
+  const insert = (is_primary: boolean) =>
+    surely(
+      () =>
+        db
+          .from('contacts')
+          .insert({ ...row, is_primary })
+          .select()
+          .maybeSingle(),
+      async () => {
+        const now = await loadContacts(db, company.organisation_id, company.id)
+        return { data: now.find(isSame) ?? null, error: null }
+      },
+    )
+  const isFirst = !contacts.some((contact) => contact.is_primary)
+  let { data, error } = await insert(isFirst)
+  // Somebody else has just added the company's primary contact.
+  if (isFirst && error && /duplicate|unique|23505/i.test(`${error.code} ${error.message}`)) {
+    ;({ data, error } = await insert(false))
+  }
+  if (!data) throw new Error(`Could not add ${label}: ${error?.message ?? 'insert failed'}`)
+  return { contact: data, created: true }
+}

@@ -1,0 +1,155 @@
+import { type ConnectorNeed, lightestConnector } from '@/domain/frame/bracing/connectors'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { Connector } from '@/domain/frame/records/frame-settings'
+import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
+import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
+import { roundTo } from '@/domain/shared/rounding'
+
+/** How the bottom plate of a wall is held to the slab or to the floor under it: with what, and where. */
+
+const DEFAULT_SPACING = 1200
+/** Closer anchors would break each other's hold on the concrete. */
+const LEAST_SPACING = 300
+const FROM_END = 150
+const FROM_OPENING = 100
+const LEAST_FROM_END = 100
+/** No anchor stands this near to a doorway, which has no plate. */
+const DOOR_CLEARANCE = 60
+/** Two anchors that would stand nearer to each other are one. */
+const SAME_ANCHOR = 60
+const WIDE_WINDOW = 900
+
+export interface PlateRules extends Omit<ConnectorNeed, 'use'> {
+  table: ReadonlyMap<string, Connector>
+  /** The uplift of the roof, in kPa. */
+  upliftKPa: number
+  /** The width of roof that each wall carries in mm, by `frameKey`. */
+  roofWidths: ReadonlyMap<string, number>
+  anchorTo: 'slab' | 'floor-frame'
+  /** This connector is used on every slab. */
+  forced: Connector | null
+  maxSpacing?: number
+}
+
+const isDoor = ({ sill = 0 }: FrameOpening): boolean => sill === 0
+
+/** The places of the anchors along the panel, at most `spacing` apart. Studs may ask for some `beside` them. */
+export function anchorPositions(
+  { length, params }: Pick<FramePanel, 'length' | 'params'>,
+  spacing: number,
+  beside: readonly number[] = [],
+): number[] {
+  const openings = params.openings ?? []
+  const doors = openings.filter(isDoor)
+  const isClear = (at: number): boolean =>
+    !doors.some(({ x, w }) => at > x - DOOR_CLEARANCE && at < x + w + DOOR_CLEARANCE)
+  const onPanel = (at: number): number => Math.round(Math.max(LEAST_FROM_END, Math.min(length - LEAST_FROM_END, at)))
+  const asked = beside.map(onPanel)
+  const fixed = [
+    FROM_END,
+    length - FROM_END,
+    ...openings
+      .filter((opening) => isDoor(opening) || opening.w >= WIDE_WINDOW)
+      .flatMap(({ x, w }) => [x - FROM_OPENING, x + w + FROM_OPENING]),
+  ]
+    .map(onPanel)
+    .filter((at) => !asked.some((other) => Math.abs(other - at) < SAME_ANCHOR))
+  const stops = [...new Set([...fixed, ...asked])].filter(isClear).sort((one, other) => one - other)
+
+  return stops.flatMap((at, index) => {
+    const next = stops[index + 1]
+    const isDoorway = doors.some(
+      ({ x, w }) => next !== undefined && at >= x - FROM_OPENING - 1 && next <= x + w + FROM_OPENING + 1,
+    )
+    if (next === undefined || isDoorway) return [at]
+    const steps = Math.ceil((next - at) / spacing)
+    const between = Array.from({ length: steps - 1 }, (_, step) => Math.round(at + ((next - at) * (step + 1)) / steps))
+    return [at, ...between.filter(isClear)]
+  })
+}
+
+const isWithin = ({ x, w }: FrameOpening, at: number): boolean => at > x && at < x + w
+
+/**
+ * The most that lifts one anchor of a panel, in kN. The roof over an opening hangs on its jambs, so the anchors beside
+ * it take more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an
+ * anchor.
+ */
+export function heaviestPull(
+  { length, params }: Pick<FramePanel, 'length' | 'params'>,
+  { positions, upliftKNm }: Pick<PanelAnchors, 'positions' | 'upliftKNm'>,
+): number {
+  if (!(upliftKNm > 0)) return 0
+  const openings = params.openings ?? []
+  const doors = openings.filter(isDoor).sort((one, other) => one.x - other.x)
+  const ends = [0, ...doors.flatMap(({ x, w }) => [x, x + w]), length]
+  const isLoose = ends.some((from, index) => {
+    const to = ends[index + 1]
+    return index % 2 === 0 && to !== undefined && to > from && !positions.some((at) => at >= from && at <= to)
+  })
+  if (isLoose) return Number.POSITIVE_INFINITY
+  const wide = openings.filter((opening) => isDoor(opening) || opening.w >= WIDE_WINDOW)
+  const beside = positions.filter((at) => !wide.some((opening) => isWithin(opening, at)))
+  const shares = beside.map((at, index) => {
+    const [before, after] = [beside[index - 1], beside[index + 1]]
+    return (before === undefined ? at : (at - before) / 2) + (after === undefined ? length - at : (after - at) / 2)
+  })
+  return (upliftKNm * Math.max(0, ...shares)) / 1000
+}
+
+/** What the uplift allows, in whole steps of 100. Without uplift there is no limit. */
+const upliftSpacing = ({ capacityKN }: Connector, upliftKNm: number): number =>
+  upliftKNm > 0 ? Math.floor((capacityKN / upliftKNm) * 10) * 100 : Number.POSITIVE_INFINITY
+
+export function panelAnchors(
+  panel: FramePanel,
+  rules: PlateRules,
+): { anchors: PanelAnchors | null; warnings: string[] } {
+  const { label, wallId, level = 0 } = panel
+  const { table, material, cyclonic, upliftKPa, roofWidths, anchorTo, forced } = rules
+  const maxSpacing = rules.maxSpacing && rules.maxSpacing > 0 ? rules.maxSpacing : DEFAULT_SPACING
+  const upliftKNm = (upliftKPa * (roofWidths.get(frameKey(level, wallId)) ?? 0)) / 1000
+  const use = level > 0 || anchorTo === 'floor-frame' ? 'plate' : 'anchor'
+  const need = { use, material, cyclonic } as const
+
+  let connector = (use === 'anchor' ? forced : null) ?? lightestConnector(table, need, 0)
+  if (!connector) {
+    const what = use === 'anchor' ? 'anchor' : 'fixing to the floor frame'
+    const rating = cyclonic ? ' (cyclonic-rated)' : ''
+    return {
+      anchors: null,
+      warnings: [
+        `Panel ${label}: no bottom-plate ${what} in the connector list fits this frame${rating} — none scheduled.`,
+      ],
+    }
+  }
+
+  const warnings: string[] = []
+  let spacing = upliftSpacing(connector, upliftKNm)
+  if (spacing < LEAST_SPACING) {
+    const stronger = lightestConnector(table, need, (LEAST_SPACING / 1000) * upliftKNm)
+    if (stronger && stronger.key !== connector.key) {
+      connector = stronger
+      spacing = upliftSpacing(connector, upliftKNm)
+    } else {
+      warnings.push(
+        `Panel ${label}: ${roundTo(upliftKNm, 1)} kN/m uplift needs anchors closer than 300 — the engineer should detail this wall's tie-down.`,
+      )
+    }
+  }
+  // A person may set anchors closer than the least; the uplift may not.
+  spacing = Math.min(maxSpacing, Math.max(LEAST_SPACING, spacing))
+  return {
+    anchors: {
+      panel: label,
+      wallId,
+      level,
+      positions: anchorPositions(panel, spacing),
+      connector: connector.key,
+      upliftKNm: roundTo(upliftKNm, 1),
+      spacing,
+    },
+    warnings,
+  }
+}

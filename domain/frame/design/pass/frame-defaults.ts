@@ -1,0 +1,17 @@
+import type { FrameSpec, RoofSpec } from '@/domain/frame/records/house-frame-design'
+
+/** The roof of a house whose brief says nothing of it. */
+export const DEFAULT_ROOF: RoofSpec = {
+  kind: 'gable-truss',
+  pitchDeg: 22.5,
+  overhang: 450,
+  spacing: 900,
+  cladding: 'sheet',
+}
+
+/** A wall of unknown height weighs this, and so do the partitions on a floor that has no wall drawn on it. */
+export const PARTITION_ALLOWANCE_KNM = 0.4
+
+/** Steel trusses are rolled by the firm itself unless somebody says otherwise, timber ones are bought. */
+export const makesTrusses = ({ trussSupply, material }: Pick<FrameSpec, 'trussSupply' | 'material'>): boolean =>
+  (trussSupply ?? (material === 'steel' ? 'in-house' : 'plant')) === 'in-house'

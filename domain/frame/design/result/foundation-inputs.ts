@@ -1,0 +1,111 @@
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { floorArea } from '@/domain/frame/design/result/frame-quantities'
+import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/result/masonry-storeys'
+import { heelsPastWalls } from '@/domain/frame/design/roof/heels-past-walls'
+import { nearestWall } from '@/domain/frame/design/sizing/floor-framing'
+import { standsOn, wallsOf } from '@/domain/frame/design/sizing/stacked-loads'
+import { weightOf } from '@/domain/frame/design/sizing/storey-wall-weights'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FrameStorey } from '@/domain/frame/records/frame-records'
+import type { FoundationInputs } from '@/domain/frame/records/house-frame-design'
+import { isOldWall } from '@/domain/plans/building-readers'
+import type { FloorPlan } from '@/domain/plans/plan-record'
+import { roundTo } from '@/domain/shared/rounding'
+
+/** What the footings are designed from: the ground storey, and what each of its walls, posts and heels brings down. */
+
+type WallLoads = FoundationInputs['walls'][string]
+
+const UNDER_HEEL = 150
+const UNLOADED: WallLoads = { roof: 0, floor: 0, storeysAbove: 0 }
+
+/** What the designer of the frame knows of its own walls. */
+function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string, WallLoads> {
+  const keys = new Set([
+    ...rlw.keys(),
+    ...flw.keys(),
+    ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
+  ])
+  return new Map(
+    [...keys].map((key) => [
+      key,
+      { roof: rlw.get(key) ?? 0, floor: flw.get(key) ?? 0, storeysAbove: storeysAbove.get(key) ?? 0 },
+    ]),
+  )
+}
+
+/** All that the walls of a storey carry stands on the walls under them. */
+function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
+  for (const wall of wallsOf(upper)) {
+    const own = frameKey(upper.index, wall.wallId)
+    const from = loads.get(own) ?? UNLOADED
+    const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
+    for (const { wallId, seg } of wallsOf(lower)) {
+      if (!standsOn(wall.seg, seg)) continue
+      const key = frameKey(lower.index, wallId)
+      const on = loads.get(key) ?? UNLOADED
+      loads.set(key, {
+        roof: on.roof + from.roof,
+        floor: on.floor + from.floor,
+        storeysAbove: Math.max(on.storeysAbove, from.storeysAbove + 1),
+        wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, weight),
+      })
+    }
+  }
+}
+
+/** Outer masonry as the framing reads it from the plan. The walls of an old house have their footings. */
+const newOuterMasonry = ({ index, plan, walls }: FrameStorey): string[] => {
+  const old = new Set(plan.walls.filter(isOldWall).map(({ id }) => id))
+  return walls.masonry
+    .filter(({ external, wallId }) => external && !old.has(wallId))
+    .map(({ wallId }) => frameKey(index, wallId))
+}
+
+/** The ground is recorded once, on whichever of these plans. */
+function withGround(plan: FloorPlan, other: FloorPlan | undefined): FloorPlan {
+  const ground = plan.site?.ground ?? other?.site?.ground
+  return ground ? { ...plan, site: { ...plan.site, ground } } : plan
+}
+
+export function foundationInputs(pass: DesignPass): FoundationInputs {
+  const { storeys, loads, roof } = pass
+  const [framed] = storeys
+  const under = storeysUnder(pass)
+  const [ground = framed] = under
+  const carried = frameLoads(pass)
+  for (const { at, width } of heelsPastWalls(pass)) {
+    const wall = framed && nearestWall(framed, at, UNDER_HEEL)
+    const key = framed && wall ? frameKey(framed.index, wall) : null
+    const on = (key && carried.get(key)) || UNLOADED
+    if (key) carried.set(key, { ...on, roof: Math.max(on.roof, width) })
+  }
+  for (const { widths } of floorsOnMasonry(pass)) {
+    for (const [key, floor] of widths) carried.set(key, { ...UNLOADED, floor })
+  }
+  const down = [...under, ...(framed ? [framed] : [])].reverse()
+  for (const [at, lower] of down.entries()) {
+    const upper = down[at - 1]
+    if (upper) handDown(pass, carried, upper, lower)
+  }
+  const outer = new Set([...storeys, ...under].flatMap(newOuterMasonry))
+  return {
+    groundPlan: ground && framed ? (ground === framed ? framed.plan : withGround(ground.plan, framed.plan)) : null,
+    groundLevel: framed?.index ?? 0,
+    ...(ground && under.length > 0
+      ? { masonryUnder: { level: ground.index, storeys: under.length, areaM2: floorArea(ground) } }
+      : {}),
+    loads,
+    roofCladding: roof?.cladding ?? 'sheet',
+    walls: Object.fromEntries(
+      [...new Set([...carried.keys(), ...outer])].map((key) => {
+        const on = carried.get(key) ?? UNLOADED
+        const widths = { ...on, roof: Math.round(on.roof), floor: Math.round(on.floor) }
+        return [key, outer.has(key) ? { ...widths, outer: true } : widths]
+      }),
+    ),
+    posts: pass.postLoads,
+    girders: pass.girders.map(({ key, p, kN }) => ({ key, at: p, kN: roundTo(kN, 1) })),
+    transfers: pass.transfers,
+  }
+}

@@ -1,0 +1,91 @@
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
+import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { sum } from '@/domain/shared/numbers'
+
+/**
+ * When the wind lifts the roof, the studs pull the bottom plate up, and it is held at its anchors only. These are
+ * spaced for what one anchor holds; how far the plate bends between them, no check says. Steel counts by a rough index.
+ */
+
+/** The share of the weight that is sure to hold a wall down. */
+const SURE_WEIGHT = 0.9
+/** A gust is short: timber has its full strength. */
+const GUST = 1
+
+/** Studs this near to the end of a panel are fixed to those of the next one. */
+const AT_END = 100
+/** The next panel is held down too, and takes its half. */
+const SHARED = 0.5
+
+/** What the roof lifts each full stud with, less what is sure to hold it down: `weight` N/mm along the panel. */
+export function studPulls(
+  panel: Pick<FramePanel, 'parts' | 'length'>,
+  trusses: readonly PointLoad[],
+  weight: number,
+): PointLoad[] {
+  const studs = fullStuds(panel).map(({ x }) => x)
+  return studs.map((x, index) => {
+    const [before, after] = [studs[index - 1], studs[index + 1]]
+    /** A truss between two studs hangs on both, more on the nearer. */
+    const share = (at: number): number => {
+      const next = at < x ? before : after
+      if (next === undefined) return 1
+      return Math.max(0, 1 - Math.abs(at - x) / Math.abs(next - x))
+    }
+    const width =
+      (after === undefined ? panel.length - x : (after - x) / 2) + (before === undefined ? x : (x - before) / 2)
+    const held = x < AT_END || x > panel.length - AT_END ? SHARED : 1
+    return { x, P: held * (sum(trusses.map((truss) => truss.P * share(truss.x))) - weight * width) }
+  })
+}
+
+/** How much of the bottom plates is used; `anchors` are places along the panel. */
+export function bottomPlateUse(
+  { parts, params, length }: Pick<FramePanel, 'parts' | 'params' | 'length'>,
+  pulls: readonly PointLoad[],
+  anchors: readonly number[],
+  sections?: readonly FrameSection[],
+): number {
+  const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Bottom plate'))
+  const [plate] = plates
+  if (!plate) return 0
+  const section = sectionFor(plate.material, [plate.h, plate.d], sections)
+  const holds = plates.length * weakMoment(caps(section, GUST, plate.w, plate.w), section)
+  // Between two doorways, which have no plate, each piece stands alone.
+  const doors = (params.openings ?? []).filter(({ sill = 0 }) => sill === 0).sort((one, other) => one.x - other.x)
+  const starts = [0, ...doors.map(({ x, w }) => x + w)]
+  const moments = starts.map((from, index) => {
+    const to = doors[index]?.x ?? length
+    const isOn = (x: number) => x >= from && x <= to
+    return continuousMoment(
+      anchors.filter(isOn),
+      // What presses on the plate, the ground takes.
+      pulls.filter(({ x, P }) => P > 0 && isOn(x)),
+    )
+  })
+  return Math.max(0, ...moments) / holds
+}
+
+/** What lifts the bottom plate of each panel under the roof, at its studs. */
+export function pullsOnPlates(pass: DesignPass): Map<FramePanel, PointLoad[]> {
+  const { tieDown, rlw, flw, wallsAbove, loads } = pass
+  const upliftKPa = tieDown?.netUpliftKPa ?? 0
+  if (!(upliftKPa > 0)) return new Map()
+  const trusses = roofOnPanels(pass, upliftKPa)
+  return new Map(
+    [...panelsUnderRoof(pass)].map((panel) => {
+      const key = frameKey(panel.level ?? 0, panel.wallId)
+      const own = ((panel.selfKPa ?? 0) * panel.height) / 1000
+      const weight = own + (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
+      // Through the storeys above, the uplift of the trusses has spread.
+      const even = trusses.has(panel) ? 0 : (upliftKPa * (rlw.get(key) ?? 0)) / 1000
+      return [panel, studPulls(panel, trusses.get(panel) ?? [], SURE_WEIGHT * weight - even)]
+    }),
+  )
+}

@@ -1,0 +1,35 @@
+import { lgsMemberCapacity } from '@/domain/frame/members/lgs-capacity'
+import { lippedOf } from '@/domain/frame/members/lgs-section'
+import { caps } from '@/domain/frame/members/member-capacity'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+
+/** The studs of a panel as they are made. */
+
+export interface PanelStud {
+  /** The middle of the stud, along the panel. */
+  x: number
+  w: number
+}
+
+/** The studs that reach from plate to plate, in their order along the panel. */
+export const fullStuds = ({ parts }: Pick<FramePanel, 'parts'>): PanelStud[] =>
+  parts
+    .filter(({ role, label }) => role === 'stud' && !/^(Jack stud|Cripple)/.test(label))
+    .map(({ pos, w }) => ({ x: pos[0] + w / 2, w }))
+    .sort((one, other) => one.x - other.x)
+
+/**
+ * What one stud carries from above, in kN. Its noggins hold it sideways. `k1` is how long the load lasts, as a factor
+ * on the strength of timber. Null where nobody knows the section.
+ */
+export function studHolds({ parts, params, height }: FramePanel, k1: number, sections?: readonly FrameSection[]) {
+  const section = sectionByKey(params.member, sections)
+  if (!section) return null
+  const rows = new Set(parts.filter(({ role }) => role === 'noggin').map(({ pos }) => Math.round(pos[1]))).size
+  const held = height / (rows + 1)
+  const channel = lippedOf(section)
+  if (channel) return lgsMemberCapacity(channel, section.grade, { ex: height, ey: held, ez: held }).phiNc / 1000
+  const { Ncx, Ncy } = caps(section, k1, height, held)
+  return Math.min(Ncx, Ncy) / 1000
+}

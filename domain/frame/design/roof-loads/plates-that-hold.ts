@@ -1,0 +1,68 @@
+import { connectorTable, lightestConnector } from '@/domain/frame/bracing/connectors'
+import { anchorPositions, heaviestPull } from '@/domain/frame/bracing/plate-anchors'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
+
+/**
+ * Anchors are chosen for a wall that the wind lifts evenly. But the roof pulls at the studs, and those beside an
+ * opening also hold what hangs over it. Where the bottom plate would bend too far, studs get an anchor of their own,
+ * and where one of them would be torn out, the wall gets stronger ones.
+ */
+
+/** The distance between the middles of a stud and of the anchor beside it. */
+const BESIDE = 60
+/** A stud this near to an anchor has one already. */
+const HELD = 70
+/** What the washer needs between the anchor and a stud. */
+const WASHER = 25
+
+function placeBeside({ parts, length }: FramePanel, stud: number): number | undefined {
+  const studs = parts.filter(({ role }) => role === 'stud')
+  const isFree = (at: number) => studs.every(({ pos: [x], w }) => at <= x - WASHER || at >= x + w + WASHER)
+  return [stud - BESIDE, stud + BESIDE].find((at) => at > 0 && at < length && isFree(at))
+}
+
+/** The studs that pull hardest come first, and no more of them than it takes. */
+function closeEnough(
+  panel: FramePanel,
+  row: PanelAnchors,
+  pulls: readonly PointLoad[],
+  { spec }: DesignPass,
+): PanelAnchors {
+  const waiting = pulls.filter(({ P }) => P > 0).sort((one, other) => other.P - one.P)
+  const beside: number[] = []
+  let { positions } = row
+  while (bottomPlateUse(panel, pulls, positions, spec.sections) > 1) {
+    const next = waiting.find(({ x }) => !positions.some((at) => Math.abs(at - x) <= HELD))
+    if (!next) break
+    waiting.splice(waiting.indexOf(next), 1)
+    const place = placeBeside(panel, next.x)
+    if (place === undefined) continue
+    beside.push(place)
+    // Those that stand between the others move with them.
+    positions = anchorPositions(panel, row.spacing, beside)
+  }
+  return { ...row, positions }
+}
+
+/** Those that a person chose stay. */
+function strongEnough(panel: FramePanel, row: PanelAnchors, { spec, wind }: DesignPass): PanelAnchors {
+  const connectors = connectorTable(spec.tieDown?.connectors)
+  const connector = connectors.get(row.connector)
+  const pull = heaviestPull(panel, row)
+  if (!connector || connector.key === spec.tieDown?.anchor || connector.capacityKN >= pull) return row
+  const need = { use: connector.use, material: spec.material, cyclonic: wind.cyclonic }
+  const stronger = lightestConnector(connectors, need, pull)
+  return stronger ? { ...row, connector: stronger.key } : row
+}
+
+export function platesThatHold(pass: DesignPass, anchors: readonly PanelAnchors[]): PanelAnchors[] {
+  const lifted = [...pullsOnPlates(pass)]
+  return anchors.map((row) => {
+    const [panel, pulls] = lifted.find(([{ label }]) => label === row.panel) ?? []
+    return panel && pulls ? strongEnough(panel, closeEnough(panel, row, pulls, pass), pass) : row
+  })
+}

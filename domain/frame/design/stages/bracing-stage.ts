@@ -1,0 +1,157 @@
+import { bracingTypeTable } from '@/domain/frame/bracing/bracing-types'
+import {
+  type BracingInput,
+  designBracing,
+  panelsAlong,
+  plasterboardKN,
+  spacingLimit,
+} from '@/domain/frame/bracing/design-bracing'
+import { type DesignPass, lookup } from '@/domain/frame/design/pass/design-pass'
+import { boundsOf } from '@/domain/frame/design/pass/storeys'
+import {
+  areaOver,
+  type Outline,
+  outlines,
+  pressureFor,
+  pushOver,
+  type Wind,
+} from '@/domain/frame/design/stages/wind-outline'
+import type { FrameCheck } from '@/domain/frame/records/frame-check'
+import type { FramePanel, FrameStorey } from '@/domain/frame/records/frame-records'
+import type { BracingDirection, BracingElement, WallBracing } from '@/domain/frame/records/house-frame-design'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { resolveMaterialDef } from '@/domain/joinery/materials'
+
+/** Braces each storey against the wind, along both axes. */
+
+const USUAL_THICKNESS = 45
+
+// The storeys
+
+function chosenBracing({ spec }: DesignPass, { index, plan }: FrameStorey): Record<string, WallBracing> {
+  return Object.fromEntries(
+    plan.walls.flatMap(({ id }) => {
+      const bracing = lookup(spec.overrides?.walls, index, id)?.bracing
+      return bracing ? [[id, bracing]] : []
+    }),
+  )
+}
+
+/** What a person set counts in full, as in all frames that were issued with it; whoever signs the frame must know. */
+function acrossOpenings(panels: readonly FramePanel[], elements: readonly BracingElement[]): string[] {
+  const names = elements
+    .filter(({ user, panel, x0, x1 }) => {
+      const openings = panels.find(({ label }) => label === panel)?.params.openings ?? []
+      return user && openings.some(({ x, w }) => x < x1 && x + w > x0)
+    })
+    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
+  return names.length === 0
+    ? []
+    : [
+        `Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: ${names.join('; ')}.`,
+      ]
+}
+
+/** Each of two elements that share a stretch of wall counts in full too, as sheets on both its faces may. */
+function overEachOther(elements: readonly BracingElement[]): string[] {
+  const own = elements.filter(({ user }) => user)
+  const names = own
+    .filter(({ panel, x0, x1 }, index) =>
+      own.slice(0, index).some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0),
+    )
+    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
+  return names.length === 0
+    ? []
+    : [
+        `Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: ${names.join('; ')}.`,
+      ]
+}
+
+/** Braces one storey, and says what the pressures rest on. */
+function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): Record<Wind, string> {
+  const { spec, wind, roofBlocks, storeys, bracing } = pass
+  const { index, baseY } = storey
+  const panels = pass.panels.filter(({ level = 0 }) => level === index)
+  const tallest = Math.max(0, ...panels.map(({ height }) => height))
+  const middle = baseY + tallest / 2
+  const lowerStorey = storey !== storeys.at(-1)
+  const [x, y] = [pressureFor('x', pass, lowerStorey, tallest), pressureFor('y', pass, lowerStorey, tallest)]
+  const sectionOf = ({ params }: FramePanel) => sectionByKey(params.member, spec.sections)
+  const input: BracingInput = {
+    ...{ level: index, panels, material: spec.material, spec: spec.bracing, lowerStorey, counter: pass },
+    memberT: (panel) =>
+      sectionOf(panel)?.breadth ?? resolveMaterialDef(panel.params.member).section?.d ?? USUAL_THICKNESS,
+    studBmt: (panel) => sectionOf(panel)?.profile?.bmt,
+    area: { x: areaOver(middle, outline.x), y: areaOver(middle, outline.y) },
+    pressure: { x: x.kPa, y: y.kPa },
+    byWall: chosenBracing(pass, storey),
+    ...{ windClass: wind.windClass, quKPa: wind.qu },
+    roofPitchDeg: Math.max(0, ...roofBlocks.map(({ pitchDeg }) => pitchDeg)),
+  }
+  const found = designBracing(input)
+  bracing.elements.push(...found.elements)
+  bracing.directions.push(...found.directions)
+  bracing.warnings.push(...found.warnings)
+  for (const direction of ['x', 'y'] as const) {
+    pass.bracingDuties.push({
+      level: index,
+      wind: direction,
+      push: pushOver(middle, outline[direction], direction, pass, lowerStorey, tallest),
+      plasterboardKN: plasterboardKN(panelsAlong(direction, panels), input.memberT),
+      widestGap: spacingLimit(input, direction).mm,
+    })
+  }
+  return { x: x.basis, y: y.basis }
+}
+
+function directionCheck(
+  { storeys, wind: site }: DesignPass,
+  { level, wind, demandKN, nominalKN, structuralKN, status, detail }: BracingDirection,
+  basis: string,
+): FrameCheck {
+  const capacity = nominalKN + structuralKN
+  const name = storeys.find(({ index }) => index === level)?.name ?? level
+  return {
+    id: `bracing:${level}:${wind}`,
+    application: 'bracing',
+    subject: `Bracing — ${name}, wind along ${wind}`,
+    ...{ section: '—', span: 0, status, basis: 'calc' },
+    ratio: capacity > 0 ? demandKN / capacity : null,
+    detail: `Indicative — ${detail} Racking pressure: ${basis} at q_u ${site.qu} kPa.`,
+  }
+}
+
+function bracingStatement({ spec, bracing }: DesignPass): string {
+  const types = bracingTypeTable(spec.bracing?.types)
+  const used = [...new Set(bracing.elements.map(({ type }) => type))].flatMap((key) => types.get(key) ?? [])
+  const texts = used.map(({ label, kind, strap, unitKNm, verified, source }) => {
+    const rating =
+      kind === 'strap' && strap
+        ? `${strap.tensionKN} kN/strap, limited by ${strap.screwsEachEnd} × 10g each end, × cos θ`
+        : `${unitKNm} kN/m × height factor`
+    return `${label} ${rating} (${verified ? 'verified' : source})`
+  })
+  const [holdDown, steel] =
+    spec.material === 'steel'
+      ? [
+          'F·h/L',
+          ' Steel straps are rated per strap from the strap and its screw group — never from AS 1684 timber kN/m.',
+        ]
+      : ['rating × height', '']
+  return `Bracing: ${texts.join('; ') || 'none placed'}. Nominal plasterboard bracing counted to half the demand. Hold-down at each end: ${holdDown}.${steel}`
+}
+
+export function bracingStage(pass: DesignPass): void {
+  const { storeys, bracing } = pass
+  const box = boundsOf(storeys.flatMap(({ extSegs }) => extSegs))
+  if (!box) return
+  const bases = new Map<number, Record<Wind, string>>()
+  for (const [storey, outline] of outlines(pass, box)) bases.set(storey.index, braceStorey(pass, storey, outline))
+  const { elements, warnings } = bracing
+  pass.warnings.push(...warnings, ...acrossOpenings(pass.panels, elements), ...overEachOther(elements))
+  for (const direction of bracing.directions) {
+    const basis = bases.get(direction.level)?.[direction.wind] ?? 'derived'
+    pass.checks.push(directionCheck(pass, direction, basis))
+  }
+  pass.assumptions.push(bracingStatement(pass))
+}

@@ -1,0 +1,28 @@
+import type { BuildModel, ModelGenerator } from '@/domain/joinery/model/model/build-model'
+import { isRecord } from '@/domain/shared/schema'
+
+/** Which generator made a model, and from what: so that it opens there again, with its own settings. */
+
+export const GENERATOR_KINDS: readonly ModelGenerator['kind'][] = [
+  'framed_shell',
+  'l_corner',
+  'wall_panelling',
+  'curved_run',
+  'pod',
+  'stair',
+]
+
+export const withGenerator = <Model extends BuildModel>(
+  model: Model,
+  kind: ModelGenerator['kind'],
+  spec: object,
+): Model & { generator: ModelGenerator } => ({ ...model, generator: { kind, spec: spec as ModelGenerator['spec'] } })
+
+export function generatorSpecOf(
+  model: BuildModel | null | undefined,
+  kind: ModelGenerator['kind'],
+): ModelGenerator['spec'] | null {
+  if (model?.kind !== 'explicit' && model?.kind !== 'composite') return null
+  const { generator } = model
+  return generator?.kind === kind && isRecord(generator.spec) ? generator.spec : null
+}

@@ -1,0 +1,17 @@
+import type { BuildPart, PartFacing } from '@/domain/joinery/model/model/build-part'
+
+/** Where the show face of a part points that nobody gave one. */
+
+/** How near the front of the unit a part counts as seen from there (mm). */
+export const FACE_TOLERANCE = 60
+
+function facingOf({ rot, w, h, d, pos, group }: BuildPart, unitDepth: number): PartFacing {
+  if (rot) return 'none'
+  if (d < Math.min(w, h)) return group === 'back' ? 'back' : 'front'
+  return Math.abs(pos[2] + d - unitDepth) <= FACE_TOLERANCE ? 'front' : 'none'
+}
+
+/** Changes the parts that it is given. */
+export function annotateFacing(parts: readonly BuildPart[], unitDepth: number): void {
+  for (const part of parts) part.facing ??= facingOf(part, unitDepth)
+}

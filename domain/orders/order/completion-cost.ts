@@ -1,0 +1,306 @@
+import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
+import { isLiveEntry } from '@/domain/costing/order-exposure'
+import { resolveEntryGstFields } from '@/domain/finance/costs/cost-gst'
+import { loadJobTax } from '@/domain/finance/tax/job-tax'
+import { totalOf } from '@/domain/finance/totals'
+import {
+  moneyClient,
+  WORK_ORDER_COST_MIGRATION,
+  type WorkOrder,
+  type WorkOrderContext,
+} from '@/domain/orders/order/work-order-record'
+import { dayOf } from '@/domain/shared/days'
+import { distinctIds } from '@/domain/shared/lists'
+import { isMissingColumnError } from '@/domain/shared/missing-schema'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { pagedById } from '@/domain/shared/paged-reads'
+import { cents } from '@/domain/shared/rounding'
+import { surely, whileEmpty } from '@/domain/shared/sure-writes'
+import type { Row } from '@/domain/shared/tables'
+import { isTakenError } from '@/domain/shared/taken'
+import { cutText } from '@/domain/shared/texts'
+
+/**
+ * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost
+ * entry of its own, its completion cost: the order's value less what is billed on it. It shrinks with every bill and
+ * goes when the order is reopened or billed in full. Once it is paid, voided or in the accounts, it is left to a
+ * person.
+ *
+ * Several people change an order and its bills at once. Whoever writes the entry therefore looks again afterwards, at
+ * the order and its costs as they are then, until there is nothing left to change.
+ */
+
+type CostEntry = Row<'cost_entries'>
+
+export interface CompletionCost {
+  action: 'posted' | 'adjusted' | 'removed' | 'none' | 'locked' | 'skipped'
+  /** The completion cost as it is now. */
+  amount: number
+  /** What other costs are booked on the order. */
+  already_posted: number
+  cost_entry_id?: string
+  /** Why it was skipped, or what is wrong with a locked one. */
+  reason?: string
+}
+
+/** `again`: something was written, or somebody else was faster. */
+interface Step {
+  outcome: CompletionCost
+  again: boolean
+}
+
+const MOST_STEPS = 6
+const FOREIGN_KEY_VIOLATION = '23503'
+
+const skipped = (reason: string): CompletionCost => ({ action: 'skipped', amount: 0, already_posted: 0, reason })
+
+export interface CompletionCostOptions {
+  /** The order has just left "completed". */
+  wasCompleted?: boolean
+}
+
+/**
+ * Keeps the completion cost in step with the order, which comes as a whole row. A failure is an outcome, not thrown.
+ */
+export async function syncWorkOrderCompletionCost(
+  context: WorkOrderContext,
+  order: WorkOrder,
+  options: CompletionCostOptions = {},
+): Promise<CompletionCost> {
+  if (order.source === 'xero') return skipped('raised in Xero — its Xero bill is the actual')
+  let { outcome, again } = await syncOnce(context, order, options)
+  for (let steps = 1; again && steps < MOST_STEPS; steps++) {
+    const now = await readOrder(context, order.id)
+    if (!now) break
+    const next = await syncOnce(context, now, options)
+    again = next.again
+    // What was done is told, not that there is nothing more to do.
+    if (outcome.action === 'skipped' || next.again || next.outcome.action === 'locked') outcome = next.outcome
+  }
+  return outcome
+}
+
+async function readOrder({ db, orgId }: WorkOrderContext, id: string): Promise<WorkOrder | null> {
+  const { data, error } = await db
+    .from('work_orders')
+    .select('*')
+    .eq('id', id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (error) console.error(`[completionCost] work_orders read failed: ${error.message}`)
+  return data
+}
+
+async function syncOnce(
+  context: WorkOrderContext,
+  order: WorkOrder,
+  { wasCompleted }: CompletionCostOptions,
+): Promise<Step> {
+  const { data: entries, error } = await pagedById(() =>
+    context.db.from('cost_entries').select('*').eq('project_id', order.project_id).eq('work_order_id', order.id),
+  )
+  if (error) {
+    const reason = isMissingColumnError(error, 'work_order_id')
+      ? `cost_entries.work_order_id is missing — apply migration ${WORK_ORDER_COST_MIGRATION}; no completion cost was posted`
+      : `cost entries unreadable: ${error.message}`
+    return { outcome: skipped(reason), again: false }
+  }
+  const isCompleted = order.status === 'completed'
+  const entry =
+    entries.find(({ source }) => source === 'work_order') ??
+    (isCompleted || wasCompleted ? await adoptLegacyCompletionEntry(context, order) : null)
+  const bills = entries.filter((other) => other.source !== 'work_order' && other.id !== entry?.id)
+  const already_posted = totalOf(bills.filter(isLiveEntry), ({ amount }) => numberOrZero(amount))
+  const target = isCompleted ? Math.max(0, cents(numberOrZero(order.value) - already_posted)) : 0
+
+  const { again, ...outcome } = entry
+    ? await changeEntry(context, order, entry, target)
+    : await postEntry(context, order, target)
+  return { outcome: { already_posted, ...outcome }, again }
+}
+
+type Change = Omit<CompletionCost, 'already_posted'> & Pick<Step, 'again'>
+
+/** Gives the reason as the whole outcome: an amount would say that something is posted. */
+const failed = (reason: string, again = false) => ({ ...skipped(reason), again })
+
+async function postEntry(context: WorkOrderContext, order: WorkOrder, target: number): Promise<Change> {
+  if (target === 0) return { action: 'none', amount: 0, again: false }
+  const { gst, ...entry } = await completionEntry(context, order, target)
+  const costs = () => moneyClient(context).from('cost_entries')
+  const insert = (values: typeof entry) =>
+    surely(
+      () => costs().insert(values).select('id').single(),
+      () => costs().select('id').eq('work_order_id', order.id).eq('source', 'work_order').maybeSingle(),
+    )
+  let { data, error } = await insert({ ...entry, ...gst })
+  if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
+  // Somebody else has just posted it, and looks again now: they see what we saw.
+  if (isTakenError(error)) return { action: 'none', amount: target, again: false }
+  if (error || !data) return failed(`completion cost insert failed: ${error?.message ?? 'no row'}`)
+  await refreshActual(context, [order.budget_line_id])
+  return { action: 'posted', amount: target, cost_entry_id: data.id, again: true }
+}
+
+async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
+  const { po_number, section, scope } = order
+  return {
+    project_id: order.project_id,
+    budget_line_id: order.budget_line_id ?? null,
+    cost_code_id: order.cost_code_id ?? null,
+    work_order_id: order.id,
+    type: order.assignee_type === 'supplier' ? 'supplier_invoice' : 'subcontractor_invoice',
+    supplier_name: await assigneeName(context, order),
+    description: `${po_number || 'WO'} — ${section ?? ''}: ${cutText(scope ?? '', 200)}`,
+    amount,
+    invoice_date: order.completed_date || dayOf((context.now?.() ?? new Date()).toISOString()),
+    invoice_number: po_number || null,
+    source: 'work_order',
+    approved: false,
+    gst: await gstOf(context, order, amount),
+  }
+}
+
+/**
+ * The GST by the tax of the job, as its bills will have it. A job whose country can't be read is taken for an
+ * Australian one.
+ */
+async function gstOf(context: WorkOrderContext, { project_id, tax_type }: WorkOrder, amount: number) {
+  const tax = await loadJobTax(context, project_id).catch(() => null)
+  return resolveEntryGstFields({ amount, tax_type: tax_type ?? null, source: 'order' }, tax)
+}
+
+async function assigneeName({ db, orgId }: WorkOrderContext, { assignee_id }: WorkOrder): Promise<string> {
+  if (!assignee_id) return 'Unknown'
+  const { data, error } = await db
+    .from('companies')
+    .select('name')
+    .eq('id', assignee_id)
+    .eq('organisation_id', orgId)
+    .maybeSingle()
+  if (error) console.error(`[completionCost] companies read failed: ${error.message}`)
+  return data?.name || 'Unknown'
+}
+
+const lockOf = ({ paid_at, voided_at, xero_bill_id }: CostEntry): string | null =>
+  paid_at ? 'paid' : voided_at ? 'voided' : xero_bill_id ? 'in Xero' : null
+
+/** Writes only while nobody has locked the entry, as far as the database has the columns for it. */
+const whileOpen = <Write extends { is(column: string, value: null): Write }>(entry: CostEntry, write: Write): Write =>
+  (['paid_at', 'voided_at', 'xero_bill_id'] as const).reduce(
+    (open, column) => whileEmpty(open, column, entry[column]),
+    write,
+  )
+
+async function changeEntry(
+  context: WorkOrderContext,
+  order: WorkOrder,
+  entry: CostEntry,
+  target: number,
+): Promise<Change> {
+  const amount = cents(numberOrZero(entry.amount))
+  const now = { amount, cost_entry_id: entry.id, again: false }
+  const budget_line_id = order.budget_line_id ?? null
+  if (amount === target && (entry.budget_line_id ?? null) === budget_line_id) return { action: 'none', ...now }
+  const lock = lockOf(entry)
+  if (lock) {
+    const reason = `completion cost should be ${target} but is ${lock} at ${amount} — adjust it by hand`
+    return { action: 'locked', ...now, reason }
+  }
+
+  const costs = () => moneyClient(context).from('cost_entries')
+  if (target === 0) {
+    const remove = () =>
+      surely(
+        () => whileOpen(entry, costs().delete().eq('id', entry.id).eq('project_id', order.project_id)).select('id'),
+        async () => {
+          const left = await costs().select('id').eq('id', entry.id)
+          return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
+        },
+      )
+    let { data, error } = await remove()
+    if (error?.code === FOREIGN_KEY_VIOLATION) {
+      // A bill that is held as a copy of it stays held, but doesn't keep it here.
+      await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
+      ;({ data, error } = await remove())
+    }
+    if (!data?.length) return failed('completion cost could not be removed', true)
+  } else {
+    const update = (values: Partial<CostEntry>) =>
+      surely(() =>
+        whileOpen(entry, costs().update(values).eq('id', entry.id).eq('project_id', order.project_id)).select('id'),
+      )
+    const gst = await gstOf(context, order, target)
+    let { data, error } = await update({ amount: target, budget_line_id, ...gst })
+    if (isMissingColumnError(error)) ({ data, error } = await update({ amount: target, budget_line_id }))
+    if (!data?.length) return failed('completion cost could not be adjusted', true)
+  }
+  await refreshActual(context, [entry.budget_line_id, budget_line_id])
+  return { action: target === 0 ? 'removed' : 'adjusted', amount: target, cost_entry_id: entry.id, again: true }
+}
+
+/**
+ * Completion costs were once booked by hand, under the number of the order and without a link to it. Such an entry is
+ * taken over rather than booked twice. A deposit looks the same, so this is only for orders that are or were completed.
+ */
+export async function adoptLegacyCompletionEntry(
+  context: WorkOrderContext,
+  order: WorkOrder,
+): Promise<CostEntry | null> {
+  const { id, project_id, po_number } = order
+  if (!po_number) return null
+  const { data } = await pagedById(() =>
+    context.db
+      .from('cost_entries')
+      .select('*')
+      .eq('project_id', project_id)
+      .eq('invoice_number', po_number)
+      .is('work_order_id', null),
+  )
+  const entry = data?.find(
+    ({ description, source, voided_at }) =>
+      description?.startsWith(`${po_number} — `) && (source || 'manual') === 'manual' && !voided_at,
+  )
+  if (!entry) return null
+  const link = { work_order_id: id, source: 'work_order' }
+  const costs = () => moneyClient(context).from('cost_entries')
+  const linked = await surely(
+    () => costs().update(link).eq('id', entry.id).is('work_order_id', null).select('id'),
+    () => costs().select('id').eq('id', entry.id).match(link),
+  )
+  return linked.data?.length ? { ...entry, ...link } : null
+}
+
+async function refreshActual(context: WorkOrderContext, lineIds: readonly (string | null)[]): Promise<void> {
+  const rollUp = (lineId: string) =>
+    rollupBudgetLine(context.db, lineId).catch((failure) =>
+      console.error('[completionCost] actual cost stale', failure),
+    )
+  const refresh = context.recomputeActual ?? rollUp
+  for (const lineId of distinctIds(lineIds)) await refresh(lineId)
+}
+
+/**
+ * Call this after costs were recorded, approved, held, voided, moved or deleted. It brings the completion costs of
+ * their orders and the actual cost of their budget lines up to date. Takes the links that the costs had before and
+ * those they have now. Never throws: the costs are written, and that counts.
+ */
+export async function afterCostChange(
+  context: WorkOrderContext,
+  costs: readonly Partial<Pick<CostEntry, 'work_order_id' | 'budget_line_id'>>[],
+): Promise<void> {
+  try {
+    for (const orderId of distinctIds(costs.map((cost) => cost.work_order_id))) {
+      const order = await readOrder(context, orderId)
+      if (!order || order.source === 'xero') continue
+      const { action, reason } = await syncWorkOrderCompletionCost(context, order)
+      if (action === 'skipped') console.error(`[completionCost] ${orderId}: ${reason}`)
+    }
+    await refreshActual(
+      context,
+      costs.map((cost) => cost.budget_line_id ?? null),
+    )
+  } catch (failure) {
+    console.error('[completionCost] costs not followed up', failure)
+  }
+}
