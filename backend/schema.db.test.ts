@@ -113,7 +113,10 @@ test('the making stages move with their unit', async () => {
 
   const act = async (stage: string, action: string, rest: object = {}) => {
     const { data, error } = await db.rpc('joinery_stage_act', {
-      ...{ p_org: firm.id, p_unit: unit.id, p_stage: stage, p_action: action },
+      p_org: firm.id,
+      p_unit: unit.id,
+      p_stage: stage,
+      p_action: action,
       ...rest,
     })
     if (error) return `${error.code} ${error.message}`

@@ -9,8 +9,13 @@ import { packWeb } from '@/scripts/pack-web'
 
 const SOURCES = ['routes', 'components', 'client', 'domain', 'assets', 'public']
 const SETTINGS = [
-  ...['app.json', 'babel.config.js', 'metro.config.js', 'package-lock.json', 'tsconfig.json'],
-  ...['scripts/build-web.ts', 'scripts/pack-web.ts'],
+  'app.json',
+  'babel.config.js',
+  'metro.config.js',
+  'package-lock.json',
+  'tsconfig.json',
+  'scripts/build-web.ts',
+  'scripts/pack-web.ts',
 ]
 const BUILT_FROM = '.built-from'
 const CACHE = 'node_modules/.cache/web-build'

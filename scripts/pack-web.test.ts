@@ -13,10 +13,11 @@ test('the icon font keeps the icons that any script names, however the build wro
 
 test('the start is cut into scripts: each runs one module, with what it needs and what came before lacks', () => {
   const define = (id: number, needs: string, size = 10) => `__d(function(){'${'x'.repeat(size)}'},${id},${needs});`
+  // biome-ignore format: a table reads better in lines of several words.
   const lines = [
-    ...['runtime', define(1, '[2,3,4]', 60_000), define(2, '[]'), define(3, '{"0":2,"1":5,"paths":{"9":"/6-7.js"}}')],
-    ...[define(4, '[3]'), define(5, '[4]'), define(6, '[7]', 60_000), define(7, '[6]'), define(8, '[]')],
-    ...['__r(8);', '__r(6);', '__r(4);', '__r(1);'],
+    'runtime', define(1, '[2,3,4]', 60_000), define(2, '[]'), define(3, '{"0":2,"1":5,"paths":{"9":"/6-7.js"}}'),
+    define(4, '[3]'), define(5, '[4]'), define(6, '[7]', 60_000), define(7, '[6]'), define(8, '[]'),
+    '__r(8);', '__r(6);', '__r(4);', '__r(1);',
   ]
   const scripts = cutStart(lines.join('\n')).map((script) =>
     script.match(/^runtime|\d+(?=,[[{])|__r.*(?=\);$)/gm)?.join(' '),

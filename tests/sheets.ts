@@ -28,8 +28,10 @@ export function sheetTexts(svg: string): SheetText[] {
       )
       const ends = (axis: 0 | 1) => corners.map((corner) => corner[axis] as number)
       const box = {
-        ...{ x0: Math.min(...ends(0)), x1: Math.max(...ends(0)) },
-        ...{ y0: Math.min(...ends(1)), y1: Math.max(...ends(1)) },
+        x0: Math.min(...ends(0)),
+        x1: Math.max(...ends(0)),
+        y0: Math.min(...ends(1)),
+        y1: Math.max(...ends(1)),
       }
       return { x, y, text, box }
     },

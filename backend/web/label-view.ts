@@ -184,7 +184,11 @@ async function stagesOf(call: SignedInCall, label: Label, unit: Unit): Promise<T
       // Whoever holds the label sees how far it is, not the hours that it takes.
       const { id, stage: name, seq, state, blocked_reason } = stage
       return {
-        ...{ id, stage: name, seq, state, blocked_reason },
+        id,
+        stage: name,
+        seq,
+        state,
+        blocked_reason,
         ...people.get(id),
         checks: lines as LabelCheck[],
         photos: own.map((photo) => ({ id: photo.id, stage_id: photo.stage_id })),

@@ -142,7 +142,10 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   expect(await labelsApi.scan(token('shelf'), 'cut')).toMatchObject({ step: { state: 'done' } })
 
   const line = await firm.add('joinery_stage_checks', {
-    ...{ unit_id: unit.id, stage_id: machining.id, label: 'Edges', required: true },
+    unit_id: unit.id,
+    stage_id: machining.id,
+    label: 'Edges',
+    required: true,
   })
   expect(await labelsApi.scan(UNIT, 'machined')).toMatchObject({ move_refused: '1 checklist line to tick: Edges.' })
   await labelsApi.check(UNIT, { check_id: line.id, done: true, measured_value: 2 })

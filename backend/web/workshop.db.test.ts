@@ -80,14 +80,18 @@ test('a shift is clocked at a workshop, and shared out over the jobs when it end
   const site = { crew_member_id: hannah, project_id: kitchen.id, start_time: '2026-03-09T20:00:00Z' }
   await firm.add('shifts', site)
   expect((await workshopApi.clock('status', pass, { locationId: north })).open).toMatchObject({
-    ...{ here: false, on_site: true, project_name: 'Hill St' },
+    here: false,
+    on_site: true,
+    project_name: 'Hill St',
   })
   await expect(workshopApi.clock('out', pass)).rejects.toMatchObject({ body: { error: 'open_on_site' } })
   await expect(workshopApi.clock('in', pass, { locationId: north })).rejects.toThrow('still clocked in at Hill St')
   await workshopApi.clock('in', pass, { locationId: north, closeSite: true })
   await workshopApi.clock('in', pass, { locationId: north })
   expect((await workshopApi.clock('status', pass, { locationId: south })).open).toMatchObject({
-    ...{ here: false, on_site: false, location_name: 'North' },
+    here: false,
+    on_site: false,
+    location_name: 'North',
   })
 
   await query("update shifts set start_time = '2026-03-09T22:00:00Z' where end_time is null")

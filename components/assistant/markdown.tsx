@@ -40,8 +40,14 @@ const Part = memo(({ text, styles, whole }: Required<MarkdownProps> & { whole: b
 ))
 
 const INLINE = new Set<Node['type']>([
-  ...[RuleType.text, RuleType.textFormatted, RuleType.codeInline, RuleType.link, RuleType.image],
-  ...[RuleType.breakLine, RuleType.footnoteReference, RuleType.gfmTask],
+  RuleType.text,
+  RuleType.textFormatted,
+  RuleType.codeInline,
+  RuleType.link,
+  RuleType.image,
+  RuleType.breakLine,
+  RuleType.footnoteReference,
+  RuleType.gfmTask,
 ])
 
 /** Blocks as they are, and the words between them as paragraphs: items of a list have both. */

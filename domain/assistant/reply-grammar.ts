@@ -38,10 +38,11 @@ export type ReplyBlock =
 export type BlockOf<Type extends ReplyBlock['type']> = Extract<ReplyBlock, { type: Type }>
 
 /** Meant for the web app; the phone drops them. */
+// biome-ignore format: a table reads better in lines of several words.
 export const CONTROL_TAGS = [
-  ...['status', 'open-thread', 'orb-mood', 'page-command', 'data-update', 'estimate-filter', 'viewer3d-command'],
-  ...['guide-command', 'fitout3d-command', 'vision-look', 'doc-sync', 'doc-export', 'navigate', 'set-mode'],
-  ...['set-model', 'queued-pickup'],
+  'status', 'open-thread', 'orb-mood', 'page-command', 'data-update', 'estimate-filter', 'viewer3d-command',
+  'guide-command', 'fitout3d-command', 'vision-look', 'doc-sync', 'doc-export', 'navigate', 'set-mode',
+  'set-model', 'queued-pickup',
 ] as const
 
 /** Tags that become a line with a label, when they bring no title of their own. */
@@ -61,7 +62,13 @@ export const CARD_LABELS: ReadonlyMap<string, string> = new Map([
 ])
 
 const TAG_NAMES = [
-  ...['file-download', 'section-card', 'choice', 'tool-call', 'tool-done', 'phone-card', 'email-draft'],
+  'file-download',
+  'section-card',
+  'choice',
+  'tool-call',
+  'tool-done',
+  'phone-card',
+  'email-draft',
   ...CONTROL_TAGS,
   ...CARD_LABELS.keys(),
 ]

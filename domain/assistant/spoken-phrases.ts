@@ -4,18 +4,26 @@ import { oneLine } from '@/domain/shared/texts'
 
 export const VOCABULARY_CAP = 100
 
+// biome-ignore format: a table reads better in lines of several words.
 export const BUILDER_TERMS = [
-  ...['RFI', 'SWMS', 'subbie', 'sparky', 'chippy', 'Gyprock', 'plasterboard', 'cornice', 'architrave', 'skirting'],
-  ...['bulkhead', 'splashback', 'benchtop', 'joinery', 'shopfit', 'fitout', 'fit-off', 'rough-in', 'set-out'],
-  ...['formwork', 'reo', 'screed', 'waterproofing', 'noggings', 'lintel', 'fascia', 'soffit', 'flashing'],
-  ...['switchboard', 'GPO', 'downlights', 'practical completion', 'defects liability', 'progress claim', 'retention'],
-  ...['variation', 'provisional sum', 'PC sum', 'contract sum', 'toolbox talk', 'site diary', 'shop drawings'],
-  ...['takeoff', 'rate book', 'work order', 'QBCC', 'certifier', 'Form 16', 'Xero'],
+  'RFI', 'SWMS', 'subbie', 'sparky', 'chippy', 'Gyprock', 'plasterboard', 'cornice', 'architrave', 'skirting',
+  'bulkhead', 'splashback', 'benchtop', 'joinery', 'shopfit', 'fitout', 'fit-off', 'rough-in', 'set-out',
+  'formwork', 'reo', 'screed', 'waterproofing', 'noggings', 'lintel', 'fascia', 'soffit', 'flashing',
+  'switchboard', 'GPO', 'downlights', 'practical completion', 'defects liability', 'progress claim', 'retention',
+  'variation', 'provisional sum', 'PC sum', 'contract sum', 'toolbox talk', 'site diary', 'shop drawings',
+  'takeoff', 'rate book', 'work order', 'QBCC', 'certifier', 'Form 16', 'Xero',
 ] as const
 
 export const COMMAND_PHRASES = [
-  ...['Ask Tarnel', 'log a defect', 'add to the diary', 'raise a variation', 'create a task', 'chase up'],
-  ...["what's due this week", 'compare the quotes', 'send the RFI'],
+  'Ask Tarnel',
+  'log a defect',
+  'add to the diary',
+  'raise a variation',
+  'create a task',
+  'chase up',
+  "what's due this week",
+  'compare the quotes',
+  'send the RFI',
 ] as const
 
 const COMPANY_SUFFIX = /(?:\s*,)?\s*\b(?:pty\.?\s*ltd\.?|pty\.?\s+limited|limited|ltd\.?|p\/l|inc\.?|llc|plc)$/i

@@ -40,8 +40,13 @@ async function unitWith(design_brief: unknown): Promise<string> {
 async function frameUnit() {
   const plan = await firm.add('floor_plans', { project_id: projectId, plan: boxPlan() })
   const saved = await saveHouseFrame(db, {
-    ...{ orgId, projectId, userId: firm.people.manager, name: 'House', source: 'designer' },
-    ...{ planIds: [plan.id], spec: { material: 'timber', roof: { pitchDeg: 15 } } },
+    orgId,
+    projectId,
+    userId: firm.people.manager,
+    name: 'House',
+    source: 'designer',
+    planIds: [plan.id],
+    spec: { material: 'timber', roof: { pitchDeg: 15 } },
   })
   if (!saved.ok) throw new Error(saved.error)
   const { frameId } = saved

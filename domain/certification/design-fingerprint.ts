@@ -36,7 +36,10 @@ const checkResults = (checks: readonly CheckResult[]) =>
 export function frameFingerprint({ spec, compliance, wind, checks, takeoff, weights }: HouseFrameDesign): string {
   const { route, issuable, engineerDesign } = compliance
   return designFingerprint('house_frame', spec, {
-    ...{ route, issuable, engineerDesign, takeoff },
+    route,
+    issuable,
+    engineerDesign,
+    takeoff,
     wind: wind?.windClass ?? null,
     checks: checkResults(checks),
     totalKg: rounded(weights.totalKg),
@@ -49,7 +52,11 @@ export function deckFingerprint(brief: DeckBrief, { checks, footings, stairs, pi
     checks: checkResults(checks),
     footings: footings.map(canonicalJson),
     stairs: stairs.map(({ key, risers, riser, going, stringers, stringerSection }) => [
-      ...[key, risers, riser, going, stringers],
+      key,
+      risers,
+      riser,
+      going,
+      stringers,
       stringerSection?.key ?? null,
     ]),
     pieces: pieces.length,
@@ -68,10 +75,7 @@ export function pergolaFingerprint(brief: PergolaBrief, { sections, checks, foot
 export function stairFingerprint(brief: StairBrief, { stringer, flights, members, plates }: StairPlan): string {
   return designFingerprint('stair', brief, {
     stringer,
-    flights: flights.map(({ key, risers, riser, going, run }) => [
-      ...[key, risers],
-      ...[riser, going, run].map(rounded),
-    ]),
+    flights: flights.map(({ key, risers, riser, going, run }) => [key, risers, ...[riser, going, run].map(rounded)]),
     members: members.map(({ key, designation, length_mm, qty }) => [key, designation, rounded(length_mm), qty]),
     plates: plates.map(({ key, thickness, w, l, qty }) => [key, thickness, rounded(w), rounded(l), qty]),
   })

@@ -66,7 +66,8 @@ test.each<[string, Partial<FrameCompliance>, string[], string[]]>([
   [
     'with issues',
     {
-      ...{ issuable: false, engineerDesign: true },
+      issuable: false,
+      engineerDesign: true,
       issues: ['block', 'engineer', 'warn'].map((severity) => ({ severity, message: severity }) as ScopeIssue),
     },
     ['block'],
@@ -99,15 +100,27 @@ test('a stair', () => {
 // Certificates and the stamp
 
 const certificate = (more: Partial<Certificate> = {}): Certificate => ({
-  ...{ id: 'c1', design_kind: 'deck', design_id: 'd1', revision: 2, fingerprint: 'now', status: 'certified' },
-  ...{ engineer_name: ' Enid Engineer ', registration_kind: 'rpeq', registration_number: '1234' },
-  ...{ certificate_kind: 'qld_form_15', certificate_reference: 'C-7', conditions: ' ' },
+  id: 'c1',
+  design_kind: 'deck',
+  design_id: 'd1',
+  revision: 2,
+  fingerprint: 'now',
+  status: 'certified',
+  engineer_name: ' Enid Engineer ',
+  registration_kind: 'rpeq',
+  registration_number: '1234',
+  certificate_kind: 'qld_form_15',
+  certificate_reference: 'C-7',
+  conditions: ' ',
   certified_at: '2026-03-01T09:00:00+00:00',
   ...more,
 })
 
 const basis = (more: Partial<StampBasis> = {}): StampBasis => ({
-  ...{ kind: 'deck', blocking: [], engineer: [], derived: [] },
+  kind: 'deck',
+  blocking: [],
+  engineer: [],
+  derived: [],
   ...more,
 })
 

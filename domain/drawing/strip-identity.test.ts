@@ -22,8 +22,12 @@ test('a strip without revisions is a first issue', () => {
 test('the last two revisions are shown, the newest lowest, and the others counted', () => {
   expect(textsOf({ ...EMPTY, revisions: REVISIONS }).slice(0, 7)).toEqual([
     'REVISIONS  (+1 EARLIER)',
-    ...['B', '1B', 'Note B (RFI 4)'],
-    ...['C', '1C', 'Note C (RFI 4)'],
+    'B',
+    '1B',
+    'Note B (RFI 4)',
+    'C',
+    '1C',
+    'Note C (RFI 4)',
   ])
 })
 
@@ -46,13 +50,14 @@ test('everything in a full strip stands in its order, and what is left begins ab
     revisions: [{ rev: 'A', date: '3 Mar', note: 'A long note that needs more than a single line of the strip' }],
     wrapRevisionNotes: true,
   }
+  // biome-ignore format: a table reads better in lines of several words.
   expect(textsOf(full).slice(3)).toEqual([
-    ...['A long note that needs more than a single line of the', 'strip'],
-    ...['PROJECT', 'Rosewood', 'UNIT / PLAN', 'Vanity'],
-    ...['DRAWN', 'AM', 'CHECKED'],
-    ...['DRAWING', 'SCALE', 'JU-004-03-and-some-m…', '1:20', 'SHEET', '3 of 9'],
-    ...['APPROVED', 'SIGNED', 'PRINT', 'DATE'],
-    ...['MARSH JOINERY', 'Lic. 7'],
+    'A long note that needs more than a single line of the', 'strip',
+    'PROJECT', 'Rosewood', 'UNIT / PLAN', 'Vanity',
+    'DRAWN', 'AM', 'CHECKED',
+    'DRAWING', 'SCALE', 'JU-004-03-and-some-m…', '1:20', 'SHEET', '3 of 9',
+    'APPROVED', 'SIGNED', 'PRINT', 'DATE',
+    'MARSH JOINERY', 'Lic. 7',
   ])
   expect(stripIdentity(full).top).toBeLessThan(stripIdentity(EMPTY).top)
 })

@@ -70,7 +70,10 @@ describe('slabs', () => {
   test('a clad house of 12 × 10 m on class M is a standard design', () => {
     const footing = select({ ground: { siteClass: 'M' }, outline: box(12_000, 10_000) })
     expect(footing).toMatchObject({
-      ...{ route: 'hp-4.2', system: 'stiffened-raft', construction: 'CF', reasons: [] },
+      route: 'hp-4.2',
+      system: 'stiffened-raft',
+      construction: 'CF',
+      reasons: [],
       source: 'ABCB Housing Provisions 2022, Table 4.2.14c',
       raft: { D: 300, reo: '3-L11TM', mesh: 'SL72', internalLinesX: [6000], internalLinesY: [5000] },
     })
@@ -116,7 +119,9 @@ describe('slabs', () => {
 
   test('strips under the bearing walls', () => {
     const footing = select({
-      ...{ level: { foundation: { system: 'strip' } }, ground: { siteClass: 'S' }, outline: box(12_000, 8000) },
+      level: { foundation: { system: 'strip' } },
+      ground: { siteClass: 'S' },
+      outline: box(12_000, 8000),
     })
     expect(footing).toMatchObject({ route: 'hp-4.2', strip: { D: 400, B: 300 }, notes: [] })
     expect(amounts(footing)).toEqual({ 'concrete.n20': 5.28, 'reo.beam.3-l8tm': 88, 'excavation.footings': 5.7 })
@@ -162,7 +167,12 @@ describe('footings on points', () => {
   const onPosts = (...kN: number[]) => {
     const house = steelHouse()
     house.foundationInputs.posts = kN.map((load, index) => ({
-      ...{ id: `p${index}`, label: `Post ${index}`, level: 0, at: [index * 1000, 0], kN: load, role: 'subfloor' },
+      id: `p${index}`,
+      label: `Post ${index}`,
+      level: 0,
+      at: [index * 1000, 0],
+      kN: load,
+      role: 'subfloor',
     }))
     return house
   }
@@ -184,7 +194,10 @@ describe('footings on points', () => {
     const cyclonic = select({ house, level: raised })
     expect([cyclonic.system, cyclonic.reasons[0]]).toEqual(['piers', expect.stringMatching(/^Cyclonic site \(C2\)/)])
     expect(amounts(cyclonic)).toEqual({
-      ...{ 'foundation.piers': 2, 'concrete.n20': 0.52, 'reo.pier-cage': 2, 'foundation.support-connection': 2 },
+      'foundation.piers': 2,
+      'concrete.n20': 0.52,
+      'reo.pier-cage': 2,
+      'foundation.support-connection': 2,
     })
   })
 
@@ -216,8 +229,12 @@ describe('footings on points', () => {
       expect(((padMm ?? 0) / 1000) ** 2 * 100).toBeGreaterThanOrEqual(serviceKN)
     }
     expect(amounts(footing)).toMatchObject({
-      ...{ 'foundation.pads': 6, 'foundation.stumps': 6, 'foundation.support-connection': 8 },
-      ...{ 'precast.module-floor': 2, 'precast.module-floor-area': 24, 'precast.lift-inserts': 8 },
+      'foundation.pads': 6,
+      'foundation.stumps': 6,
+      'foundation.support-connection': 8,
+      'precast.module-floor': 2,
+      'precast.module-floor-area': 24,
+      'precast.lift-inserts': 8,
     })
   })
 

@@ -35,7 +35,12 @@ const raftRows = (
   rows: [Construction, D: number, reo: string, spacingM: number | null, mesh: string][],
 ): RaftRow[] =>
   rows.map(([type, D, reo, spacingM, mesh]) => ({
-    ...{ siteClass, type, D, reo, spacingM, mesh },
+    siteClass,
+    type,
+    D,
+    reo,
+    spacingM,
+    mesh,
     source: `ABCB Housing Provisions 2022, Table ${table}`,
   }))
 
@@ -68,7 +73,11 @@ const stripRows = (
   rows: [Construction, D: number, B: number, mesh: string, Df: number][],
 ): StripRow[] =>
   rows.map(([type, D, B, mesh, Df]) => ({
-    ...{ siteClass, type, D, B, Df },
+    siteClass,
+    type,
+    D,
+    B,
+    Df,
     reo: `${mesh} top and bottom`,
     source: 'ABCB Housing Provisions 2022, Part 4.2 strip footing tables',
   }))

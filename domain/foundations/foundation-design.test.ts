@@ -19,7 +19,9 @@ function standing(house: HouseFrameDesign, ground = REPORT, level: Partial<PlanL
 }
 
 const RECORD: EngineerFootingDesign = {
-  ...{ engineer: 'M. Ito', reference: 'S-01', date: '3 March 2026' },
+  engineer: 'M. Ito',
+  reference: 'S-01',
+  date: '3 March 2026',
   footings: [{ mark: 'F1', type: 'Edge beam', size: '300 × 400', depth: '', reinforcement: '3-L11TM', note: '' }],
 }
 
@@ -87,7 +89,12 @@ describe('what is handed on', () => {
     house.spec.foundation = { tolerances: { levelMm: 15 } }
     const design = designFoundation(house)
     expect(design.handoff.map(({ title }) => title)).toEqual([
-      ...['Site', 'Building', 'Reactions (unfactored)', 'Modules', 'Marriage lines', 'Tolerances (manufacturer)'],
+      'Site',
+      'Building',
+      'Reactions (unfactored)',
+      'Modules',
+      'Marriage lines',
+      'Tolerances (manufacturer)',
       'Wanted back from the engineer',
     ])
     const [one, other] = design.modules.modules
@@ -130,7 +137,10 @@ describe('what is handed on', () => {
 
   test('the engineer learns which loads are too small', () => {
     const plan = linePlan({
-      ...{ n: [0, 0, 9000, 0], e: [9000, 0, 9000, 8000], s: [9000, 8000, 0, 8000], w: [0, 8000, 0, 0] },
+      n: [0, 0, 9000, 0],
+      e: [9000, 0, 9000, 8000],
+      s: [9000, 8000, 0, 8000],
+      w: [0, 8000, 0, 0],
       middle: [0, 4000, 9000, 4000],
     })
     const storeys = [0, 1].map((storey) => ({ ...plan, level: { ...plan.level, storey, ffl: storey * 3000 } }))
@@ -216,7 +226,8 @@ describe('estimate lines', () => {
       ['16-01', 'ea', 'Bar chairs (≤ 800 crs)'],
     ])
     expect(lines.at(-1)).toMatchObject({
-      ...{ key: 'fdn:concrete.pump', book_as: 'Concrete pump' },
+      key: 'fdn:concrete.pump',
+      book_as: 'Concrete pump',
       basis: "one pour (preliminary — before the engineer's design)",
     })
     expect(foundationEstimateLines(recorded({})).at(-1)?.basis).toBe('one pour (to S-01)')
@@ -247,8 +258,14 @@ describe('the foundation in three dimensions', () => {
   test('a raft', () => {
     const [slab, north, ...others] = foundationScene(standing(steelHouse()))
     expect(slab).toEqual({
-      ...{ c: [3000, -50, 2000], s: [6100, 100, 4100], yaw: 0, roll: 0, material: 'concrete', kind: 'foundation' },
-      ...{ ref: 'foundation:Slab 100 SL72', label: 'Slab 100 SL72' },
+      c: [3000, -50, 2000],
+      s: [6100, 100, 4100],
+      yaw: 0,
+      roll: 0,
+      material: 'concrete',
+      kind: 'foundation',
+      ref: 'foundation:Slab 100 SL72',
+      label: 'Slab 100 SL72',
     })
     expect(north).toMatchObject({ c: [3000, -200, 100], s: [6100, 200, 300], label: 'Edge beam' })
     expect(others).toHaveLength(3)

@@ -25,7 +25,12 @@ function item(
   return {
     c: [(x0 + x1) / 2, (low + high) / 2, (y0 + y1) / 2],
     s: [Math.abs(x1 - x0), Math.abs(high - low), Math.abs(y1 - y0)],
-    ...{ yaw: 0, roll: 0, material, kind: 'foundation', ref: `foundation:${label}`, label },
+    yaw: 0,
+    roll: 0,
+    material,
+    kind: 'foundation',
+    ref: `foundation:${label}`,
+    label,
   }
 }
 

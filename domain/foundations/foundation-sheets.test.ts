@@ -24,8 +24,12 @@ interface SheetText {
 
 const textsOf = (svg: string): SheetText[] =>
   [...svg.matchAll(/<text x="([^"]+)" y="([^"]+)"([^>]*)>([^<]*)</g)].map(([, x, y, look = '', text = '']) => ({
-    ...{ x: Number(x), y: Number(y), text: text.replaceAll('&quot;', '"'), fill: /fill="([^"]+)"/.exec(look)?.[1] },
-    ...{ isUpright: look.includes('rotate(90'), anchor: look.includes('"end"') ? 'end' : undefined },
+    x: Number(x),
+    y: Number(y),
+    text: text.replaceAll('&quot;', '"'),
+    fill: /fill="([^"]+)"/.exec(look)?.[1],
+    isUpright: look.includes('rotate(90'),
+    anchor: look.includes('"end"') ? 'end' : undefined,
   }))
 
 const planOf = (house: HouseFrameDesign, change: (design: FoundationDesign) => void = () => undefined) => {
@@ -60,8 +64,10 @@ describe('the foundation plan', () => {
   test('they stand there too where the beams of a raft end, which they interrupt', () => {
     const plan = linePlan(
       {
-        ...{ n: [0, 0, 12_000, 0], e: [12_000, 0, 12_000, 10_000] },
-        ...{ s: [12_000, 10_000, 0, 10_000], w: [0, 10_000, 0, 0] },
+        n: [0, 0, 12_000, 0],
+        e: [12_000, 0, 12_000, 10_000],
+        s: [12_000, 10_000, 0, 10_000],
+        w: [0, 10_000, 0, 0],
       },
       { site },
     )
@@ -96,8 +102,12 @@ describe('the foundation plan', () => {
   test('no figure lies on another, on any kind of floor', () => {
     const plan = linePlan(
       {
-        ...{ n: [0, 0, 12_000, 0], e: [12_000, 0, 12_000, 8000], s: [12_000, 8000, 0, 8000], w: [0, 8000, 0, 0] },
-        ...{ middle: [0, 4000, 12_000, 4000], across: [5000, 0, 5000, 8000] },
+        n: [0, 0, 12_000, 0],
+        e: [12_000, 0, 12_000, 8000],
+        s: [12_000, 8000, 0, 8000],
+        w: [0, 8000, 0, 0],
+        middle: [0, 4000, 12_000, 4000],
+        across: [5000, 0, 5000, 8000],
       },
       { site },
     )

@@ -22,13 +22,19 @@ function named(
 
 const heel = (at: PlanPoint) => ({ key: '0/w1', at, kN: 12.5 })
 const post = (id: string, role: 'subfloor' | 'verandah') => ({
-  ...{ id, label: `Post ${id}`, level: 0, at: [1000, -2000] as PlanPoint, kN: 8, role },
+  id,
+  label: `Post ${id}`,
+  level: 0,
+  at: [1000, -2000] as PlanPoint,
+  kN: 8,
+  role,
 })
 
 test('a raised floor: posts beside it, girders, and the walls on it', () => {
   expect(
     named(steelHouse(), {
-      ...{ level: { subfloor: 'bearers-on-stumps' }, girders: [heel([3000, 0])] },
+      level: { subfloor: 'bearers-on-stumps' },
+      girders: [heel([3000, 0])],
       posts: [post('a', 'subfloor'), post('b', 'verandah')],
     }),
   ).toEqual(['Post b (8 kN)', 'Girder heel on w1 (12.5 kN)', 'the walls on the floor: w1, w2, w3, w4'])
@@ -39,7 +45,8 @@ test('modules: loads at points, and what of the walls stands beside them', () =>
   const short = { modules: [{ id: 'm1', rect: { x0: 0, y0: 0, x1: 4500, y1: 4000 } }] }
   expect(named(moduleHouse(), { girders: [heel([3000, 0])], structure: short })).toEqual([
     'Girder heel on w1 (12.5 kN)',
-    ...['1.5 m of wall w1, beside the modules', '4 m of wall w2, beside the modules'],
+    '1.5 m of wall w1, beside the modules',
+    '4 m of wall w2, beside the modules',
     '1.5 m of wall w3, beside the modules',
   ])
 })

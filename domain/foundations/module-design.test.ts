@@ -62,8 +62,12 @@ test('a module weighs its floor and its part of the house, and its supports carr
 
 test('every load of a designed house stands on a module, and every hold-down is cast into one', () => {
   const plan = linePlan({
-    ...{ n: [0, 0, 12_000, 0], e: [12_000, 0, 12_000, 8000], s: [12_000, 8000, 0, 8000], w: [0, 8000, 0, 0] },
-    ...{ middle: [0, 4000, 12_000, 4000], across: [5000, 0, 5000, 8000] },
+    n: [0, 0, 12_000, 0],
+    e: [12_000, 0, 12_000, 8000],
+    s: [12_000, 8000, 0, 8000],
+    w: [0, 8000, 0, 0],
+    middle: [0, 4000, 12_000, 4000],
+    across: [5000, 0, 5000, 8000],
   })
   const house = designHouseFrame(
     { ...plan, structure: { modules: proposeModules(plan) } },

@@ -6,7 +6,12 @@ import { extractFaces } from '@/domain/plans/room-faces'
 import { boxPlan } from '@/tests/plans'
 
 const device = (id: string, type: string, layer: PlanDevice['layer'], more: Partial<PlanDevice> = {}): PlanDevice => ({
-  ...{ id, type, layer, p: [2000, 1500], rot: 0, mount: 'ceiling' },
+  id,
+  type,
+  layer,
+  p: [2000, 1500],
+  rot: 0,
+  mount: 'ceiling',
   ...more,
 })
 

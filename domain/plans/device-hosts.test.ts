@@ -39,11 +39,15 @@ test('a new device goes to its wall or its bench, or stays where it was put', ()
   const hosted = (point: PlanPoint, mount: 'wall' | 'bench' | 'floor') =>
     hostForPoint(plan, point, { mount }, () => ({ w: 1200, d: 600 }))
   expect(hosted([2000.4, 60], 'wall')).toEqual({
-    ...{ p: [2000, 46], rot: 0, mount: 'wall' },
+    p: [2000, 46],
+    rot: 0,
+    mount: 'wall',
     host: { wall: 'w1', along: 2000, face: 1 },
   })
   expect(hosted([2000.4, 2050], 'bench')).toEqual({
-    ...{ p: [2000, 2050], rot: 0, mount: 'bench' },
+    p: [2000, 2050],
+    rot: 0,
+    mount: 'bench',
     host: { placement: 'bench' },
   })
   expect(hosted([2000, 2150], 'bench')).not.toHaveProperty('host')
@@ -53,7 +57,12 @@ test('a new device goes to its wall or its bench, or stays where it was put', ()
 
 test('devices go along with their wall, and stay where they are when it is gone', () => {
   const outlet = (id: string, more: Partial<PlanDevice>): PlanDevice => ({
-    ...{ id, layer: 'power', type: 'GPO1', mount: 'wall', rot: 0, p: [1000, 46] },
+    id,
+    layer: 'power',
+    type: 'GPO1',
+    mount: 'wall',
+    rot: 0,
+    p: [1000, 46],
     ...more,
   })
   const devices = [

@@ -5,7 +5,12 @@ import type { PlanDevice } from '@/domain/plans/plan-record'
 import { boxPlan } from '@/tests/plans'
 
 const light = (id: string, more: Partial<PlanDevice> = {}): PlanDevice => ({
-  ...{ id, layer: 'lighting', type: 'L1', p: [2000, 1500], rot: 0, mount: 'ceiling' },
+  id,
+  layer: 'lighting',
+  type: 'L1',
+  p: [2000, 1500],
+  rot: 0,
+  mount: 'ceiling',
   ...more,
 })
 

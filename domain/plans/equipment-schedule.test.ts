@@ -5,11 +5,20 @@ import type { PlacementNeeds, PlanDevice, PlanPlacement } from '@/domain/plans/p
 import { boxPlan } from '@/tests/plans'
 
 const item = (id: string, needs: PlacementNeeds, more: Partial<PlanPlacement> = {}): PlanPlacement => ({
-  ...{ id, kind: 'equipment', p: [1000, 1000], rot: 0, needs },
+  id,
+  kind: 'equipment',
+  p: [1000, 1000],
+  rot: 0,
+  needs,
   ...more,
 })
 const device = (id: string, type: string, serves?: string, x = 2000): PlanDevice => ({
-  ...{ id, type, layer: 'power', p: [x, 1500], rot: 0, mount: 'wall' },
+  id,
+  type,
+  layer: 'power',
+  p: [x, 1500],
+  rot: 0,
+  mount: 'wall',
   ...(serves && { serves }),
 })
 

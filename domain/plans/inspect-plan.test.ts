@@ -10,7 +10,10 @@ test('a closed room is measured on the basis that the plan names', () => {
   expect(inspectPlan(boxPlan())).toMatchObject({ ok: true, faces: 1, rooms: 1, totalAreaM2: 11.36, areaBasis: 'net' })
   expect(inspectPlan(boxPlan({ areaBasis: 'gross' }))).toMatchObject({ totalAreaM2: 12, areaBasis: 'gross' })
   expect(planInspectionSummary(inspectPlan(boxPlan()))).toEqual({
-    ...{ rooms: 1, regions: 1, floor_area_m2: 11.36, area_basis: 'net' },
+    rooms: 1,
+    regions: 1,
+    floor_area_m2: 11.36,
+    area_basis: 'net',
   })
 })
 
@@ -50,7 +53,9 @@ test('a plan with broken references is refused, with what its migration says', (
   const { version: _, ...first } = boxPlan({ areaBasis: 'gross' })
   const openings = [{ id: 'o', wall: 'gone', offset: 0, w: 820, h: 2040, sill: 0, kind: 'door' }]
   expect(inspectPlan({ ...first, openings })).toMatchObject({
-    ...{ ok: false, areaBasis: 'gross', errors: ['openings.o.wall: no wall "gone"'] },
+    ok: false,
+    areaBasis: 'gross',
+    errors: ['openings.o.wall: no wall "gone"'],
     migrated: ['plan document v1 → v2'],
   })
 })

@@ -4,7 +4,10 @@ import type { FloorPlan, PlanDevice, PlanPlacement } from '@/domain/plans/plan-r
 import { boxPlan } from '@/tests/plans'
 
 const item = (id: string, more: Partial<PlanPlacement> = {}): PlanPlacement => ({
-  ...{ id, kind: 'equipment', p: [1000, 1000], rot: 0 },
+  id,
+  kind: 'equipment',
+  p: [1000, 1000],
+  rot: 0,
   ...more,
 })
 const outlet: PlanDevice = { id: 'd1', layer: 'power', type: 'GPO1', p: [500, 46], rot: 0, mount: 'wall', mountH: 300 }
@@ -21,7 +24,11 @@ const plan: FloorPlan = boxPlan({
 
 test('equipment is located with its tag, its room and its services', () => {
   expect(locateInPlan(plan, { placement: 'oven', device: 'd1' })).toMatchObject({
-    ...{ kind: 'placement', id: 'oven', label: 'Combi oven', tag: 'EQ-01', room: { name: 'Kitchen', number: '1.02' } },
+    kind: 'placement',
+    id: 'oven',
+    label: 'Combi oven',
+    tag: 'EQ-01',
+    room: { name: 'Kitchen', number: '1.02' },
     services: ['Power — 3Ø 32 A (not yet served)', 'Waste — waste'],
     centre: [1300, 1300],
   })
@@ -37,8 +44,15 @@ test('equipment is located with its tag, its room and its services', () => {
 
 test('a device is located by its point', () => {
   expect(locateInPlan(plan, { device: 'd1' })).toEqual({
-    ...{ kind: 'device', id: 'd1', label: 'GPO1', tag: 'GPO1', room: { name: 'Kitchen', number: '1.02' } },
-    ...{ mountH: 300, services: [], outline: [[500, 46]], centre: [500, 46] },
+    kind: 'device',
+    id: 'd1',
+    label: 'GPO1',
+    tag: 'GPO1',
+    room: { name: 'Kitchen', number: '1.02' },
+    mountH: 300,
+    services: [],
+    outline: [[500, 46]],
+    centre: [500, 46],
   })
   // An old plan's light has become a device.
   expect(locateInPlan(plan, { device: 'd:lamp' })).toMatchObject({ tag: 'L1' })

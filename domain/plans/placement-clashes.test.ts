@@ -11,8 +11,13 @@ const item = (id: string, x: number, y: number, more: Partial<PlanPlacement> = {
   ...more,
 })
 const door = (id: string, offset: number, w: number, kind: PlanOpening['kind'] = 'door'): PlanOpening => ({
-  ...{ id, wall: 'w1', offset, w, kind },
-  ...{ h: 2040, sill: 0 },
+  id,
+  wall: 'w1',
+  offset,
+  w,
+  kind,
+  h: 2040,
+  sill: 0,
 })
 const clashes = (more: Partial<FloorPlan>) => placementClashes(boxPlan(more), () => ({ w: 600, d: 600 }))
 

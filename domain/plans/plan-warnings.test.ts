@@ -91,8 +91,13 @@ test('a room that cannot be reached is told while no region leaks', () => {
   const rooms = [500, 3500].map((x) => ({ id: `r${x}`, name: `room ${x}`, number: '', seed: [x, 500] as never }))
   const entry = { id: 'o', wall: 'w1', offset: 10, w: 950, h: 2040, sill: 0, kind: 'external-door' } as const
   const walls = {
-    ...{ w1: [0, 0, 1000, 0], w2: [1000, 0, 4000, 0], w3: [4000, 0, 4000, 3000], w4: [4000, 3000, 1000, 3000] },
-    ...{ w5: [1000, 3000, 0, 3000], w6: [0, 3000, 0, 0], w7: [1000, 0, 1000, 3000] },
+    w1: [0, 0, 1000, 0],
+    w2: [1000, 0, 4000, 0],
+    w3: [4000, 0, 4000, 3000],
+    w4: [4000, 3000, 1000, 3000],
+    w5: [1000, 3000, 0, 3000],
+    w6: [0, 3000, 0, 0],
+    w7: [1000, 0, 1000, 3000],
   } as never
   const expected = 'Room 3500 has no way through to the entry — it is drawn, closed and sealed off'
   expect(validatePlanWarnings(linePlan(walls, { rooms, openings: [entry] }))).toEqual([

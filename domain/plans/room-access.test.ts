@@ -39,8 +39,13 @@ function threeRooms(names: [string, string, string], openings: Opening[], more: 
   return drawnPlan(nodes, Object.fromEntries([...outside, ...upright]), {
     rooms: names.map((name, x) => ({ id: `r${x}`, name, number: '', seed: [x * 3000 + 1500, 1500], ...more })),
     openings: openings.map(([wall, kind = 'door'], index) => ({
-      ...{ id: `o${index}`, wall, kind },
-      ...{ offset: 500, w: 820, h: 2040, sill: 0 },
+      id: `o${index}`,
+      wall,
+      kind,
+      offset: 500,
+      w: 820,
+      h: 2040,
+      sill: 0,
     })),
   })
 }

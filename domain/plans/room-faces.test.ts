@@ -93,8 +93,12 @@ test.each([0, 10, 45, 123])('a thick wall that steps aside keeps its corners in 
   const turned = (x: number, y: number): PlanPoint => [x * cos - y * sin, x * sin + y * cos]
   const plan = drawnPlan(
     {
-      ...{ a: turned(0, 0), b: turned(2000, 0), c: turned(2000, 60) },
-      ...{ d: turned(4000, 60), e: turned(4000, 3000), f: turned(0, 3000) },
+      a: turned(0, 0),
+      b: turned(2000, 0),
+      c: turned(2000, 60),
+      d: turned(4000, 60),
+      e: turned(4000, 3000),
+      f: turned(0, 3000),
     },
     { w1: ['a', 'b', { t: 250 }], w2: ['b', 'c'], w3: ['c', 'd'], w4: ['d', 'e'], w5: ['e', 'f'], w6: ['f', 'a'] },
   )

@@ -26,7 +26,15 @@ test('a room is found by its id, its number, its name, or a part of the name', (
   ]
   const found = (reference: unknown) => resolveRoom(boxPlan({ rooms }), reference)?.id ?? null
   expect([' 1.02 ', 'kit', 'KITCHEN', 'itchen', 'a', 'A', 'bath', '  ', null].map(found)).toEqual([
-    ...['b', 'b', 'b', 'a', 'a', 'c', null, null, null],
+    'b',
+    'b',
+    'b',
+    'a',
+    'a',
+    'c',
+    null,
+    null,
+    null,
   ])
 })
 
@@ -34,6 +42,15 @@ test('a side is found by its place, by the way it lies, or by its wall', () => {
   const setout = roomSetout(boxPlan(), 'r1')
   const found = (reference: unknown) => (setout && resolveSetoutWall(setout, reference)?.wallId) ?? null
   expect(['N', 'west', 'longest', 2, ' 2 ', 'w3', 'W3', 4, '', undefined].map(found)).toEqual([
-    ...['w1', 'w4', 'w1', 'w3', 'w3', 'w3', null, null, null, null],
+    'w1',
+    'w4',
+    'w1',
+    'w3',
+    'w3',
+    'w3',
+    null,
+    null,
+    null,
+    null,
   ])
 })

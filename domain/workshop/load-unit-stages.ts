@@ -85,7 +85,11 @@ async function loadPhotos(db: Database, orgId: string, stageIds: string[]): Prom
     photos.map(({ id }) => id),
   )
   return photos.map(({ id, source_id: stage_id, name, file_path, created_at }) => ({
-    ...{ id, stage_id, name, file_path, created_at },
+    id,
+    stage_id,
+    name,
+    file_path,
+    created_at,
     check: checks.get(id) ?? null,
   }))
 }

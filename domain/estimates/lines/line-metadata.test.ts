@@ -50,7 +50,9 @@ it('tells the client what the item is, never what it costs', () => {
 
 it('names and explains the keys', () => {
   expect(['spec', 'worker_bom', 'constructor'].map(estimateMetadataLabel)).toEqual([
-    ...['Specification', 'Worker Bom', 'Constructor'],
+    'Specification',
+    'Worker Bom',
+    'Constructor',
   ])
   const lines = estimateMetadataCheatSheet().split('\n')
   expect(lines).toHaveLength(10)

@@ -8,7 +8,12 @@ import {
 
 it('leaves to the subcontractor what nobody else is named for', () => {
   expect([' Builder ', 'in_house', 'in-house', 'supplier', '', null].map(supplySide)).toEqual([
-    ...['builder', 'in_house', 'subcontractor', 'subcontractor', 'subcontractor', 'subcontractor'],
+    'builder',
+    'in_house',
+    'subcontractor',
+    'subcontractor',
+    'subcontractor',
+    'subcontractor',
   ])
 })
 

@@ -9,7 +9,11 @@ import { missingFields, parsePlaceholder, placeholderFields, slugOf } from '@/do
 
 test('a label stands for a key', () => {
   expect(['Client name', 'GST (10%) | optional', 'Total (incl. GST)', 'Café no.', '—'].map(slugOf)).toEqual([
-    ...['client_name', 'gst_10', 'total_incl_gst', 'caf_no', ''],
+    'client_name',
+    'gst_10',
+    'total_incl_gst',
+    'caf_no',
+    '',
   ])
 })
 

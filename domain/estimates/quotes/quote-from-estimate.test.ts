@@ -81,7 +81,10 @@ describe('sections', () => {
       { name: 'Prelims', section_number: null, sort_order: null },
     ]
     expect(quote(items, {}, { sections })?.sections.map(({ section_name }) => section_name)).toEqual([
-      ...['Prelims', 'Slab', 'Brick', 'Roof'],
+      'Prelims',
+      'Slab',
+      'Brick',
+      'Roof',
     ])
   })
 
@@ -170,6 +173,9 @@ it('names the firm and the people', () => {
     settings: { profile: { email: 'a@example.com' }, doc_templates: { quote: { tagline: 'T' } } },
   }
   expect(quote([line('A', 1)], { contact_name: 'Ann' }, { org })).toMatchObject({
-    ...{ your_company_name: 'Firm', your_email: 'a@example.com', your_trade_tagline: 'T', client_contact: 'Ann' },
+    your_company_name: 'Firm',
+    your_email: 'a@example.com',
+    your_trade_tagline: 'T',
+    client_contact: 'Ann',
   })
 })

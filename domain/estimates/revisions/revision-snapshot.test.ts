@@ -24,9 +24,7 @@ test('a snapshot keeps what a revision is made of, and totals all of it', () => 
     totals: { lines: 4, approved_lines: 3, cost_ex_gst: 130, sell_ex_gst: 156, approved_sell_ex_gst: 120 },
   })
   expect(snapshot.sections).toEqual([{ name: 'Framing', margin_pct: 20, labour_margin_pct: null }])
-  expect(Object.keys(snapshot.items[1] ?? {})).toEqual([
-    ...['id', 'section', 'qty', 'mat_rate', 'approval_status', 'total'],
-  ])
+  expect(Object.keys(snapshot.items[1] ?? {})).toEqual(['id', 'section', 'qty', 'mat_rate', 'approval_status', 'total'])
   expect(snapshot.items[1]?.id).toBeNull()
   expect(buildRevisionSnapshot({ project })).toMatchObject({ items: [], sections: [], totals: { lines: 0 } })
 })

@@ -64,7 +64,11 @@ export function connectionContext(design: HouseFrameDesign, given: ConnectionLoa
     return section
   }
   return {
-    ...{ loads, rlw: mapOf(rlw), flw: mapOf(flw), wallsAbove: mapOf(wallsAbove), anchorTo },
+    loads,
+    rlw: mapOf(rlw),
+    flw: mapOf(flw),
+    wallsAbove: mapOf(wallsAbove),
+    anchorTo,
     design,
     material: spec.material,
     roofG: loads.roofG[spec.roof?.cladding ?? 'sheet'],

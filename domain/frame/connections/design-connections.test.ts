@@ -17,7 +17,11 @@ import { JOINT_LABEL, type JointKind } from '@/domain/frame/records/joint-kinds'
 import { steelHouse, timberHouse } from '@/tests/frames'
 
 const given = (more: Partial<ConnectionLoads> = {}): ConnectionLoads => ({
-  ...{ loads: DEFAULT_LOADS, rlw: new Map(), flw: new Map(), wallsAbove: new Map(), anchorTo: 'slab' },
+  loads: DEFAULT_LOADS,
+  rlw: new Map(),
+  flw: new Map(),
+  wallsAbove: new Map(),
+  anchorTo: 'slab',
   ...more,
 })
 
@@ -36,7 +40,9 @@ function onePanel(house: HouseFrameDesign, upliftKNm = 0, more: Partial<FramePan
     tieDown: { ...house.tieDown, anchors: [anchors], holdDowns: [], trussTies: [] },
     bracing: { ...house.bracing, elements: [] },
     trusses: { ...house.trusses, types: [], placements: [] },
-    ...{ ceiling: [], floors: [], structure: { beams: [], posts: [] } },
+    ceiling: [],
+    floors: [],
+    structure: { beams: [], posts: [] },
   }
 }
 

@@ -11,13 +11,22 @@ function storey(index: number) {
     [`Q${at}`, [x, 5200, x, 10000]] as const,
   ])
   const opening = (wall: string, offset: number, isWindow: boolean): PlanOpening => ({
-    ...{ id: `${wall}${offset}`, wall, offset, w: isWindow ? 1800 : 820, h: isWindow ? 1200 : 2100 },
-    ...{ sill: isWindow ? 900 : 0, kind: isWindow ? 'window' : 'door' },
+    id: `${wall}${offset}`,
+    wall,
+    offset,
+    w: isWindow ? 1800 : 820,
+    h: isWindow ? 1200 : 2100,
+    sill: isWindow ? 900 : 0,
+    kind: isWindow ? 'window' : 'door',
   })
   return linePlan(
     {
-      ...{ N: [0, 0, 15000, 0], E: [15000, 0, 15000, 10000], S: [15000, 10000, 0, 10000], W: [0, 10000, 0, 0] },
-      ...{ M: [0, 5200, 15000, 5200], ...Object.fromEntries(inner) },
+      N: [0, 0, 15000, 0],
+      E: [15000, 0, 15000, 10000],
+      S: [15000, 10000, 0, 10000],
+      W: [0, 10000, 0, 0],
+      M: [0, 5200, 15000, 5200],
+      ...Object.fromEntries(inner),
     },
     {
       level: { name: '', ffl: 0, ceilingH: 2400, storey: index },

@@ -29,11 +29,23 @@ const start = (spec: Partial<FrameSpec> = {}, ...plans: FloorPlan[]): DesignPass
   startPass(plans, { material: 'timber', ...spec }, new Map(), null)
 
 const storeyOf = (index: number, plan: FloorPlan, more: Partial<FrameStorey> = {}): FrameStorey => ({
-  ...{ index, plan, name: `Level ${index}`, prefix: `L${index}.`, baseY: 0, floorDepth: 0 },
+  index,
+  plan,
+  name: `Level ${index}`,
+  prefix: `L${index}.`,
+  baseY: 0,
+  floorDepth: 0,
   walls: frameWalls(plan, { material: 'timber', labelPrefix: `L${index}.` }),
   fp: { level: index, plateLevel: 2440, inside: () => true, xs: [], ys: [], walls: [], skew: false },
-  ...{ extSegs: [], supportSegs: [], outside: () => false, byWall: {}, wallTypeByWall: {}, externalByWall: {} },
-  ...{ beams: [], posts: [], voids: [] },
+  extSegs: [],
+  supportSegs: [],
+  outside: () => false,
+  byWall: {},
+  wallTypeByWall: {},
+  externalByWall: {},
+  beams: [],
+  posts: [],
+  voids: [],
   ...more,
 })
 
@@ -75,7 +87,8 @@ describe('what a design starts from', () => {
     expect(builtIn?.spec.sections).toBeUndefined()
     expect(copied?.spec.sections).toHaveLength(10)
     expect(copied?.wallSettings).toMatchObject({
-      ...{ externalType: `${own.key}-external-89`, internalType: 'steel-fire-92' },
+      externalType: `${own.key}-external-89`,
+      internalType: 'steel-fire-92',
     })
   })
 
@@ -155,7 +168,11 @@ test('the roof is laid with known sections only', () => {
 
 describe('what the design leaves out is said, with the members', () => {
   const member = (given: Partial<FrameMember> & Pick<FrameMember, 'id' | 'role' | 'a' | 'b'>): FrameMember => ({
-    ...{ label: given.id, section: 'mgp10-190x45', y: 0, length: 3000, level: 0 },
+    label: given.id,
+    section: 'mgp10-190x45',
+    y: 0,
+    length: 3000,
+    level: 0,
     ...given,
   })
   const gapsOf = (change: (pass: DesignPass) => void) => {
@@ -339,8 +356,18 @@ describe('what the design leaves out is said, with the members', () => {
       ]
       pass.bareFloors = ['First floor (3 joist lines)']
       pass.bracing.elements = [1, 2].map((level) => ({
-        ...{ id: `brace:${level}`, panel: `L${level}.A`, wallId: 'A', level, x0: 0, x1: 900, type: 'ply-3.4' },
-        ...{ kind: 'sheet', capacityKN: 3, holdDownKN: 8, wind: 'x', user: false },
+        id: `brace:${level}`,
+        panel: `L${level}.A`,
+        wallId: 'A',
+        level,
+        x0: 0,
+        x1: 900,
+        type: 'ply-3.4',
+        kind: 'sheet',
+        capacityKN: 3,
+        holdDownKN: 8,
+        wind: 'x',
+        user: false,
       }))
       pass.choices.walls['1/A'] = { member: 'mgp10-90x45', spacing: 100, auto: false }
       pass.choices.walls['0/A'] = { member: 'mgp10-90x45', spacing: 450, auto: true }

@@ -36,11 +36,23 @@ const joist = { application: 'floor-joist', section: 'mgp10-240x45', maxSpan: 45
 
 const rule: SpanRuleRow = { application: 'rafter', section: '90x45', maxSpan: 1800, source: '', verified: true }
 const type: BracingType = {
-  ...{ key: 'strap', label: 'Strap', kind: 'strap', unitKNm: 0, minLength: 1500, source: 'Maker', verified: false },
+  key: 'strap',
+  label: 'Strap',
+  kind: 'strap',
+  unitKNm: 0,
+  minLength: 1500,
+  source: 'Maker',
+  verified: false,
   strap: { tensionKN: 5, t: 0.8, grade: 'G550', screwsEachEnd: 4, perDirection: 1 },
 }
 const connector: Connector = {
-  ...{ key: 'tie', label: 'Tie', use: 'truss', family: 'any', capacityKN: 4, source: '', verified: true },
+  key: 'tie',
+  label: 'Tie',
+  use: 'truss',
+  family: 'any',
+  capacityKN: 4,
+  source: '',
+  verified: true,
 }
 const settings = { spanRules: [rule], bracingTypes: [type], connectors: [connector], machine: 'm' }
 
@@ -139,7 +151,12 @@ test('bracing and connectors of the table', () => {
   })
   expect(framing.connectors).toEqual([
     {
-      ...{ key: 'c', label: 'A connector row', use: 'plate', family: 'any', capacityKN: 3, verified: false },
+      key: 'c',
+      label: 'A connector row',
+      use: 'plate',
+      family: 'any',
+      capacityKN: 3,
+      verified: false,
       source: 'AS 1684.2:2021 Table 8.18 — licensed copy',
     },
   ])
@@ -155,7 +172,9 @@ test('a span row of one wind class decides only there, and no fingerprint sees t
   if (!groundPlan) throw new Error('The fixture has a plan')
   const basisAt = (windClass: 'N2' | 'N3') => {
     const house = designHouseFrame(groundPlan, {
-      ...{ material: 'timber', site: { windClass }, spanRules: [...framing.spanRules] },
+      material: 'timber',
+      site: { windClass },
+      spanRules: [...framing.spanRules],
       overrides: { openings: { d1: { lintel: lintel.section } } },
     })
     expect(house.spec.spanRules).toHaveLength(1)

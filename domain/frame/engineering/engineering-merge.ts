@@ -144,7 +144,12 @@ export function rowsFromFramingSettings({
     ...bracingTypes.map((type, index) => {
       const { key, kind, unitKNm, minLength, family, verified, strap } = type
       return settingsRow('bracing', index, type, {
-        ...{ key, kind, unitKNm, minLength, family, verified },
+        key,
+        kind,
+        unitKNm,
+        minLength,
+        family,
+        verified,
         strapTensionKN: strap?.tensionKN,
         strapT: strap?.t,
         strapGrade: strap?.grade,

@@ -7,15 +7,13 @@ import { testFirm } from '@/tests/firm'
 const firm = await testFirm()
 
 const row = (label: string, more: object = {}) => ({
-  ...{
-    organisation_id: firm.id,
-    label,
-    kind: 'span',
-    basis: 'licensed',
-    row_key: label,
-    data: {},
-    standard: 'AS 1684.2',
-  },
+  organisation_id: firm.id,
+  label,
+  kind: 'span',
+  basis: 'licensed',
+  row_key: label,
+  data: {},
+  standard: 'AS 1684.2',
   superseded_at: null,
   ...more,
 })

@@ -352,8 +352,13 @@ function assumptionsOf(
 
 /** What a house without storeys hands on. */
 const NO_INPUTS: FoundationInputs = {
-  ...{ groundPlan: null, groundLevel: 0, loads: DEFAULT_LOADS, roofCladding: 'sheet' },
-  ...{ walls: {}, posts: [], girders: [] },
+  groundPlan: null,
+  groundLevel: 0,
+  loads: DEFAULT_LOADS,
+  roofCladding: 'sheet',
+  walls: {},
+  posts: [],
+  girders: [],
 }
 
 export function foundationLoads(house: HouseFrameDesign): FoundationLoads {

@@ -136,7 +136,10 @@ function piecesOf({ role, a, b }: Member, section: FrameSection, down: number, j
   const shared = {
     EA: section.E * areaOf(section),
     EI: role === 'web' ? 0 : section.E * section.Ix,
-    ...{ c, s, qx: -load * s, qy: -load * c },
+    c,
+    s,
+    qx: -load * s,
+    qy: -load * c,
   }
   return stops.slice(1).flatMap(({ joint, t }, index) => {
     const start = stops[index] as (typeof stops)[number]
@@ -156,13 +159,14 @@ function stiffnessOf({ EA, EI, L, c, s }: Piece): number[] {
   const [xx, xy, yy] = [k * c * c + shear * s * s, (k - shear) * c * s, k * s * s + shear * c * c]
   const [tx, ty] = [(-6 * EI * s) / L ** 2, (6 * EI * c) / L ** 2]
   const [near, far] = [(4 * EI) / L, (2 * EI) / L]
+  // biome-ignore format: a table reads better in lines of several words.
   return [
-    ...[xx, xy, tx, -xx, -xy, tx],
-    ...[xy, yy, ty, -xy, -yy, ty],
-    ...[tx, ty, near, -tx, -ty, far],
-    ...[-xx, -xy, -tx, xx, xy, -tx],
-    ...[-xy, -yy, -ty, xy, yy, -ty],
-    ...[tx, ty, far, -tx, -ty, near],
+    xx, xy, tx, -xx, -xy, tx,
+    xy, yy, ty, -xy, -yy, ty,
+    tx, ty, near, -tx, -ty, far,
+    -xx, -xy, -tx, xx, xy, -tx,
+    -xy, -yy, -ty, xy, yy, -ty,
+    tx, ty, far, -tx, -ty, near,
   ]
 }
 

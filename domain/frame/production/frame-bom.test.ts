@@ -12,7 +12,10 @@ import { linePlan } from '@/tests/plans'
 
 const PLAN = linePlan(
   {
-    ...{ n: [0, 0, 9000, 0], e: [9000, 0, 9000, 6000], s: [9000, 6000, 0, 6000], w: [0, 6000, 0, 0] },
+    n: [0, 0, 9000, 0],
+    e: [9000, 0, 9000, 6000],
+    s: [9000, 6000, 0, 6000],
+    w: [0, 6000, 0, 0],
     across: [4000, 0, 4000, 6000],
   },
   { site: { ground: { siteClass: 'M' } } },
@@ -113,7 +116,12 @@ describe('estimate lines', () => {
 
   test('a timber frame', () => {
     expect(kinds(frameEstimateLines(house(TIMBER)))).toEqual([
-      ...['wall', 'ceiling', 'trusses', 'hw', 'fabrication', 'erection'],
+      'wall',
+      'ceiling',
+      'trusses',
+      'hw',
+      'fabrication',
+      'erection',
     ])
     expect(keysOf(TIMBER, { fabrication: false, erection: false }).slice(-1)).toEqual(['trusses'])
   })
@@ -121,7 +129,11 @@ describe('estimate lines', () => {
   test("a steel frame on the firm's machine", () => {
     const keys = keysOf(ROLLED)
     expect(keys.filter((key) => key.startsWith('lgs-'))).toEqual([
-      ...['lgs-crew', 'lgs-fastenersPerLm', 'lgs-detailingPerLm', 'lgs-engineeringPerLm', 'lgs-softwarePerLm'],
+      'lgs-crew',
+      'lgs-fastenersPerLm',
+      'lgs-detailingPerLm',
+      'lgs-engineeringPerLm',
+      'lgs-softwarePerLm',
       'lgs-machinePerLm',
     ])
     expect(keys).not.toContain('fabrication')
@@ -131,7 +143,9 @@ describe('estimate lines', () => {
   test('a steel frame made without a machine', () => {
     const lines = frameEstimateLines(house({ material: 'steel', machine: null }))
     expect(lines.find(({ key }) => key.startsWith('truss-members:'))).toMatchObject({
-      ...{ code: '11-01', unit: 'm', basis: expect.stringMatching(/^\d+ members across \d+ trusses$/) },
+      code: '11-01',
+      unit: 'm',
+      basis: expect.stringMatching(/^\d+ members across \d+ trusses$/),
     })
     expect(lines.find(({ key }) => key.startsWith('wall:'))?.basis).toMatch(/^\d+ pieces, [\d.]+ m from coil$/)
   })

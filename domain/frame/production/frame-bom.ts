@@ -94,7 +94,11 @@ export function frameBomRows(
     ...boughtGroups(design, ownCuts(design, trusses), production !== null).flatMap(stockRows),
     ...(trusses === 'plant' ? design.trusses.types.map(trussRow) : []),
     ...design.hardware.map(({ key, label, qty, unit, basis }) => ({
-      ...{ key: `hw:${key}`, description: label, qty, unit: boughtUnit(unit), basis },
+      key: `hw:${key}`,
+      description: label,
+      qty,
+      unit: boughtUnit(unit),
+      basis,
     })),
     ...(isModular ? designFoundation(design).modules.modules.map(moduleRow) : []),
   ]

@@ -97,7 +97,11 @@ export function frameProductionLines(
     const { web, flange, lip, bmt } = profile
     const opsPerMetre = punching.get(id)
     const line = lines.get(id) ?? {
-      ...{ product, section: key, label, bmt, metres: 0 },
+      product,
+      section: key,
+      label,
+      bmt,
+      metres: 0,
       stripWidth: stripWidth(machine, web, flange, lip, bmt).width,
       ...(opsPerMetre !== undefined && { opsPerMetre }),
     }

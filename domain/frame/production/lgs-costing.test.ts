@@ -11,16 +11,31 @@ import {
 import { FRAMETEC_SFS_CC75_250 as FRAMETEC } from '@/domain/joinery/roll-formers'
 
 const NO_PRICES: LgsPrices = {
-  ...{ coilPerTonne: null, labourPerHour: null, fastenersPerLm: null, detailingPerLm: null },
-  ...{ engineeringPerLm: null, softwarePerLm: null, machinePerLm: null },
+  coilPerTonne: null,
+  labourPerHour: null,
+  fastenersPerLm: null,
+  detailingPerLm: null,
+  engineeringPerLm: null,
+  softwarePerLm: null,
+  machinePerLm: null,
 }
 const PRICES: LgsPrices = {
-  ...{ coilPerTonne: 2000, labourPerHour: 60, fastenersPerLm: 0.5, detailingPerLm: 0.2 },
-  ...{ engineeringPerLm: 0.1, softwarePerLm: 0.1, machinePerLm: 0.1 },
+  coilPerTonne: 2000,
+  labourPerHour: 60,
+  fastenersPerLm: 0.5,
+  detailingPerLm: 0.2,
+  engineeringPerLm: 0.1,
+  softwarePerLm: 0.1,
+  machinePerLm: 0.1,
 }
 const wall: ProductionLine = {
-  ...{ product: 'wall', section: 'lgs-c89x415-075', label: 'C89×41.5 0.75 BMT', bmt: 0.75, stripWidth: 190.8 },
-  ...{ metres: 100, opsPerMetre: 3.5 },
+  product: 'wall',
+  section: 'lgs-c89x415-075',
+  label: 'C89×41.5 0.75 BMT',
+  bmt: 0.75,
+  stripWidth: 190.8,
+  metres: 100,
+  opsPerMetre: 3.5,
 }
 
 test('100 m of wall: coil, time and money', () => {

@@ -38,8 +38,19 @@ function panelFrame(label: string, usual: string, boxes: Record<string, Box>): H
 function lintelJoint(house: HouseFrameDesign, lintel: number, jamb: number, pairs: number, along: [number, number]) {
   const panel = house.panels[0]?.id ?? ''
   const joint: FrameJoint = {
-    ...{ id: `${jamb}`, kind: 'lintel-jamb', detail: '', level: 0, ref: '', members: ['', ''], fixings: [] },
-    ...{ at: [0, 0, 0], axis: [0, 1, 0], fasteners: [], status: 'ok', pairs, along },
+    id: `${jamb}`,
+    kind: 'lintel-jamb',
+    detail: '',
+    level: 0,
+    ref: '',
+    members: ['', ''],
+    fixings: [],
+    at: [0, 0, 0],
+    axis: [0, 1, 0],
+    fasteners: [],
+    status: 'ok',
+    pairs,
+    along,
     memberRefs: [lintel, jamb].map((part) => ({ kind: 'panel', panel, part })),
   }
   house.connections.joints.push(joint)
@@ -89,14 +100,20 @@ function doorPanel(): HouseFrameDesign {
     corner: ['stud', 89, 41, 41, 2318],
   })
   const machine = {
-    ...{ ...FRAMETEC, key: 'old', label: 'Old former' },
-    ...{ swageBmt: { min: 0.5, max: 1 }, tools: ['DIMPLE', 'SWAGE'] },
+    ...FRAMETEC,
+    key: 'old',
+    label: 'Old former',
+    swageBmt: { min: 0.5, max: 1 },
+    tools: ['DIMPLE', 'SWAGE'],
   }
   return { ...house, spec: { material: 'steel', machine: 'old', machines: [machine] } }
 }
 
 const OLD_TOOLING: MachineTooling = {
-  ...{ machine: 'generic', endOffset: 25, serviceHoles: [450, 500, 1500], serviceClear: 150 },
+  machine: 'generic',
+  endOffset: 25,
+  serviceHoles: [450, 500, 1500],
+  serviceClear: 150,
   profiles: { 'lgs-c89-075': 'C90 LIGHT' },
 }
 

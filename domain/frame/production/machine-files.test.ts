@@ -13,12 +13,22 @@ function part(id: string, role: string, [x, y]: [number, number], [w, h]: [numbe
 }
 
 const chord: TrussMember = {
-  ...{ label: 'Bottom chord', role: 'bottom-chord', section: 'lgs-c89-095', length: 3000, cutA: 0, cutB: 0 },
+  label: 'Bottom chord',
+  role: 'bottom-chord',
+  section: 'lgs-c89-095',
+  length: 3000,
+  cutA: 0,
+  cutB: 0,
   a: [0, 44.5],
   b: [3000, 44.5],
 }
 const web: TrussMember = {
-  ...{ label: 'Web 1', role: 'web', section: C89, length: 600, cutA: 0, cutB: 38 },
+  label: 'Web 1',
+  role: 'web',
+  section: C89,
+  length: 600,
+  cutA: 0,
+  cutB: 38,
   a: [1000, 44.5],
   b: [1000, 644.5],
 }
@@ -45,7 +55,13 @@ function littleFrame(): HouseFrameDesign {
     trusses: { ...house.trusses, types: [{ ...type, members: [chord, web] }] },
     floors: [
       {
-        ...{ id: 'j', label: 'Joist', role: 'floor-joist', section: 'lgs-c200-150', y: 0, length: 4000.04, level: 0 },
+        id: 'j',
+        label: 'Joist',
+        role: 'floor-joist',
+        section: 'lgs-c200-150',
+        y: 0,
+        length: 4000.04,
+        level: 0,
         a: [0, 0],
         b: [0, 4000],
       },
@@ -54,24 +70,20 @@ function littleFrame(): HouseFrameDesign {
       ...house.connections,
       joints: [
         {
-          ...{
-            id: 'x',
-            kind: 'stud-bottom-plate',
-            detail: '',
-            level: 0,
-            ref: 'W3',
-            members: ['', ''],
-            memberRefs: refs,
-          },
-          ...{
-            at: [0, 0, 0],
-            axis: [0, 1, 0],
-            fasteners: [],
-            status: 'ok',
-            fixings: [],
-            pairs: 3,
-            along: [20.5, 20.5],
-          },
+          id: 'x',
+          kind: 'stud-bottom-plate',
+          detail: '',
+          level: 0,
+          ref: 'W3',
+          members: ['', ''],
+          memberRefs: refs,
+          at: [0, 0, 0],
+          axis: [0, 1, 0],
+          fasteners: [],
+          status: 'ok',
+          fixings: [],
+          pairs: 3,
+          along: [20.5, 20.5],
         },
       ],
     },
@@ -180,8 +192,15 @@ test('a timber house has nothing to roll', () => {
 
 test('no name brings a line or a field of its own', () => {
   const member: MachineMember = {
-    ...{ name: 'W1,a\n-S1', frameset: 'W1,a\n', frameQty: 1, kind: 'wall', section: 'own', profile: '../C,89' },
-    ...{ length: 1000, ops: [], cutA: 5 },
+    name: 'W1,a\n-S1',
+    frameset: 'W1,a\n',
+    frameQty: 1,
+    kind: 'wall',
+    section: 'own',
+    profile: '../C,89',
+    length: 1000,
+    ops: [],
+    cutA: 5,
   }
   const [file] = howickCsvFiles([member], steelHouse(), { projectName: 'Hill\r\nCOMPONENT,x', projectNumber: '../7' })
   const lines = file?.csv.split('\r\n') ?? []

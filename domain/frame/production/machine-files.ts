@@ -35,10 +35,7 @@ function memberLines(member: MachineMember, before: string): string[] {
   return [
     ...(frameset === before ? [] : [dataLine('FRAMESET', frameset, frameQty)]),
     ...(cutA || cutB ? [onOneLine(`# cuts ${name} ${cutA}/${cutB}`)] : []),
-    dataLine(
-      ...['COMPONENT', name, 'LABEL_NRM', 1, length.toFixed(1)],
-      ...ops.flatMap(({ op, at }) => [op, at.toFixed(1)]),
-    ),
+    dataLine('COMPONENT', name, 'LABEL_NRM', 1, length.toFixed(1), ...ops.flatMap(({ op, at }) => [op, at.toFixed(1)])),
   ]
 }
 

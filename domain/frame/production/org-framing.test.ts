@@ -34,12 +34,19 @@ test("the frame's own rules come first, its bracing and connectors last", () => 
   } satisfies FrameSpec
   const settings: FramingSettings = {
     ...NOTHING,
-    ...{ windClass: 'C2', machine, costing: DEFAULT_LGS_COSTING },
-    ...{ spanRules: [ours as SpanRuleRow], bracingTypes: [ours as BracingType], connectors: [ours as Connector] },
+    windClass: 'C2',
+    machine,
+    costing: DEFAULT_LGS_COSTING,
+    spanRules: [ours as SpanRuleRow],
+    bracingTypes: [ours as BracingType],
+    connectors: [ours as Connector],
   }
   expect(withOrgFraming(spec, settings)).toEqual({
-    ...{ material: 'timber', site: { windClass: 'N3' }, spanRules: [mine, ours] },
-    ...{ bracing: { nominal: false, types: [ours, mine] }, tieDown: { connectors: [ours] } },
+    material: 'timber',
+    site: { windClass: 'N3' },
+    spanRules: [mine, ours],
+    bracing: { nominal: false, types: [ours, mine] },
+    tieDown: { connectors: [ours] },
   })
   expect(withOrgFraming(spec, null)).toBe(spec)
 })

@@ -34,7 +34,13 @@ describe('a wall panel', () => {
   test('is seen from outside, whichever way its wall was drawn', () => {
     const panel = panelOf('w1')
     const anchors: PanelAnchors = {
-      ...{ panel: 'w1', wallId: 'w1', level: 0, positions: [100], connector: 'own', upliftKNm: 0, spacing: 900 },
+      panel: 'w1',
+      wallId: 'w1',
+      level: 0,
+      positions: [100],
+      connector: 'own',
+      upliftKNm: 0,
+      spacing: 900,
     }
     const anchorAt = (one: FramePanel) =>
       Number(/<polygon points="([\d.]+),/.exec(panelElevationSvg(one, META, 'F1', { anchors }))?.[1])
@@ -46,7 +52,12 @@ describe('a wall panel', () => {
 
   test("its anchors have the name that the frame's schedule gives them", () => {
     const anchors = {
-      ...{ panel: 'w2', wallId: 'w2', level: 0, positions: [100, 900], connector: 'anchor-m10', upliftKNm: 1.7 },
+      panel: 'w2',
+      wallId: 'w2',
+      level: 0,
+      positions: [100, 900],
+      connector: 'anchor-m10',
+      upliftKNm: 1.7,
       spacing: 900,
     }
     const [own] = [{ key: 'anchor-m10', label: 'Our anchor', use: 'anchor', family: 'any', capacityKN: 9 }] as const

@@ -15,9 +15,19 @@ import { sheetTexts, wordsOn } from '@/tests/sheets'
 const META = { projectName: 'Hillview' }
 
 const block = (change: Partial<RoofBlock>): RoofBlock => ({
-  ...{ id: 'R1', level: 0, rect: { x0: 0, y0: 0, x1: 8000, y1: 6000 }, ownU: [0, 8000], ridge: 'x', kind: 'hip' },
-  ...{ ends: { start: 'hip', end: 'gable' }, pitchDeg: 20, endPitchDeg: 20, highSide: 'end', hipSetback: null },
-  ...{ baseY: 0, auto: true },
+  id: 'R1',
+  level: 0,
+  rect: { x0: 0, y0: 0, x1: 8000, y1: 6000 },
+  ownU: [0, 8000],
+  ridge: 'x',
+  kind: 'hip',
+  ends: { start: 'hip', end: 'gable' },
+  pitchDeg: 20,
+  endPitchDeg: 20,
+  highSide: 'end',
+  hipSetback: null,
+  baseY: 0,
+  auto: true,
   ...change,
 })
 
@@ -127,8 +137,16 @@ describe('the frame layout plan', () => {
 
 describe('the floor framing plan', () => {
   const transfer = (id: string): FrameMember => ({
-    ...{ id, label: `L1.Transfer beam ${id}`, role: 'beam', section: 'lvl-300x45', a: [0, 1000], b: [4000, 1000] },
-    ...{ y: 0, length: 4000, level: 1, transfer: { level: 1, wallId: id, mode: 'parallel', fails: id === 'a' } },
+    id,
+    label: `L1.Transfer beam ${id}`,
+    role: 'beam',
+    section: 'lvl-300x45',
+    a: [0, 1000],
+    b: [4000, 1000],
+    y: 0,
+    length: 4000,
+    level: 1,
+    transfer: { level: 1, wallId: id, mode: 'parallel', fails: id === 'a' },
   })
 
   test('joists, levels and what carries them', () => {

@@ -15,9 +15,15 @@ const drawingNo = (svg: string) => wordsOn(svg).find((text) => text.startsWith('
 test('a set runs from the design basis to the foundation brief, each sheet numbered', () => {
   const house = timberHouse()
   expect(keysOf(house)).toEqual([
-    ...['basis', 'plan:0', 'floor:1', 'plan:1', 'foundation'],
+    'basis',
+    'plan:0',
+    'floor:1',
+    'plan:1',
+    'foundation',
     ...house.panels.map(({ label }) => `panel:${label}`),
-    ...['truss:T1', 'bracing', 'foundation-brief'],
+    'truss:T1',
+    'bracing',
+    'foundation-brief',
   ])
   const sheets = frameSheetSet(house, META)
   expect(sheets.map(({ svg }) => drawingNo(svg))).toEqual(
@@ -82,9 +88,14 @@ function houseWithEverything(): HouseFrameDesign {
     ({ id: wall + offset, wall, offset, w: 900, h: 2100 - sill, sill, kind: sill ? 'window' : 'door' }) as PlanOpening
   const ground = linePlan(
     {
-      ...{ a: [0, 0, 14000, 0], b: [14000, 0, 14000, 7000], c: [14000, 7000, 7000, 7000] },
-      ...{ d: [7000, 7000, 7000, 13000], e: [7000, 13000, 0, 13000], f: [0, 13000, 0, 0] },
-      ...{ g: [0, 7000, 7000, 7000], h: [7000, 0, 7000, 7000] },
+      a: [0, 0, 14000, 0],
+      b: [14000, 0, 14000, 7000],
+      c: [14000, 7000, 7000, 7000],
+      d: [7000, 7000, 7000, 13000],
+      e: [7000, 13000, 0, 13000],
+      f: [0, 13000, 0, 0],
+      g: [0, 7000, 7000, 7000],
+      h: [7000, 0, 7000, 7000],
     },
     {
       level: { name: 'Ground', ffl: 0, ceilingH: 2700, storey: 0 },

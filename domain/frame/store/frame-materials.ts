@@ -54,7 +54,10 @@ const isHeld = ({ status }: StoredMaterial): boolean => status === 'ordered' || 
 function rowsToBuy(takeoff: readonly FrameBomRow[], stored: readonly StoredMaterial[]) {
   const held = stored.filter(isHeld).map(({ description, unit, qty }) => ({ description, unit, qty }))
   const rows = takeoff.map(({ description, qty, unit, notes }) => ({
-    ...{ description: cutText(description, 500), qty, unit, notes },
+    description: cutText(description, 500),
+    qty,
+    unit,
+    notes,
   }))
   return netTakeoffAgainstHeld(rows, held).rows.map((row) => ({ ...row, notes: cutText(row.notes, 1000) }))
 }

@@ -67,10 +67,18 @@ export async function fileFrameSheets(
     .eq('revision', revision)
     .maybeSingle()
   const rows = sheets.map(({ key, title, svg }, index) => ({
-    ...{ organisation_id, project_id, frame_id, revision_id: stored?.id ?? null, revision },
-    ...{ sheet_key: key, sheet_no: index + 1, sheet_count: sheets.length },
+    organisation_id,
+    project_id,
+    frame_id,
+    revision_id: stored?.id ?? null,
+    revision,
+    sheet_key: key,
+    sheet_no: index + 1,
+    sheet_count: sheets.length,
     drawing_no: `F${String(index + 1).padStart(2, '0')}`,
-    ...{ title, svg, generated_by: userId },
+    title,
+    svg,
+    generated_by: userId,
   }))
 
   const notCleared = (message: string) =>

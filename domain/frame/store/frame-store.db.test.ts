@@ -16,8 +16,13 @@ async function project() {
   const { id: projectId } = await firm.add('projects', { name: 'Beach house' })
   const plan = await firm.add('floor_plans', { project_id: projectId, plan: boxPlan() })
   const input = {
-    ...{ orgId: firm.id, projectId, userId: firm.people.manager, name: ' Main house ' },
-    ...{ planIds: [plan.id], spec: SPEC, source: 'designer' },
+    orgId: firm.id,
+    projectId,
+    userId: firm.people.manager,
+    name: ' Main house ',
+    planIds: [plan.id],
+    spec: SPEC,
+    source: 'designer',
   }
   return { projectId, planId: plan.id, input }
 }

@@ -254,15 +254,25 @@ export async function saveHouseFrame(db: Database, input: SaveFrameInput): Promi
 
   const { frameId, revision } = saved
   const history = {
-    ...{ organisation_id: orgId, frame_id: frameId, revision, spec, summary },
-    ...{ source, saved_by: userId, note: note ?? null },
+    organisation_id: orgId,
+    frame_id: frameId,
+    revision,
+    spec,
+    summary,
+    source,
+    saved_by: userId,
+    note: note ?? null,
   }
   const { error } = await surely(
     () => db.from('house_frame_revisions').insert(history).select('id'),
     () => db.from('house_frame_revisions').select('id').eq('frame_id', frameId).eq('revision', revision),
   )
   return {
-    ...{ ok: true, frameId, revision, summary, house },
+    ok: true,
+    frameId,
+    revision,
+    summary,
+    house,
     ...(error && {
       warning: `saved as revision ${revision}, but its history row was not recorded: ${error.message}`,
     }),

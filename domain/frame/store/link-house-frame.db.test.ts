@@ -55,7 +55,10 @@ test('a frame becomes a unit with its materials and drawings', async () => {
   expect(job?.programme_task_install_id).toBeTruthy()
   expect(frame?.joinery_unit_id).toBe(unit?.id)
   expect(unit).toMatchObject({
-    ...{ id: result.unitId, job_id: job?.id, name: 'House frame — Main', category: 'frame' },
+    id: result.unitId,
+    job_id: job?.id,
+    name: 'House frame — Main',
+    category: 'frame',
     design_brief: { kind: 'house_frame', frame_id: link.frameId, revision: 1 },
     description: expect.stringMatching(/^1 storey, 4 wall panels, \d+ trusses, ≈ \d+ kg \(steel\)\.$/),
   })
@@ -94,7 +97,10 @@ describe('publishing again', () => {
     await setMaterial(part.id, { status: 'received', qty: 1 })
     await setMaterial(cancelled.id, { status: 'cancelled' })
     const own = await firm.add('joinery_unit_materials', {
-      ...{ unit_id: first.unitId, status: 'planned', description: 'Crane', qty: 1 },
+      unit_id: first.unitId,
+      status: 'planned',
+      description: 'Crane',
+      qty: 1,
     })
 
     const second = await publish()
@@ -127,7 +133,9 @@ describe('publishing again', () => {
     expect(await publish()).toMatchObject({ unitTag: 'JU-002', createdUnit: true })
 
     const other = await firm.add('joinery_units', {
-      ...{ project_id: link.projectId, unit_tag: 'X', design_brief: { kind: 'house_frame', frame_id: link.frameId } },
+      project_id: link.projectId,
+      unit_tag: 'X',
+      design_brief: { kind: 'house_frame', frame_id: link.frameId },
     })
     const linked = (await all('house_frames'))[0]?.joinery_unit_id ?? ''
     await remove(linked)
@@ -294,7 +302,11 @@ test('long lists are cut, large sets of drawings are not filed', async () => {
   const { id: unitId } = await firm.add('joinery_units', { project_id: link.projectId, unit_tag: 'JU-1' })
   const warnings: string[] = []
   const takeoff = Array.from({ length: 620 }, (_, at) => ({
-    ...{ key: `${at}`, description: `Part ${at}`, qty: 1, unit: 'ea', notes: 'From frame designer · x' },
+    key: `${at}`,
+    description: `Part ${at}`,
+    qty: 1,
+    unit: 'ea',
+    notes: 'From frame designer · x',
   }))
   const bom = await publishMaterials(db, { orgId: firm.id, unitId }, takeoff, warnings)
   expect([bom, warnings.splice(0)]).toEqual([

@@ -88,7 +88,10 @@ async function ensureJob(publishing: Publishing): Promise<string | Refusal> {
   if (found.data) return found.data.id
 
   const made = {
-    ...{ project_id: frame.project_id, organisation_id: orgId, name: HOUSE_FRAME_JOB_NAME, mode: 'in_house' },
+    project_id: frame.project_id,
+    organisation_id: orgId,
+    name: HOUSE_FRAME_JOB_NAME,
+    mode: 'in_house',
     notes: 'Wall frames, trusses and floors from the frame designer.',
     created_by: userId,
   }
@@ -198,7 +201,12 @@ async function insertUnit(publishing: Publishing, jobId: string, values: UnitVal
   const { organisation_id, project_id, name } = frame
   const insert = async () => {
     const unit = {
-      ...{ job_id: jobId, project_id, organisation_id, category: 'frame', qty: 1, ...values },
+      job_id: jobId,
+      project_id,
+      organisation_id,
+      category: 'frame',
+      qty: 1,
+      ...values,
       unit_tag: await nextUnitTag(db, organisation_id, project_id),
       name: cutText(`House frame — ${name}`, 200),
     }
@@ -305,7 +313,13 @@ export async function linkHouseFrame(db: Database, input: LinkFrameInput): Promi
   }
   const sheets = await fileFrameSheets(db, { frame, userId }, drawings, warnings)
   return {
-    ...{ ok: true, jobId, unitId: unit.id, unitTag: unit.unit_tag, createdUnit: created, bom, sheets },
+    ok: true,
+    jobId,
+    unitId: unit.id,
+    unitTag: unit.unit_tag,
+    createdUnit: created,
+    bom,
+    sheets,
     warnings: [...plansGoneIn(house), ...warnings],
   }
 }

@@ -178,11 +178,15 @@ export function loadPaths(design: HouseFrameDesign, input: StressInput): LoadPat
   const loads = mergedLoads(design.spec)
   const { load, hail } = loading(design, input, loads, loadLines, notes)
   const paths: LoadPaths = {
-    ...{ load, hail: hail ?? null, loadLines, notes },
+    load,
+    hail: hail ?? null,
+    loadLines,
+    notes,
     racking: rackStoreys(design, load.lateral),
     trusses: solveTrusses(design, load, loads),
     walls: design.panels.map(wallLoadEntry),
-    ...{ lines: new Map(), posts: new Map() },
+    lines: new Map(),
+    posts: new Map(),
     heel: { maxUplift: 0, maxDown: 0 },
   }
   landHeels(design, paths)

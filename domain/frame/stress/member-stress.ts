@@ -77,7 +77,10 @@ export function pool(samples: readonly StressSample[]): Pick<MemberStress, 'u' |
 export type Worked = Pick<MemberStress, 'N' | 'M' | 'd' | 'axis' | 'basis' | 'note'>
 
 const stressOf = ({ u, s }: Pick<MemberStress, 'u' | 's'>, worked: Worked): MemberStress => ({
-  ...{ u, s, util: largest(u), sigma: largest(s) },
+  u,
+  s,
+  util: largest(u),
+  sigma: largest(s),
   ...worked,
   move: largest(worked.d.map(len3)),
 })
@@ -137,7 +140,10 @@ function trussStress({ trusses: { placements } }: HouseFrameDesign, paths: LoadP
       const stations = stationsOf.get(mark)?.[index] ?? pool([])
       const role = ROLE_NAMES[type.members[index]?.role ?? 'bottom-chord']
       const stress = stressOf(stations, {
-        ...{ N: r2(N / 1000), M: r2(M / 1e6), axis: 0, basis },
+        N: r2(N / 1000),
+        M: r2(M / 1e6),
+        axis: 0,
+        basis,
         d: disp.map((move) => inPlan(move, dir, shift)),
         note: `${role}: ${note || 'lightly loaded'}${solution.ok ? '' : UNSOLVED}`,
       })
@@ -163,7 +169,10 @@ function lineStress({ m, w, L, note }: MemberLine, { load, racking }: LoadPaths,
   const start = racking.sway(m.y)
   const sag = share * ssDeflection(L, w, [], E * Ix)
   return sampledStress(samples, {
-    ...{ N: 0, M: r2((share * w * L ** 2) / 8 / 1e6), axis: 0, basis: capacity.basis },
+    N: 0,
+    M: r2((share * w * L ** 2) / 8 / 1e6),
+    axis: 0,
+    basis: capacity.basis,
     d: [start, add3(start, [0, -sag, 0]), start],
     note: `${Math.round(L)} span; ${note}`,
   })
@@ -180,7 +189,10 @@ function postStress(
   const foot = racking.sway(y)
   const top = add3(racking.sway(y + length), [0, stretch(N, length, section), 0])
   return evenStress(interact(capacity, N, 0), Math.abs(N) / areaOf(section), {
-    ...{ N: r2(N / 1000), M: 0, axis: 1, basis: capacity.basis },
+    N: r2(N / 1000),
+    M: 0,
+    axis: 1,
+    basis: capacity.basis,
     d: [foot, scale3(add3(foot, top), 0.5), top],
     note: `${r1(load / 1000)} kN from the beams on it, unbraced over ${length}`,
   })

@@ -104,7 +104,9 @@ function heldAt(pitch: number, all: number, least: number, rest: number): number
 
 /** What lies on the roof for a while, with part of the floors' live load. */
 const withRoofLoad = ({ loads, roofNet }: Scene, combo: string, k1: number, onRoof: ScenarioLoad['roof']) => ({
-  ...{ combo, k1, self: 1.2 },
+  combo,
+  k1,
+  self: 1.2,
   roof: (pitch: number) => 1.2 * roofNet + onRoof(pitch),
   ceiling: 1.2 * loads.ceilingG,
   floor: 1.2 * loads.floorG + 0.6 * loads.floorQ,
@@ -114,7 +116,9 @@ function gravity({ loads, roofNet }: Scene): Scenario {
   const { roofQ, ceilingG, floorG, floorQ } = loads
   return {
     load: {
-      ...{ combo: '1.2G + 1.5Q', k1: 0.8, self: 1.2 },
+      combo: '1.2G + 1.5Q',
+      k1: 0.8,
+      self: 1.2,
       roof: () => 1.2 * roofNet + 1.5 * roofQ,
       ceiling: 1.2 * ceilingG,
       floor: 1.2 * floorG + 1.5 * floorQ,
@@ -203,7 +207,9 @@ function wind({ design, loads, input, dir, roofNet }: Scene): Scenario {
   const uplift = q * (roofUplift + internal)
   return {
     load: {
-      ...{ combo: '0.9G + Wu', k1: 1, self: 0.9 },
+      combo: '0.9G + Wu',
+      k1: 1,
+      self: 0.9,
       roof: () => 0.9 * roofNet - uplift,
       ceiling: 0.9 * loads.ceilingG,
       floor: 0.9 * loads.floorG,
@@ -269,7 +275,9 @@ function earthquake({ design, loads, settings, dir, roofDead, roofNet }: Scene):
   const Cd = seismicZ * SPECTRAL_SHAPE * PERFORMANCE
   return {
     load: {
-      ...{ combo: 'G + Eu + 0.3Q', k1: 1, self: 1 },
+      combo: 'G + Eu + 0.3Q',
+      k1: 1,
+      self: 1,
       roof: () => roofNet,
       ceiling: loads.ceilingG,
       floor: loads.floorG + 0.3 * loads.floorQ,
@@ -301,7 +309,11 @@ export function loading(
   const settings: Settings = { ...STRESS_DEFAULTS, ...Object.fromEntries(given) }
   const angle = (settings.dirDeg * Math.PI) / 180
   const scenario = (SCENARIOS.get(input.scenario ?? '') ?? gravity)({
-    ...{ design, loads, input, settings, roofDead },
+    design,
+    loads,
+    input,
+    settings,
+    roofDead,
     // Exact at right angles: a trace of wind along the other axis would rack a storey that nothing braces there.
     dir: [roundTo(Math.cos(angle), 12), roundTo(Math.sin(angle), 12)],
     roofNet: Math.max(0, roofDead - loads.ceilingG),

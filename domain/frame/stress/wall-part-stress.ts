@@ -124,7 +124,11 @@ function studStress(part: FramePart, load: StudLoad, wall: Wall): PartStress {
   const top = add3(paths.racking.sway(bottom + h), [0, stretch(N, h, section), 0])
   const middle = add3(scale3(add3(foot, top), 0.5), scale3(faceDir, ssDeflection(h, w, [], E * Ix)))
   return {
-    ...{ samples, N: r2(N / 1000), M: r2((w * h ** 2) / 8 / 1e6), axis: 1, basis: capacity.basis },
+    samples,
+    N: r2(N / 1000),
+    M: r2((w * h ** 2) / 8 / 1e6),
+    axis: 1,
+    basis: capacity.basis,
     d: [foot, middle, top],
     note: studNote(wall, N, width),
   }
@@ -177,7 +181,11 @@ function plateStress(part: FramePart, wall: Wall): PartStress {
   })
   const move = moveAt(part, wall)
   return {
-    ...{ samples, N: 0, M: r2(most / 1e6), axis: 0, basis: capacity.basis },
+    samples,
+    N: 0,
+    M: r2(most / 1e6),
+    axis: 0,
+    basis: capacity.basis,
     d: [move, move, move],
     note: isTop
       ? `carries ${sourcesText || 'nothing from above'} between studs; bearing under the studs`
@@ -217,7 +225,11 @@ function lintelStress(part: FramePart, wall: Wall): PartStress {
   const total = points.reduce((sum, { P }) => sum + P, 0)
   const words = lintelLoad(total, points.length > 0, sourcesText)
   return {
-    ...{ samples, N: 0, M: r2(most / 1e6), axis: 0, basis: capacity.basis },
+    samples,
+    N: 0,
+    M: r2(most / 1e6),
+    axis: 0,
+    basis: capacity.basis,
     d: [move, add3(add3(move, sag), bulge), move],
     note: `${Math.round(span)} span ${words}${wind === 0 ? '' : " and the opening's wind"}`,
   }
@@ -236,7 +248,11 @@ function sillStress(part: FramePart, wall: Wall): PartStress {
   const move = moveAt(part, wall)
   const bulge = scale3(wall.faceDir, ssDeflection(w, wind, [], E * Ix))
   return {
-    ...{ samples, N: 0, M: r2((wind * w ** 2) / 8 / 1e6), axis: 0, basis: capacity.basis },
+    samples,
+    N: 0,
+    M: r2((wind * w ** 2) / 8 / 1e6),
+    axis: 0,
+    basis: capacity.basis,
     d: [move, add3(move, bulge), move],
     note: wind === 0 ? 'lightly loaded' : "the window's wind, sideways",
   }
@@ -258,7 +274,11 @@ function restStress(part: FramePart, wall: Wall): PartStress {
   })
   const move = moveAt(part, wall)
   return {
-    ...{ samples, N: 0, M: 0, axis: 0, basis: capacity.basis },
+    samples,
+    N: 0,
+    M: 0,
+    axis: 0,
+    basis: capacity.basis,
     d: [move, move, move],
     note: 'restraint (noggin) — carries no load path',
   }
@@ -280,7 +300,10 @@ function wallOf(entry: WallLoadEntry, { spec, tieDown }: HouseFrameDesign, paths
   const towards = wallP < 0 ? 1 : -1
   const anchored = tieDown.anchors.find((anchors) => anchors.level === level && anchors.panel === label)
   return {
-    ...{ entry, paths, sections: spec.sections, wallP },
+    entry,
+    paths,
+    sections: spec.sections,
+    wallP,
     faceDir: [faceA[0] * towards, 0, faceA[1] * towards],
     rows: new Set(parts.filter(({ role }) => role === 'noggin').map(({ pos }) => Math.round(pos[1]))).size,
     sourcesText: [...entry.sources].slice(0, NAMED_SOURCES).join(', '),

@@ -19,8 +19,17 @@ it('finds nothing wrong with a usual public stair', () => {
   expect(findings.filter(({ severity }) => severity === 'fail' || severity === 'warn')).toEqual([])
   expect([score, triangle]).toEqual([100, null])
   expect(findings.map(({ id }) => id)).toEqual([
-    ...['galv-treads', 'riser', 'going', '2r+g', 'flight-F1', 'span-F1', 'capacity-F1', 'width', 'rail-height'],
-    ...['sphere', 'nosing'],
+    'galv-treads',
+    'riser',
+    'going',
+    '2r+g',
+    'flight-F1',
+    'span-F1',
+    'capacity-F1',
+    'width',
+    'rail-height',
+    'sphere',
+    'nosing',
   ])
 })
 

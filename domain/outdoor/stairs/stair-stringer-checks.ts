@@ -78,7 +78,11 @@ function channelProps({ designation, kg_m }: SteelSection): StringerProps | null
   if (!known) return null
   const [I, Z] = known
   return {
-    ...{ I, Z, fy: 300, kgPerM: kg_m, basis: 'unverified' },
+    I,
+    Z,
+    fy: 300,
+    kgPerM: kg_m,
+    basis: 'unverified',
     source: `${designation} typical properties [VERIFY against the mill's table]; AS/NZS 3679.1-300`,
     note: '',
   }
@@ -89,7 +93,11 @@ function tubeProps({ designation, kg_m, dims }: SteelSection): StringerProps | n
   if (!(d > 0 && b > 0 && t > 0 && 2 * t < b)) return null
   const I = (b * d ** 3 - (b - 2 * t) * (d - 2 * t) ** 3) / 12
   return {
-    ...{ I, Z: (2 * I) / d, fy: 350, kgPerM: kg_m, basis: 'derived' },
+    I,
+    Z: (2 * I) / d,
+    fy: 350,
+    kgPerM: kg_m,
+    basis: 'derived',
     source: `${designation} — I and Z from d, b, t (square corners, slightly high); AS/NZS 1163-C350L0`,
     note: '',
   }

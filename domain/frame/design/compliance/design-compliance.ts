@@ -67,7 +67,8 @@ function assess(pass: DesignPass): FrameCompliance {
     windConfirmed: wind.source.confirmed,
     storeys: storeys.length,
     maxWallHeight: Math.max(0, ...externalPanels(panels).map(({ height }) => height)),
-    ...{ width: Math.min(...sides), length: Math.max(...sides) },
+    width: Math.min(...sides),
+    length: Math.max(...sides),
     roofPitchDeg: Math.max(0, ...roofBlocks.flatMap(({ pitchDeg, endPitchDeg }) => [pitchDeg, endPitchDeg])),
     eavesHeight,
     peakHeight: Math.max(0, eavesHeight + (chord?.depth ?? 0) + Math.max(0, ...roofBlocks.map(riseOf))),
@@ -76,7 +77,8 @@ function assess(pass: DesignPass): FrameCompliance {
         roof: {
           trussed: true,
           maxSpan: Math.max(...trussTypes.map(({ span }) => span)),
-          ...{ spacing: roof.spacing, cladding: roof.cladding },
+          spacing: roof.spacing,
+          cladding: roof.cladding,
         },
       }),
   })
@@ -98,7 +100,10 @@ export function stateCompliance(pass: DesignPass, { items }: Durability): FrameC
     issues: [
       ...assessed.issues,
       ...blocking.map(({ code, title, requirement, source }) => ({
-        ...{ code, severity: 'engineer' as const, message: `${title}: ${requirement}`, source },
+        code,
+        severity: 'engineer' as const,
+        message: `${title}: ${requirement}`,
+        source,
       })),
     ],
   }

@@ -73,9 +73,15 @@ export function stateMachine(pass: DesignPass, cuts: readonly CutPiece[]): void 
     const why = reasons.join('; ')
     warnings.push(`${machine.label} cannot roll ${label}: ${why}. Pick a section from its catalogue.`)
     checks.push({
-      ...{ id: `machine:${label}`, application: 'machine', section: label, span: 0 },
+      id: `machine:${label}`,
+      application: 'machine',
+      section: label,
+      span: 0,
       subject: `${label} — rollable on the ${machine.label}`,
-      ...{ status: 'fail', basis: 'calc', ratio: null, detail: why },
+      status: 'fail',
+      basis: 'calc',
+      ratio: null,
+      detail: why,
     })
   }
   if (boughtIn.size > 0) assumptions.push(`Bought in, not rolled: ${[...boughtIn].join(', ')}.`)

@@ -6,7 +6,12 @@ import {
 } from '@/domain/frame/design/compliance/frame-durability'
 
 const STEEL: DurabilityInput = {
-  ...{ material: 'steel', cyclonic: false, slabPerimeterM: 0, metalRoof: false, roofAreaM2: 0, lightCladWallM2: 0 },
+  material: 'steel',
+  cyclonic: false,
+  slabPerimeterM: 0,
+  metalRoof: false,
+  roofAreaM2: 0,
+  lightCladWallM2: 0,
 }
 const NT = { jurisdiction: 'AU-NT' }
 
@@ -34,8 +39,14 @@ test('what a steel frame needs follows its site and its make', () => {
   expect(itemsOf({ cyclonic: true })[0]).toBe('marine-unknown warn')
   const full = { slabPerimeterM: 40, metalRoof: true, roofAreaM2: 187.26, lightCladWallM2: 90 }
   expect(itemsOf({ ...full, site: { ...NT, latitudeDeg: -12.4, marine: { surfM: 250 } } })).toEqual([
-    ...['marine-300 block', 'dpc warn', 'fasteners note', 'incompatible note', 'thermal-break-roof warn'],
-    ...['thermal-break-wall note', 'earthing note', 'termite-steel note'],
+    'marine-300 block',
+    'dpc warn',
+    'fasteners note',
+    'incompatible note',
+    'thermal-break-roof warn',
+    'thermal-break-wall note',
+    'earthing note',
+    'termite-steel note',
   ])
   const quantities = (site: DurabilityInput['site']) =>
     durabilityFor({ ...STEEL, ...full, site }).lines.map(({ qty, unit }) => `${qty} ${unit}`)

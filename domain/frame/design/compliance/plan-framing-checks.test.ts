@@ -19,7 +19,14 @@ const panel = (
   more: Partial<FramePanel> = {},
 ): FramePanel =>
   ({
-    ...{ wallId, label: wallId, origin, dir, length, external: true, level: 0, kg: 50 },
+    wallId,
+    label: wallId,
+    origin,
+    dir,
+    length,
+    external: true,
+    level: 0,
+    kg: 50,
     params: { openings: openings.map(([x, w, sill = 0]) => ({ x, w, sill, h: 1200 })) },
     ...more,
   }) as FramePanel
@@ -45,7 +52,10 @@ describe('lines of external wall', () => {
       panel('B', [3000, 0], [1, 0], 2000, [[500, 600, 900]]),
     ])
     expect(run).toEqual({
-      ...{ key: '0/A', level: 0, wallId: 'A+B', length: 5000 },
+      key: '0/A',
+      level: 0,
+      wallId: 'A+B',
+      length: 5000,
       openings: [
         { x: 2000, w: 800, sill: 0, kind: 'door' },
         { x: 3500, w: 600, sill: 900, kind: 'window' },

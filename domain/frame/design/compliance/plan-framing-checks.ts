@@ -29,11 +29,22 @@ export const PLAN_CHECK_LIMITS = {
 type Limits = typeof PLAN_CHECK_LIMITS
 
 const HABITABLE = [
-  ...['bed', 'living', 'lounge', 'family', 'dining', 'study', 'rumpus', 'theatre', 'media', 'retreat', 'office'],
+  'bed',
+  'living',
+  'lounge',
+  'family',
+  'dining',
+  'study',
+  'rumpus',
+  'theatre',
+  'media',
+  'retreat',
+  'office',
 ]
+// biome-ignore format: a table reads better in lines of several words.
 const OTHER_ROOMS = [
-  ...['kitchen', 'laundry', 'bath', 'ensuite', 'wc', 'toilet', 'powder', 'hall', 'corridor', 'entry', 'garage'],
-  ...['store', 'pantry', 'robe', 'wir'],
+  'kitchen', 'laundry', 'bath', 'ensuite', 'wc', 'toilet', 'powder', 'hall', 'corridor', 'entry', 'garage',
+  'store', 'pantry', 'robe', 'wir',
 ]
 
 export const isRoomNamed = (name: unknown, words: readonly string[]): boolean => {
@@ -92,7 +103,9 @@ function placedAlong(panel: FramePanel, dir: PlanPoint): Placed {
     to: isAgainst ? start : start + length,
     openings: (params.openings ?? []).map(({ x, w, sill = 0 }) => ({
       x: isAgainst ? start - (x + w) : start + x,
-      ...{ w, sill, kind: sill === 0 ? 'door' : 'window' },
+      w,
+      sill,
+      kind: sill === 0 ? 'door' : 'window',
     })),
   }
 }
@@ -147,13 +160,18 @@ function cornerChecks(run: WallRun, name: string, { cornerSolid }: Limits): Plan
     .filter(({ solid }) => solid < cornerSolid)
     .flatMap(({ end, opening, solid }): PlanCheck[] => [
       {
-        ...{ code: 'corner-bracing', severity: 'warn', source: BRACING_SOURCE, where },
+        code: 'corner-bracing',
+        severity: 'warn',
+        source: BRACING_SOURCE,
+        where,
         message: `${name}: only ${Math.round(Math.max(0, solid))} of solid wall at its ${end} corner — an external corner wants ≥ ${cornerSolid} each way for a bracing panel and its hold-down.`,
       },
       ...(opening.kind === 'window'
         ? [
             {
-              ...{ code: 'corner-window', severity: 'info' as const, where },
+              code: 'corner-window',
+              severity: 'info' as const,
+              where,
               source: 'AS 4055 local pressure zones; TDG 40',
               message: `${name}: a window at the ${end} corner — it loses the corner's bracing and tie-down, and sits in the high local-pressure corner zone; check the window's wind rating.`,
             },
@@ -173,7 +191,10 @@ function openingChecks(run: WallRun, name: string, levels: number, limits: Limit
   return [
     ...wide.map(
       ({ w, kind }): PlanCheck => ({
-        ...{ code: 'wide-opening', severity: 'warn', source: 'MiTek GN 193; AS 1684.2 cl 8.3.6', where },
+        code: 'wide-opening',
+        severity: 'warn',
+        source: 'MiTek GN 193; AS 1684.2 cl 8.3.6',
+        where,
         message: `${name}: a ${Math.round(w)} wide ${kind} leaves the wall little or nothing to brace with${above} — plan a portal frame, an engineered ply pier or bracing elsewhere on that line.`,
       }),
     ),
@@ -181,7 +202,9 @@ function openingChecks(run: WallRun, name: string, levels: number, limits: Limit
       .filter((gap) => gap >= 0 && gap < limits.minPier)
       .map(
         (gap): PlanCheck => ({
-          ...{ code: 'narrow-pier', severity: 'info', where },
+          code: 'narrow-pier',
+          severity: 'info',
+          where,
           source: 'AS 1684 lintel bearing (≥ 100 / 150 mm each end)',
           message: `${name}: ${Math.round(gap)} between two openings — too narrow for a jamb stud each side and the lintel bearings; merge the openings under one lintel or widen the pier.`,
         }),
@@ -198,7 +221,10 @@ function unsupportedBracing({ bracing, checks }: HouseFrameDesign): PlanCheck[] 
   return bracing.elements
     .filter(({ level, wallId }) => level !== 0 && hanging.has(`support:${level}:${wallId}`))
     .map(({ level, wallId }) => ({
-      ...{ code: 'upper-bracing-unsupported', severity: 'warn', source: 'MiTek GN 193', where: `${level}/${wallId}` },
+      code: 'upper-bracing-unsupported',
+      severity: 'warn',
+      source: 'MiTek GN 193',
+      where: `${level}/${wallId}`,
       message: `L${level} wall ${wallId} is a bracing wall but does not stand on a wall or beam below — its hold-downs pull on floor joists; move it over a lower wall or have the floor designed for it.`,
     }))
 }
@@ -214,7 +240,9 @@ function ceilingChecks({ level, rooms = [] }: FloorPlan, at: number, limits: Lim
     if (ceiling >= least) return []
     return [
       {
-        ...{ code: 'ceiling-height', severity: 'warn', where: `${at}/${id}` },
+        code: 'ceiling-height',
+        severity: 'warn',
+        where: `${at}/${id}`,
         source: 'NCC 2022 Housing Provisions 10.3',
         message: `${name}: ceiling ${ceiling} is below the ${least} NCC minimum for a ${kind}.`,
       },
@@ -226,7 +254,10 @@ function ceilingChecks({ level, rooms = [] }: FloorPlan, at: number, limits: Lim
   return [
     ...low,
     {
-      ...{ code: 'board-height', severity: 'info', where: `${at}`, source: 'Gyprock sheet sizes (economy)' },
+      code: 'board-height',
+      severity: 'info',
+      where: `${at}`,
+      source: 'Gyprock sheet sizes (economy)',
       message: `${level.name}: a ${ceilingH} ceiling cuts every plasterboard sheet — ${heights} use the stock sheet heights.`,
     },
   ]
@@ -238,7 +269,8 @@ function weightChecks(panels: readonly FramePanel[], { teamLiftKg }: Limits): Pl
   if (!heaviest) return []
   return [
     {
-      ...{ code: 'panel-weight', severity: 'info' },
+      code: 'panel-weight',
+      severity: 'info',
       source: 'Safe Work Australia CoP hazardous manual tasks; plant setting',
       message: `${counted(heavy.length, 'panel')} over ${teamLiftKg} kg (heaviest ${heaviest.label} ${heaviest.kg} kg) — plan a crane or a panel split (Safe Work Australia manual-handling code: no fixed limit; this is the plant setting).`,
     },

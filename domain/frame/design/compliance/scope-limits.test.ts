@@ -9,15 +9,26 @@ import {
 
 const ROOF = { trussed: true, maxSpan: 11000, spacing: 900, cladding: 'sheet' } as const
 const HOUSE: ScopeInput = {
-  ...{ material: 'timber', windClass: 'N2', windConfirmed: true, width: 12000, length: 20000, roofPitchDeg: 22.5 },
-  ...{ eavesHeight: 5600, peakHeight: 8000, storeys: 2, maxWallHeight: 2700, roof: ROOF },
+  material: 'timber',
+  windClass: 'N2',
+  windConfirmed: true,
+  width: 12000,
+  length: 20000,
+  roofPitchDeg: 22.5,
+  eavesHeight: 5600,
+  peakHeight: 8000,
+  storeys: 2,
+  maxWallHeight: 2700,
+  roof: ROOF,
 }
 
 test('an ordinary house follows its standard', () => {
   expect(assessScope(HOUSE)).toEqual({
     route: 'AS1684.2',
     routeLabel: 'AS 1684.2:2021 — timber framing, non-cyclonic (DTS)',
-    ...{ issues: [], issuable: true, engineerDesign: false },
+    issues: [],
+    issuable: true,
+    engineerDesign: false,
   })
 })
 
@@ -52,7 +63,9 @@ test.each<[Partial<ScopeInput>, issues: string, route?: string]>([
   const assessed = assessScope({ ...HOUSE, ...changes })
   expect(assessed.issues.map(({ code, severity }) => `${code} ${severity}`).join(', ')).toBe(issues)
   expect(assessed).toMatchObject({
-    ...{ route, engineerDesign: route === 'engineer', issuable: !issues.includes('block') },
+    route,
+    engineerDesign: route === 'engineer',
+    issuable: !issues.includes('block'),
   })
 })
 

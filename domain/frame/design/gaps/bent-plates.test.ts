@@ -3,7 +3,15 @@ import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import type { FramePart } from '@/domain/frame/records/frame-records'
 
 const part = (label: string, role: string, x: number, w: number): FramePart => ({
-  ...{ id: label, label, role, step: 1, group: 'frame', pos: [x, 0, 0], w, h: 45, d: 90 },
+  id: label,
+  label,
+  role,
+  step: 1,
+  group: 'frame',
+  pos: [x, 0, 0],
+  w,
+  h: 45,
+  d: 90,
   material: 'mgp10-90x45',
 })
 const studs = [0, 450, 900].map((x) => part(`Stud ${x}`, 'stud', x, 45))

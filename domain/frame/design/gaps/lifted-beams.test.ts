@@ -7,13 +7,17 @@ import { DEFAULT_LOADS } from '@/domain/frame/records/design-loads'
 const lifted = (roof: number, more: { net?: number; walls?: number; floor?: number } = {}) => {
   const { net = 3, walls = 0, floor = 0 } = more
   const uses = liftedBeams({
-    ...{ spec: { material: 'timber' }, loads: DEFAULT_LOADS, tieDown: { netUpliftKPa: net } },
+    spec: { material: 'timber' },
+    loads: DEFAULT_LOADS,
+    tieDown: { netUpliftKPa: net },
     checks: [{ id: 'lintel:N:1', application: 'lintel', section: 'mgp10-190x45', span: 2000 }],
-    panels: [{ label: 'N', wallId: 'w1', params: { openings: [{ x: 1100, w: 1955 }, { x: 3200, w: 600 }] }, ...{ origin: [0, 0], dir: [1, 0], length: 4000, depth: 90 } }], // biome-ignore format: a row
+    panels: [{ label: 'N', wallId: 'w1', params: { openings: [{ x: 1100, w: 1955 }, { x: 3200, w: 600 }] }, origin: [0, 0], dir: [1, 0], length: 4000, depth: 90 }], // biome-ignore format: a row
     placements: [{ mark: 'T1', origin: [1000, 0], dir: [0, 1], level: 0, bearing: { start: 'wall', end: 'wall' } }],
     trussTypes: [{ mark: 'T1', span: 8000, tailL: 0, tailR: 0 }],
     beams: [{ label: 'Roof beam', section: 'mgp10-190x45', span: 2000, length: 4000, loadWidth: { roof, floor } }],
-    ...{ rlw: new Map([['0/w1', roof]]), flw: new Map([['0/w1', floor]]), wallsAbove: new Map([['0/w1', walls]]) },
+    rlw: new Map([['0/w1', roof]]),
+    flw: new Map([['0/w1', floor]]),
+    wallsAbove: new Map([['0/w1', walls]]),
   } as unknown as DesignPass)
   return uses.filter(({ use }) => use > 1).map(({ name }) => name)
 }

@@ -10,8 +10,11 @@ const OLD: Partial<PlanWall> = { type: 'existing', t: 230 }
 function storey(index: number, others: Record<string, Partial<PlanWall>> = {}, depth = 6000): FloorPlan {
   const plan = linePlan(
     {
-      ...{ n1: [0, 0, 6000, 0], n2: [6000, 0, 10_000, 0], e: [10_000, 0, 10_000, depth] },
-      ...{ s: [10_000, depth, 0, depth], w: [0, depth, 0, 0] },
+      n1: [0, 0, 6000, 0],
+      n2: [6000, 0, 10_000, 0],
+      e: [10_000, 0, 10_000, depth],
+      s: [10_000, depth, 0, depth],
+      w: [0, depth, 0, 0],
     },
     { level: { name: index === 0 ? 'Ground' : 'Top', ffl: index * 2900, ceilingH: 2700, storey: index } },
   )

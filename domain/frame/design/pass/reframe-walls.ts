@@ -23,9 +23,13 @@ function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...s
   }
   return frameWalls(plan, {
     ...wallSettings,
-    ...{ material: spec.material, assemblies },
-    ...{ byWall, wallTypeByWall: set.wallTypeByWall, externalByWall: set.externalByWall },
-    ...{ labelPrefix: prefix, baseY },
+    material: spec.material,
+    assemblies,
+    byWall,
+    wallTypeByWall: set.wallTypeByWall,
+    externalByWall: set.externalByWall,
+    labelPrefix: prefix,
+    baseY,
     lintelFor: (openingId) => lintelUpsizes.get(frameKey(index, openingId)),
   })
 }

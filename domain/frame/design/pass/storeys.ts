@@ -30,11 +30,19 @@ const moved = ({ a, b }: PlanSegment, by: PlanPoint): PlanSegment => ({ a: add(a
 /** The lines of framed walls, then those of masonry. */
 export const standingLines = ({ walls, masonry }: WallFraming): StandingLine[] => [
   ...walls.map(({ wallId, seg, outward, frameOffset, wallType, external, bearing }) => ({
-    ...{ wallId, ft: wallType.t, external, bearing, outward },
+    wallId,
+    ft: wallType.t,
+    external,
+    bearing,
+    outward,
     ...moved(seg, scale(outward, frameOffset)),
   })),
   ...masonry.map(({ wallId, seg, outward, t, external, bearing }) => ({
-    ...{ wallId, ft: t, external, bearing, outward },
+    wallId,
+    ft: t,
+    external,
+    bearing,
+    outward,
     ...seg,
   })),
 ]

@@ -50,7 +50,9 @@ describe('the cut list of a section', () => {
     ])
     expect(groups).toHaveLength(1)
     expect(groups[0]).toMatchObject({
-      ...{ materialKey: 'mgp10-90x45', sectionLabel: '90 × 45', totalLengthMm: 4800 },
+      materialKey: 'mgp10-90x45',
+      sectionLabel: '90 × 45',
+      totalLengthMm: 4800,
       rows: [{ lengthMm: 2400, qty: 2, labels: ['a', 'b'] }],
     })
   })

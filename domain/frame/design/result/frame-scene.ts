@@ -54,7 +54,13 @@ function wallItems(panel: FramePanel, { sections }: Scene): SceneItem[] {
   const linings = liningThickness(panel.wallType.linings?.b)
   return panel.parts.map(({ w, h, d, pos: [x, y, z], material, label }, part) => ({
     c: panelToWorld(panel, [x + w / 2, y + h / 2, z - linings + d / 2]),
-    ...{ s: [w, h, d], yaw: yawOf(panel.dir), roll: 0, material, kind: 'wall', ref: panel.label, label },
+    s: [w, h, d],
+    yaw: yawOf(panel.dir),
+    roll: 0,
+    material,
+    kind: 'wall',
+    ref: panel.label,
+    label,
     target: wallOf(panel),
     member: { kind: 'panel', panel: panel.id, part },
     ...steel(orientations.get(part)),
@@ -67,7 +73,13 @@ function bracingItems({ id, panel: label, x0, x1, kind, type }: BracingElement, 
   const [length, height] = [x1 - x0, panel.height]
   const box = (proud: number, s: Triple, roll: number, material: string, name: string): SceneItem => ({
     c: panelToWorld(panel, [x0 + length / 2, height / 2, panel.depth + proud]),
-    ...{ s, yaw: yawOf(panel.dir), roll, material, kind: 'bracing', ref: panel.label, label: `${name} (${type})` },
+    s,
+    yaw: yawOf(panel.dir),
+    roll,
+    material,
+    kind: 'bracing',
+    ref: panel.label,
+    label: `${name} (${type})`,
     target: wallOf(panel),
     member: { kind: 'bracing', element: id },
   })
@@ -92,8 +104,13 @@ function trussItems({ design, sections, sectionOf }: Scene): SceneItem[] {
       const along = pos[0] + w / 2
       return {
         c: [origin[0] + dir[0] * along, baseY + pos[1] + h / 2, origin[1] + dir[1] * along],
-        ...{ s: [w, h, d], yaw: yawOf(dir), roll: ((rot[2] ?? 0) * Math.PI) / 180 },
-        ...{ material, kind: 'truss', ref: mark, label },
+        s: [w, h, d],
+        yaw: yawOf(dir),
+        roll: ((rot[2] ?? 0) * Math.PI) / 180,
+        material,
+        kind: 'truss',
+        ref: mark,
+        label,
         target: { kind: 'truss', block: block ?? '', mark },
         member: { kind: 'truss', placement: id, member },
         ...steel(type.orientations.get(member)),
@@ -117,8 +134,13 @@ function linearItem(
   const run = sub(b, a)
   return {
     c: [(a[0] + b[0]) / 2, y + depth / 2, (a[1] + b[1]) / 2],
-    ...{ s: [Math.hypot(...run), depth, breadth], yaw: yawOf(norm(run)), roll: 0 },
-    ...{ material, kind: LINEAR_KINDS.get(role) ?? 'ceiling', ref: role, label },
+    s: [Math.hypot(...run), depth, breadth],
+    yaw: yawOf(norm(run)),
+    roll: 0,
+    material,
+    kind: LINEAR_KINDS.get(role) ?? 'ceiling',
+    ref: role,
+    label,
     member: { kind: 'linear', id },
     ...steel(linearSteelSection(key, sections)),
   }
@@ -128,7 +150,13 @@ function postItem({ id, label, role, section, a, y, length }: FrameMember, { sec
   const { depth, breadth, material } = sectionOf(section)
   return {
     c: [a[0], y + length / 2, a[1]],
-    ...{ s: [breadth, length, depth], yaw: 0, roll: 0, material, kind: 'structure', ref: role, label },
+    s: [breadth, length, depth],
+    yaw: 0,
+    roll: 0,
+    material,
+    kind: 'structure',
+    ref: role,
+    label,
     member: { kind: 'linear', id },
   }
 }

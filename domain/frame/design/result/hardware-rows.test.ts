@@ -6,7 +6,11 @@ import type { BracingElement } from '@/domain/frame/records/house-frame-design'
 const frame = (given: Partial<HardwareInput>): HardwareInput => ({
   tieDown: { netUpliftKPa: 0, trussTies: [], anchors: [], holdDowns: [], warnings: [] },
   bracing: { elements: [] },
-  ...{ panels: [], floors: [], spec: { material: 'timber' }, floorSpacing: 450, cavityUnits: [] },
+  panels: [],
+  floors: [],
+  spec: { material: 'timber' },
+  floorSpacing: 450,
+  cavityUnits: [],
   ...given,
 })
 
@@ -32,7 +36,9 @@ test('ties of one connector, flooring and cavity sliders', () => {
   const rows = hardwareRows(
     frame({
       tieDown: {
-        ...{ netUpliftKPa: 1, anchors: [], warnings: [] },
+        netUpliftKPa: 1,
+        anchors: [],
+        warnings: [],
         trussTies: [
           { mark: 'T1', heels: 20, connector: 'framing-anchor', ...tie },
           { mark: 'T2', heels: 4, connector: 'framing-anchor', ...tie },

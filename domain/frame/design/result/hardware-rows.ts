@@ -41,7 +41,10 @@ function tieDownRows({ tieDown, spec }: HardwareInput): FrameHardwareRow[] {
           {
             key: `${use}:${connector}`,
             label: connectorLabel(connector, spec.tieDown?.connectors),
-            ...{ qty, unit: 'ea', basis, group: 'tie-down' },
+            qty,
+            unit: 'ea',
+            basis,
+            group: 'tie-down',
           },
         ]
       : []
@@ -60,7 +63,9 @@ function sheetRow(length: number, height: number): FrameHardwareRow {
     key: `ply-bracing-${sheet}`,
     label: `Structural bracing plywood 7mm, ${sheet}×${SHEET_WIDTH}`,
     qty: Math.ceil(length / SHEET_WIDTH),
-    ...{ unit: 'sheet', basis: 'sheet bracing walls', group: 'bracing' },
+    unit: 'sheet',
+    basis: 'sheet bracing walls',
+    group: 'bracing',
   }
 }
 
@@ -74,11 +79,17 @@ function strapRows(type: string, length: number, height: number, { spec }: Hardw
       key: size === '30×0.8' ? 'strap-brace' : `strap-brace-${size}`,
       label: `Metal strap brace ${size}`,
       qty: roundTo((straps * Math.hypot(length, height)) / 1000, 1),
-      ...{ unit: 'm', basis: `${straps} straps per bracing bay`, group: 'bracing' },
+      unit: 'm',
+      basis: `${straps} straps per bracing bay`,
+      group: 'bracing',
     },
     {
-      ...{ key: 'strap-tensioner', label: 'Strap brace tensioner', qty: straps },
-      ...{ unit: 'ea', basis: 'one per strap', group: 'bracing' },
+      key: 'strap-tensioner',
+      label: 'Strap brace tensioner',
+      qty: straps,
+      unit: 'ea',
+      basis: 'one per strap',
+      group: 'bracing',
     },
   ]
 }
@@ -102,7 +113,9 @@ function flooringRows({ floors, floorSpacing }: HardwareInput): FrameHardwareRow
       key: 'flooring-19',
       label: 'Structural flooring 19mm, 3600×900',
       qty: Math.ceil((area * FLOORING_WASTE) / FLOORING_SHEET_M2),
-      ...{ unit: 'sheet', basis: `${roundTo(area, 0)} m² + 5%`, group: 'flooring' },
+      unit: 'sheet',
+      basis: `${roundTo(area, 0)} m² + 5%`,
+      group: 'flooring',
     },
   ]
 }
@@ -110,7 +123,10 @@ function flooringRows({ floors, floorSpacing }: HardwareInput): FrameHardwareRow
 const cavityRow = ({ leafW }: CavityUnit): FrameHardwareRow => ({
   key: `cavity-unit-${leafW}`,
   label: `Cavity slider unit, ${leafW} leaf`,
-  ...{ qty: 1, unit: 'ea', basis: 'cavity sliders on the plan', group: 'openings' },
+  qty: 1,
+  unit: 'ea',
+  basis: 'cavity sliders on the plan',
+  group: 'openings',
 })
 
 /** What the frame needs besides its members. */

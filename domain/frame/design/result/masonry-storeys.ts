@@ -21,7 +21,10 @@ export function storeysUnder(pass: DesignPass): FrameStorey[] {
     .slice(0, lowest)
     .map((plan, index) =>
       storeyOf(pass, plan, index, (walls, options) => ({
-        ...{ panels: [], walls: [], cavityUnits: [], warnings: [] },
+        panels: [],
+        walls: [],
+        cavityUnits: [],
+        warnings: [],
         masonry: masonryWalls(walls, options, []),
       })),
     )
@@ -42,7 +45,11 @@ interface LaidFloor {
 function layFloor(pass: DesignPass, storey: FrameStorey, below: FrameStorey): LaidFloor {
   const apart: DesignPass = {
     ...pass,
-    ...{ flw: new Map(), checks: [], bareFloors: [], warnings: [], assumptions: [] },
+    flw: new Map(),
+    checks: [],
+    bareFloors: [],
+    warnings: [],
+    assumptions: [],
   }
   const supports = { segs: [...below.supportSegs, ...bearerSegs(storey)], name: `the walls of ${below.name}`, below }
   const { depth, members } = designFloor(apart, { ...storey }, supports, 0, 'upper')
@@ -89,8 +96,13 @@ export function listFloorsOnMasonry(pass: DesignPass, design: HouseFrameDesign):
   }
 
   const flooring = hardwareRows({
-    ...{ tieDown: { ...design.tieDown, trussTies: [], anchors: [], holdDowns: [] }, bracing: { elements: [] } },
-    ...{ panels: [], floors: members, spec: pass.spec, floorSpacing: pass.floorSpacing, cavityUnits: [] },
+    tieDown: { ...design.tieDown, trussTies: [], anchors: [], holdDowns: [] },
+    bracing: { elements: [] },
+    panels: [],
+    floors: members,
+    spec: pass.spec,
+    floorSpacing: pass.floorSpacing,
+    cavityUnits: [],
   })
   for (const row of flooring) {
     const listed = design.hardware.find(({ key }) => key === row.key)

@@ -7,14 +7,23 @@ import { sum } from '@/domain/shared/numbers'
 import { linePlan } from '@/tests/plans'
 
 const opening = (id: string, wall: string, offset: number, more: Partial<PlanOpening> = {}): PlanOpening => ({
-  ...{ id, wall, offset, w: 900, h: 2100, sill: 0, kind: 'door' },
+  id,
+  wall,
+  offset,
+  w: 900,
+  h: 2100,
+  sill: 0,
+  kind: 'door',
   ...more,
 })
 
 const storey = (index: number, width = 12000, depth = 9000, more: Partial<FloorPlan> = {}): FloorPlan =>
   linePlan(
     {
-      ...{ N: [0, 0, width, 0], E: [width, 0, width, depth], S: [width, depth, 0, depth], W: [0, depth, 0, 0] },
+      N: [0, 0, width, 0],
+      E: [width, 0, width, depth],
+      S: [width, depth, 0, depth],
+      W: [0, depth, 0, 0],
       M: [0, 4000, width, 4000],
     },
     {
@@ -91,11 +100,9 @@ test('what the design says of its plans and its site', () => {
     site: { windClass: 'N3', classifiedBy: 'A. Engineer', wind: { region: 'A', terrain: 'TC3' } },
   })
   const structures: Record<string, FloorPlan['walls'][number]['structure']> = {
-    ...{
-      M: { bearing: 'non-bearing' },
-      N: { cladding: 'brick', construction: 'brick-veneer' },
-      S: { cladding: 'brick' },
-    },
+    M: { bearing: 'non-bearing' },
+    N: { cladding: 'brick', construction: 'brick-veneer' },
+    S: { cladding: 'brick' },
   }
   plan.walls = plan.walls.map((wall) => ({ ...wall, structure: structures[wall.id] }))
   const design = designHouseFrame(plan, { material: 'timber' })
@@ -109,7 +116,9 @@ test('what the design says of its plans and its site', () => {
 test("a section that the firm's machine can't roll fails, one that is bought in is named", () => {
   const plan = storey(0, 12000, 9000, { structure: { posts: [{ id: 'P', p: [3000, -2000], role: 'verandah' }] } })
   const design = designHouseFrame(plan, {
-    ...{ material: 'steel', machine: FRAMETEC_SFS_CC75_250.key, roof: { chord: 'lgs-c89-095' } },
+    material: 'steel',
+    machine: FRAMETEC_SFS_CC75_250.key,
+    roof: { chord: 'lgs-c89-095' },
   })
   expect(design.checks.filter(({ application }) => application === 'machine')).toEqual([
     expect.objectContaining({

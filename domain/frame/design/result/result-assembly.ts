@@ -33,7 +33,16 @@ import { counted } from '@/domain/shared/texts'
 
 const hipRafters = ({ loose }: DesignPass): FrameMember[] =>
   loose.map(({ label, section, length, a, b, ya, yb, level }, index) => ({
-    ...{ id: `hip:${index + 1}`, label, role: 'hip-rafter', section, a, b, y: ya, yb, length, level },
+    id: `hip:${index + 1}`,
+    label,
+    role: 'hip-rafter',
+    section,
+    a,
+    b,
+    y: ya,
+    yb,
+    length,
+    level,
   }))
 
 function braceRoof(pass: DesignPass): RoofBracing {
@@ -54,12 +63,10 @@ function hardwareOf(pass: DesignPass, design: HouseFrameDesign): FrameHardwareRo
   const rows = hardwareRows({ tieDown, bracing, panels, floors, spec, floorSpacing, cavityUnits })
   if (roofBracing.totalMetres > 0) {
     rows.push({
-      ...{
-        key: 'roof-brace-strap',
-        label: 'Roof bracing strap (speed brace)',
-        qty: roofBracing.totalMetres,
-        unit: 'm',
-      },
+      key: 'roof-brace-strap',
+      label: 'Roof bracing strap (speed brace)',
+      qty: roofBracing.totalMetres,
+      unit: 'm',
       basis: `AS 4440 roof-plane bracing, ${counted(roofBracing.blocks.length, 'block')}`,
       group: 'trusses',
     })
@@ -80,12 +87,18 @@ function addGrabRails({ spec, storeys, assumptions }: DesignPass, hardware: Fram
   hardware.push(
     spec.material === 'steel'
       ? {
-          ...{ key: 'lhds-backing-lgs', qty: rooms * 6, unit: 'ea', group: 'durability' },
+          key: 'lhds-backing-lgs',
+          qty: rooms * 6,
+          unit: 'ea',
+          group: 'durability',
           label: 'Grab-rail reinforcement, LGS noggings / plate (livable housing)',
           basis: `allowance, 6 per wet room × ${rooms}`,
         }
       : {
-          ...{ key: 'lhds-backing-ply', qty: rooms * 2, unit: 'sheet', group: 'durability' },
+          key: 'lhds-backing-ply',
+          qty: rooms * 2,
+          unit: 'sheet',
+          group: 'durability',
           label: 'Grab-rail reinforcement, 12 mm structural ply 1200×2400 (livable housing)',
           basis: `allowance, 2 sheets per wet room × ${rooms}`,
         },
@@ -117,17 +130,27 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
   const [block] = pass.roofBlocks
   Object.assign(design, {
     levels: storeys.map(({ index, name, baseY, fp, floorDepth }) => ({
-      ...{ index, name, baseY, plateLevel: fp.plateLevel, floorDepth },
+      index,
+      name,
+      baseY,
+      plateLevel: fp.plateLevel,
+      floorDepth,
     })),
     panels,
     trusses: {
-      ...{ types: pass.trussTypes, placements: pass.placements, kgEach },
+      types: pass.trussTypes,
+      placements: pass.placements,
+      kgEach,
       ridgeDir: block ? (block.ridge === 'x' ? [1, 0] : [0, 1]) : null,
     },
     roof: { blocks: pass.roofBlocks, loose: pass.loose },
-    ...{ ceiling: pass.ceiling, floors: pass.floors },
+    ceiling: pass.ceiling,
+    floors: pass.floors,
     structure: { beams: pass.beams, posts: pass.posts },
-    ...{ bracing: pass.bracing, checks: pass.checks, choices: pass.choices, assumptions },
+    bracing: pass.bracing,
+    checks: pass.checks,
+    choices: pass.choices,
+    assumptions,
     weights: frameWeights(pass, kgEach, hips),
     plateLevel: storeys.at(-1)?.fp.plateLevel ?? 0,
     foundationInputs: foundationInputs(pass),

@@ -8,7 +8,10 @@ import type { FloorPlan, PlanBeam, PlanPost } from '@/domain/plans/plan-record'
 import { linePlan } from '@/tests/plans'
 
 const WALLS = {
-  ...{ N: [0, 0, 8000, 0], E: [8000, 0, 8000, 6000], S: [8000, 6000, 0, 6000], W: [0, 6000, 0, 0] },
+  N: [0, 0, 8000, 0],
+  E: [8000, 0, 8000, 6000],
+  S: [8000, 6000, 0, 6000],
+  W: [0, 6000, 0, 0],
 } satisfies Parameters<typeof linePlan>[0]
 const house = (beams: PlanBeam[], posts: PlanPost[] = []): FloorPlan =>
   linePlan(WALLS, { level: { name: '', ffl: 0, ceilingH: 2400 }, structure: { beams, posts } })

@@ -64,7 +64,13 @@ function carriedBeam(pass: DesignPass, { index, prefix, posts }: FrameStorey, be
   const span = Math.max(0, ...spans)
   const live = roofLiveKPa((roof * span) / 1_000_000, loads.roofQ)
   return {
-    ...{ beam, name: `${prefix}${nameOf(beam)}`, roof, floor, supports, spans, span },
+    beam,
+    name: `${prefix}${nameOf(beam)}`,
+    roof,
+    floor,
+    supports,
+    spans,
+    span,
     load: {
       g: (loads.roofG[spec?.cladding ?? 'sheet'] * roof + loads.floorG * floor) / 1000,
       q: (live * roof + loads.floorQ * floor) / 1000,
@@ -86,8 +92,14 @@ function checkBeam(
   const id = `${application}:${frameKey(index, beam.id)}`
   if (roof + floor === 0) {
     const check: FrameCheck = {
-      ...{ id, application, subject: name, section: first.key, span: Math.round(span) },
-      ...{ status: 'unchecked', basis: 'calc', ratio: null },
+      id,
+      application,
+      subject: name,
+      section: first.key,
+      span: Math.round(span),
+      status: 'unchecked',
+      basis: 'calc',
+      ratio: null,
       detail:
         'Nothing lands on this beam — no truss heel or joist end bears on its line. Move it under what it should carry, or remove it.',
     }
@@ -99,7 +111,12 @@ function checkBeam(
   const checkOf = (section: FrameSection, upsizes: readonly FrameSection[]): FrameCheck =>
     runCheck(
       {
-        ...{ id, application, section, span, load, upsizes },
+        id,
+        application,
+        section,
+        span,
+        load,
+        upsizes,
         subject: `${name} — ${counted(spans.length, 'span')}, longest ${Math.round(span)} (${Math.round(roof)} roof${floorText} load width)`,
         loadWidth: roof,
         ...(floor > 0 && { floorLoadWidth: floor }),
@@ -175,8 +192,13 @@ function beamsOf(pass: DesignPass, at: number, storey: FrameStorey, ladder: read
       label: name,
       role: 'beam',
       section: section.key,
-      ...{ a: beam.a, b: beam.b, y: undersideOf(pass, storey, beam, section.depth) },
-      ...{ length: Math.round(beamLength(beam)), span: Math.round(span), level: index, planRole: beam.role },
+      a: beam.a,
+      b: beam.b,
+      y: undersideOf(pass, storey, beam, section.depth),
+      length: Math.round(beamLength(beam)),
+      span: Math.round(span),
+      level: index,
+      planRole: beam.role,
       loadWidth: { roof: Math.round(roof), floor: Math.round(floor) },
     })
     loadPosts(pass, at, storey, carried, postLoads)
@@ -208,15 +230,27 @@ function placePost(
   const bottom = role === 'subfloor' ? top - SUBFLOOR_POST : baseY
   const length = Math.max(SHORTEST_POST, Math.round(top - bottom))
   pass.posts.push({
-    ...{ id: `post:${index}:${id}`, label: name, role: 'post', section: key },
-    ...{ a: p, b: p, y: bottom, length, level: index, planRole: role },
+    id: `post:${index}:${id}`,
+    label: name,
+    role: 'post',
+    section: key,
+    a: p,
+    b: p,
+    y: bottom,
+    length,
+    level: index,
+    planRole: role,
   })
   const alone = over.length === 0 ? ' No beam stands on this post.' : ''
   pass.checks.push({
     id: `post:${frameKey(index, id)}`,
     application: 'post',
     subject: `${name} (${section?.label ?? key}, ${length} tall)`,
-    ...{ section: key, span: length, status: 'unchecked', basis: 'calc', ratio: null },
+    section: key,
+    span: length,
+    status: 'unchecked',
+    basis: 'calc',
+    ratio: null,
     detail: `${kN} kN from the beams on it (G + Q, half the adjacent spans). Posts are the engineer's to size — no column check is run; the footing and the tie-down through the post are the engineer's detail.${alone}`,
   })
   if (over.length === 0) warnings.push(`${prefix}post ${id} stands under nothing — no beam runs over it.`)

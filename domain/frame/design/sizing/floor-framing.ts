@@ -65,8 +65,10 @@ export const bearerSegs = ({ beams }: FrameStorey): ({ id: string } & PlanSegmen
   beams.filter(({ role }) => role === 'floor-bearer').map(({ id, a, b }) => ({ id, a, b }))
 
 const sorted = ({ x0, x1, y0, y1 }: PlanRect): PlanRect => ({
-  ...{ x0: Math.min(x0, x1), x1: Math.max(x0, x1) },
-  ...{ y0: Math.min(y0, y1), y1: Math.max(y0, y1) },
+  x0: Math.min(x0, x1),
+  x1: Math.max(x0, x1),
+  y0: Math.min(y0, y1),
+  y1: Math.max(y0, y1),
 })
 
 // Where the joists lie
@@ -184,7 +186,10 @@ function trimVoid(
       id: `${word}:${index}:${made + members.length + 1}`,
       label: `${name} ${label} (${kind} ${id})`,
       role: 'trimmer',
-      ...{ a, b, length: Math.round(span + more), span: Math.round(span) },
+      a,
+      b,
+      length: Math.round(span + more),
+      span: Math.round(span),
       ...member,
     })
   for (const { v, pieces } of sides.filter((side) => side !== undefined)) {
@@ -250,7 +255,10 @@ export function designFloor(
         id: `floor:${index}:${members.length + 1}`,
         label: `${name} floor joist`,
         role: 'floor-joist',
-        ...{ a, b, length: Math.round(to - from + BEARING), span: Math.round(to - from) },
+        a,
+        b,
+        length: Math.round(to - from + BEARING),
+        span: Math.round(to - from),
         ...member,
       })
       for (const end of [a, b]) loadSupports(pass, storey, supports.below, end, (to - from) / 2)

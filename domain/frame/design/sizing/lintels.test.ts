@@ -9,7 +9,13 @@ import type { PlanOpening } from '@/domain/plans/plan-record'
 import { linePlan } from '@/tests/plans'
 
 const door = (w: number, more: Partial<PlanOpening> = {}): PlanOpening => ({
-  ...{ id: 'd', wall: 'N', offset: 2000, w, h: 2040, sill: 0, kind: 'door' },
+  id: 'd',
+  wall: 'N',
+  offset: 2000,
+  w,
+  h: 2040,
+  sill: 0,
+  kind: 'door',
   ...more,
 })
 

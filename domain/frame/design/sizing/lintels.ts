@@ -87,7 +87,11 @@ function chooseLintel(
         id: `lintel:${panel.label}:${at + 1}`,
         application: 'lintel',
         subject: `Lintel — ${panel.label} opening ${at + 1} (${opening.w} clear, ${Math.round(roof)} roof${floorText} load width${girderText})`,
-        ...{ section, span, cladding, upsizes, loadWidth: roof },
+        section,
+        span,
+        cladding,
+        upsizes,
+        loadWidth: roof,
         load: {
           g: (roofG * roof + loads.floorG * floor) / 1000,
           q: (live * roof + loads.floorQ * floor) / 1000,

@@ -21,7 +21,10 @@ export function weightOf(
   const makeUp = wallMakeUpWeight(panels, { external, construction, cladding, sections: spec.sections })
   const { kPa, veneerKPa, detail } = makeUp
   const weight: WallLineWeight = {
-    ...{ kPa, veneerKPa, detail, height },
+    kPa,
+    veneerKPa,
+    detail,
+    height,
     kNm: height === null ? PARTITION_ALLOWANCE_KNM : (kPa * height) / 1000,
     veneerKNm: height === null ? 0 : (veneerKPa * height) / 1000,
   }

@@ -137,7 +137,11 @@ export function chooseStuds(
     {
       id: `stud:${key}`,
       subject: `Studs — ${storey.prefix}${wallId} (${panel.external ? 'external' : 'internal'}${roofText}${floorText})`,
-      ...{ section: chosen.section, spacing: chosen.spacing, length, lay, load },
+      section: chosen.section,
+      spacing: chosen.spacing,
+      length,
+      lay,
+      load,
       upsizes: options.filter((option) => option !== chosen),
     },
     limits,

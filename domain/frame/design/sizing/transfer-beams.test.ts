@@ -42,7 +42,9 @@ describe('an upper wall across the joists', () => {
     // 12 joists with 0.27 kN each, shared by the walls on both sides
     expect(pass.transfers).toEqual(
       ['1/N', '0/N', '1/M', '0/M'].map((key) => ({
-        ...{ key, at: [4500, key.endsWith('N') ? 0 : 4000], kN: 1.6 },
+        key,
+        at: [4500, key.endsWith('N') ? 0 : 4000],
+        kN: 1.6,
         label: `L2.U through 12 joists on ${key.slice(2)}`,
       })),
     )

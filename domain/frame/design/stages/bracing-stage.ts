@@ -78,14 +78,20 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
   const [x, y] = [pressureFor('x', pass, lowerStorey, tallest), pressureFor('y', pass, lowerStorey, tallest)]
   const sectionOf = ({ params }: FramePanel) => sectionByKey(params.member, spec.sections)
   const input: BracingInput = {
-    ...{ level: index, panels, material: spec.material, spec: spec.bracing, lowerStorey, counter: pass },
+    level: index,
+    panels,
+    material: spec.material,
+    spec: spec.bracing,
+    lowerStorey,
+    counter: pass,
     memberT: (panel) =>
       sectionOf(panel)?.breadth ?? resolveMaterialDef(panel.params.member).section?.d ?? USUAL_THICKNESS,
     studBmt: (panel) => sectionOf(panel)?.profile?.bmt,
     area: { x: areaOver(middle, outline.x), y: areaOver(middle, outline.y) },
     pressure: { x: x.kPa, y: y.kPa },
     byWall: chosenBracing(pass, storey),
-    ...{ windClass: wind.windClass, quKPa: wind.qu },
+    windClass: wind.windClass,
+    quKPa: wind.qu,
     roofPitchDeg: Math.max(0, ...roofBlocks.map(({ pitchDeg }) => pitchDeg)),
   }
   const found = designBracing(input)
@@ -115,7 +121,10 @@ function directionCheck(
     id: `bracing:${level}:${wind}`,
     application: 'bracing',
     subject: `Bracing — ${name}, wind along ${wind}`,
-    ...{ section: '—', span: 0, status, basis: 'calc' },
+    section: '—',
+    span: 0,
+    status,
+    basis: 'calc',
     ratio: capacity > 0 ? demandKN / capacity : null,
     detail: `Indicative — ${detail} Racking pressure: ${basis} at q_u ${site.qu} kPa.`,
   }

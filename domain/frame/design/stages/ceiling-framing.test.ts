@@ -7,7 +7,10 @@ import { linePlan } from '@/tests/plans'
 /** `wall` is the inner one; `free` walls carry nothing. */
 const ceilingOf = (spec: Partial<FrameSpec>, wall: Partial<PlanWall> = {}, free: string[] = []) => {
   const plan = linePlan({
-    ...{ N: [0, 0, 10000, 0], E: [10000, 0, 10000, 7000], S: [10000, 7000, 0, 7000], W: [0, 7000, 0, 0] },
+    N: [0, 0, 10000, 0],
+    E: [10000, 0, 10000, 7000],
+    S: [10000, 7000, 0, 7000],
+    W: [0, 7000, 0, 0],
     M: [0, 4000, 10000, 4000],
   })
   plan.walls = plan.walls.map((drawn) => ({

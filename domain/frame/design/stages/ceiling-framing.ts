@@ -57,9 +57,14 @@ function battensOf(
       const count = Math.max(1, Math.ceil(length / longest))
       const place = (piece: number) => ptOf(run, u0 - LEAD + from + (length * piece) / count, v)
       return Array.from({ length: count }, (_, piece) => ({
-        ...{ label: 'Ceiling batten', role: 'batten' as const, section: section.key },
-        ...{ a: place(piece), b: place(piece + 1), y: baseY - section.depth },
-        ...{ length: Math.round(length / count), level },
+        label: 'Ceiling batten',
+        role: 'batten' as const,
+        section: section.key,
+        a: place(piece),
+        b: place(piece + 1),
+        y: baseY - section.depth,
+        length: Math.round(length / count),
+        level,
       }))
     }),
   )
@@ -97,7 +102,10 @@ function chooseJoist(pass: DesignPass, span: number): { section: FrameSection; c
         id: 'ceiling-joist:worst',
         application: 'ceiling-joist',
         subject: `Ceiling joists — longest clear span ${Math.round(span)} at ${spacing} centres`,
-        ...{ section, span, spacing, upsizes },
+        section,
+        span,
+        spacing,
+        upsizes,
         load: { g: (loads.ceilingG * spacing) / 1000, q: 0, P: loads.ceilingQPoint },
       },
       pass.spanRules,
@@ -133,9 +141,15 @@ function layJoists(pass: DesignPass): void {
   for (const { v, from, to } of pieces) {
     ceiling.push({
       id: `joist:${ceiling.length + 1}`,
-      ...{ label: 'Ceiling joist', role: 'ceiling-joist', section: section.key },
-      ...{ a: ptOf(run, u0 - LEAD + from, v), b: ptOf(run, u0 - LEAD + to, v), y: top.fp.plateLevel },
-      ...{ length: Math.round(to - from + bearing), span: Math.round(to - from), level: top.index },
+      label: 'Ceiling joist',
+      role: 'ceiling-joist',
+      section: section.key,
+      a: ptOf(run, u0 - LEAD + from, v),
+      b: ptOf(run, u0 - LEAD + to, v),
+      y: top.fp.plateLevel,
+      length: Math.round(to - from + bearing),
+      span: Math.round(to - from),
+      level: top.index,
     })
   }
   pass.assumptions.push(

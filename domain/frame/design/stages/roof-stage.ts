@@ -40,8 +40,12 @@ export function roofStage(pass: DesignPass): void {
     context,
   )
   Object.assign(pass, {
-    ...{ chord, web, trussTypes: layout.types, placements: layout.placements },
-    ...{ loose: layout.loose, battenAreas: layout.battens },
+    chord,
+    web,
+    trussTypes: layout.types,
+    placements: layout.placements,
+    loose: layout.loose,
+    battenAreas: layout.battens,
   } satisfies Partial<DesignPass>)
   warnings.push(...layout.warnings)
   assumptions.push(...layout.assumptions)

@@ -21,7 +21,11 @@ function drawnBlock(
     ridge: ridge ?? (Math.abs(rect.x1 - rect.x0) >= Math.abs(rect.y1 - rect.y0) ? 'x' : 'y'),
     kind: form === 'flat' ? 'skillion' : form,
     pitchDeg: form === 'flat' ? Math.min(STEEPEST_FLAT, pitch ?? USUAL_FLAT) : pitch,
-    ...{ endPitchDeg, highSide, hipSetback, ends, level: index },
+    endPitchDeg,
+    highSide,
+    hipSetback,
+    ends,
+    level: index,
   }
 }
 

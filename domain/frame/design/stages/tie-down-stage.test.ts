@@ -16,8 +16,14 @@ const tied = (spec: Partial<FrameSpec>, level: Partial<PlanLevel> = {}, openings
 }
 
 const connector = (key: string, capacityKN: number): Connector => ({
-  ...{ key, label: `${key} ${capacityKN}`, use: 'truss', family: 'any', capacityKN, cyclonic: true },
-  ...{ source: '', verified: true },
+  key,
+  label: `${key} ${capacityKN}`,
+  use: 'truss',
+  family: 'any',
+  capacityKN,
+  cyclonic: true,
+  source: '',
+  verified: true,
 })
 
 test('each truss type is tied, and how near the tie is to its limit', () => {

@@ -15,7 +15,11 @@ const RAISED = new Set(['bearers-on-stumps', 'posts-and-bearers'])
 type PlainCheck = Pick<FrameCheck, 'id' | 'application' | 'subject' | 'detail'> & Partial<FrameCheck>
 
 const checkOf = (check: PlainCheck): FrameCheck => ({
-  ...{ section: '—', span: 0, status: 'fail', basis: 'calc', ratio: null },
+  section: '—',
+  span: 0,
+  status: 'fail',
+  basis: 'calc',
+  ratio: null,
   ...check,
 })
 
@@ -112,11 +116,18 @@ export function tieDownStage(pass: DesignPass): void {
   const { spec, wind, loads, roof, storeys, checks } = pass
   pass.anchorTo = RAISED.has(storeys[0]?.plan.level.subfloor ?? '') ? 'floor-frame' : 'slab'
   const tieDown = designTieDown({
-    ...{ material: spec.material, cyclonic: wind.cyclonic },
+    material: spec.material,
+    cyclonic: wind.cyclonic,
     netUpliftKPa: wind.upliftGross - SURE_WEIGHT * loads.roofG[roof?.cladding ?? 'sheet'],
-    ...{ types: pass.trussTypes, placements: pass.placements, spacing: roof?.spacing ?? USUAL_SPACING },
-    ...{ panels: pass.panels, rlw: pass.rlw, bracing: pass.bracing.elements },
-    ...{ spec: spec.tieDown, anchorTo: pass.anchorTo, topPlateBmt: topPlateBmt(pass) },
+    types: pass.trussTypes,
+    placements: pass.placements,
+    spacing: roof?.spacing ?? USUAL_SPACING,
+    panels: pass.panels,
+    rlw: pass.rlw,
+    bracing: pass.bracing.elements,
+    spec: spec.tieDown,
+    anchorTo: pass.anchorTo,
+    topPlateBmt: topPlateBmt(pass),
   })
   pass.tieDown = tieDown
   tieDown.anchors = platesThatHold(pass, tieDown.anchors)

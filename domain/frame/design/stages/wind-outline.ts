@@ -93,7 +93,10 @@ export function pressureFor(
   const { pitchDeg } = block
   return rackingPressure({
     ...request,
-    ...{ face: faceTowards(wind, block), widthMm: acrossRidge(block), pitchDeg, lowerStorey },
+    face: faceTowards(wind, block),
+    widthMm: acrossRidge(block),
+    pitchDeg,
+    lowerStorey,
   })
 }
 

@@ -20,7 +20,13 @@ function planOf(lines: Record<string, Line>, openings: Partial<PlanOpening>[] = 
       return { id, a: node(x0, y0), b: node(x1, y1), t: 90, type: 'stud' as const, ...wall, structure }
     }),
     openings: openings.map((opening, index) => ({
-      ...{ id: `o${index + 1}`, wall: 'A', offset: 1000, w: 900, h: 2040, sill: 0, kind: 'door' as const },
+      id: `o${index + 1}`,
+      wall: 'A',
+      offset: 1000,
+      w: 900,
+      h: 2040,
+      sill: 0,
+      kind: 'door' as const,
       ...opening,
     })),
   } satisfies FloorPlan
@@ -165,7 +171,16 @@ test('walls that are not framed are named, and without any other there is one wa
 
 test('a junction stud takes the middle of a noggin, but no place that is taken', () => {
   const part = (label: string, role: string, x: number, w: number): FramePart => ({
-    ...{ id: 'p1', label, role, w, h: 45, d: 90, pos: [x, 1200, 13], material: 'mgp10-90x45', step: 4, group: 'frame' },
+    id: 'p1',
+    label,
+    role,
+    w,
+    h: 45,
+    d: 90,
+    pos: [x, 1200, 13],
+    material: 'mgp10-90x45',
+    step: 4,
+    group: 'frame',
   })
   const stud = { x: 600, w: 45, frameH: 2440, foot: 45, member: 'mgp10-90x45', depth: 90, wallType: { plates: { top: 2, bottom: 1 }, linings: { a: [], b: [] } } } // biome-ignore format: a row
   const noggin = [part('Noggin', 'noggin', 570, 405)]
@@ -186,8 +201,13 @@ test('a point of a panel stands in the building where its frame does', () => {
 
 test('frames that run into each other are found: an inner wall that goes on from a thick outer one, and a bay', () => {
   const house = planOf({
-    ...{ N: [0, 0, 9000, 0], E: [9000, 0, 9000, 4000], C: [9000, 4000, 6000, 4000], D: [6000, 4000, 6000, 8000] },
-    ...{ S: [6000, 8000, 0, 8000], W: [0, 8000, 0, 0], I: [6000, 4000, 0, 4000] },
+    N: [0, 0, 9000, 0],
+    E: [9000, 0, 9000, 4000],
+    C: [9000, 4000, 6000, 4000],
+    D: [6000, 4000, 6000, 8000],
+    S: [6000, 8000, 0, 8000],
+    W: [0, 8000, 0, 0],
+    I: [6000, 4000, 0, 4000],
   })
   const clashes = (outerT: number) => {
     const walls = house.walls.map(({ structure: _, ...wall }) => ({ ...wall, t: wall.id === 'I' ? 90 : outerT }))

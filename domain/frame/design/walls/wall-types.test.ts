@@ -27,11 +27,19 @@ test('a type is as thick as its frame with all layers', () => {
 test('stored types are read with what they lack and what they got wrong', () => {
   const bare = { key: 'x', member: 'mgp10-90x45' }
   expect(parseWallTypeRow({ key: ' X ', member: ' mgp10-90x45 ', external: 'true' })).toEqual({
-    ...{ ...bare, label: 'x', description: '', t: 90, spacing: 450 },
-    ...{ plates: { top: 1, bottom: 1 }, linings: { a: [], b: [] } },
+    ...bare,
+    label: 'x',
+    description: '',
+    t: 90,
+    spacing: 450,
+    plates: { top: 1, bottom: 1 },
+    linings: { a: [], b: [] },
   })
   expect(parseWallTypeRow({ ...bare, t: '2000', spacing: 'abc', plates: { top: 5 }, external: true })).toMatchObject({
-    ...{ t: 400, spacing: 450, plates: { top: 3, bottom: 1 }, external: true },
+    t: 400,
+    spacing: 450,
+    plates: { top: 3, bottom: 1 },
+    external: true,
   })
   expect(parseWallTypeRow({ ...bare, t: null })?.t).toBe(35)
   const [board, ...rest] = [{ t: 2 }, { t: null }, {}, { t: 10 }, { t: 70 }, { t: 13 }].map((layer) => ({ material: 'plasterboard-13', ...layer })) // biome-ignore format: a row
