@@ -14,6 +14,11 @@ import { textOf } from '@/domain/shared/texts'
  * The directory holds one row per business. Before a business is added it is looked for, by ABN and then by name, and
  * one that is there is added to: new roles, columns that are still blank, another name it goes by, a contact. Nothing
  * that is stored is overwritten. Failures are thrown as finished sentences.
+ *
+ * Who may see and change a company's bank details: a phone can't read these columns (`phone_reads('companies', …)` in
+ * `supabase/migrations/*_phone_rights.sql` leaves them out), payment runs read them in `payee-directory.ts`, and only
+ * whoever holds `contacts.bank_details` may change them (`domain/access`). Here they are written only with
+ * `may_write_bank_details`, and `key-details.ts` records each change, which then waits to be confirmed by phone.
  */
 
 export const COMPANY_ROLES = ['client', 'subcontractor', 'supplier', 'consultant', 'head_contractor', 'other'] as const

@@ -159,7 +159,7 @@ function stiffnessOf({ EA, EI, L, c, s }: Piece): number[] {
   const [xx, xy, yy] = [k * c * c + shear * s * s, (k - shear) * c * s, k * s * s + shear * c * c]
   const [tx, ty] = [(-6 * EI * s) / L ** 2, (6 * EI * c) / L ** 2]
   const [near, far] = [(4 * EI) / L, (2 * EI) / L]
-  // biome-ignore format: a table reads better in lines of several words.
+  // biome-ignore format: each line is a row of the matrix.
   return [
     xx, xy, tx, -xx, -xy, tx,
     xy, yy, ty, -xy, -yy, ty,

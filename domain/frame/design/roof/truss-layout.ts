@@ -27,6 +27,9 @@ import type {
  * its setback, lower truncated trusses from there until the roof has its full height, and jacks from the end wall to
  * the girder, with a loose rafter along each hip. Where a block runs over another roof, saddles stand on that one.
  *
+ * A truss has the pitch of its block, and a jack of a hip end that of the end, `endPitchDeg`. `roof-blocks.ts` gives the
+ * blocks both: what a person changed on a block comes first, then what was drawn on the plan, then the house's own pitch.
+ *
  * Each block is measured in its own frame: u along its ridge from u0 to u1, v across it. Lengths in mm.
  */
 
