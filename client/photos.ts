@@ -9,6 +9,8 @@ import type { FilePart } from '@/client/platform/file-parts'
  *
  *   const photos = await choosePhotos()
  *   if (photos.length > 0) await defectsApi.addPhotos(projectId, defectId, 'before', photos)
+ *
+ * Photos that don't get through wait on the phone (`components/forms/unsent-work.ts`), where `kept.ts` has copied them.
  */
 
 /** A photo on the device, ready to be sent from its file. */

@@ -9,7 +9,8 @@ import { newId } from '@/domain/shared/tokens'
  *   const [saveId, setSaveId] = useState(newSaveId)
  *   await rfisApi.raise(projectId, rfi, { saveId })
  *
- * `useForm` in `components/projects/` keeps one with what was typed. Work of several requests takes `stepOf` for each.
+ * `useForm` (`components/forms/use-kept.ts`) keeps one with what was typed. Work of several requests takes
+ * `stepOf` for each.
  */
 export const newSaveId = newId
 

@@ -2,7 +2,10 @@ import { useState } from 'react'
 import { asFailedSave } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter } from '@/client/requests/save-id'
 
-/** Sends a request under an id. `what` says what it does: trying again what has failed takes the same id. */
+/**
+ * Sends a request under an id, for what is saved with a tap or a scan; what is typed goes through `useForm`. `what`
+ * says what it does: trying again what has failed takes the same id.
+ */
 export type SendOnce = <Answer>(what: string, send: (saveId: string) => Promise<Answer>) => Promise<Answer>
 
 export function useSendOnce(): SendOnce {

@@ -1,4 +1,8 @@
-/** How a contract variation gets from an idea on site to money on the contract, or off the table. */
+/**
+ * How a contract variation gets from an idea on site to money on the contract, or off the table. An approval is told by
+ * an event (`backend/web/job-variations.ts`). Orders have variations of their own: `domain/orders/variations/`, and
+ * `domain/orders/sending/send-variation-notice.ts` tells the company of an approved one.
+ */
 
 export const VARIATION_STATUSES = [
   'draft',

@@ -3,7 +3,8 @@ import { MAKING_STAGE_LABELS, type ProductionStatus } from '@/domain/workshop/ma
 
 /**
  * Every part, cabinet, joinery unit, crate and piece of equipment of the workshop carries a printed QR label. Here is
- * what a scanned code says, and the words for what is done with it.
+ * what a scanned code says, and the words for what is done with it. Who may see a label, and who may record something
+ * there, is decided in `backend/web/label-access.ts`.
  */
 
 export const SCAN_WORDS = {

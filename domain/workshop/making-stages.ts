@@ -1,6 +1,9 @@
 import { isOneOf } from '@/domain/shared/lists'
 
-/** The stages in which the workshop makes a joinery unit, in their order. Each is also the unit's production status meanwhile. */
+/**
+ * The stages in which the workshop makes a joinery unit, in their order. Each is also the unit's production status
+ * meanwhile. A new one is added here, and the types then ask for whatever else it needs.
+ */
 export const MAKING_STAGES = ['machining', 'assembly', 'finishing', 'qa'] as const
 export type MakingStage = (typeof MAKING_STAGES)[number]
 

@@ -12,7 +12,7 @@ import { idOfPlace, newId } from '@/domain/shared/tokens'
  * old ones removed after that, and each failure takes back what was done before it.
  *
  * Two people may do so at once and find the same lines to replace. Whoever removes them first goes on; the other finds
- * none left and takes the own lines back. On an empty estimate both write a line with the same id, and one is refused.
+ * none left and takes back their own. On an empty estimate both write a line with the same id, and one is refused.
  */
 
 export interface Replacement {

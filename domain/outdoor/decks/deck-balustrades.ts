@@ -2,7 +2,10 @@ import { type DeckDraft, partsOf } from '@/domain/outdoor/decks/deck-draft'
 import { spacedAt, unit } from '@/domain/outdoor/decks/deck-geometry'
 import type { DeckEdge, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 
-/** Runs of balustrade along the deck's edges, open where a stair leaves. */
+/**
+ * Runs of balustrade along the deck's edges, open where a stair leaves. Their balusters aren't designed; how wide a gap
+ * the code allows between them stands in `stairs/stair-critique.ts`.
+ */
 
 /** From this fall on an edge needs a barrier. */
 const BARRIER_FALL = 1000

@@ -5,6 +5,8 @@ import type { BracingDesign, BracingElement, FrameSpec, TieDownDesign } from '@/
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
+/** What a frame needs besides its members: ties and anchors, bracing, flooring, cavity units. */
+
 export interface HardwareInput {
   tieDown: TieDownDesign
   bracing: Pick<BracingDesign, 'elements'>
@@ -129,6 +131,5 @@ const cavityRow = ({ leafW }: CavityUnit): FrameHardwareRow => ({
   group: 'openings',
 })
 
-/** What the frame needs besides its members. */
 export const hardwareRows = (frame: HardwareInput): FrameHardwareRow[] =>
   mergeRows([...tieDownRows(frame), ...bracingRows(frame), ...flooringRows(frame), ...frame.cavityUnits.map(cavityRow)])

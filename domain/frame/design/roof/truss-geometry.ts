@@ -8,7 +8,8 @@ import { roundTo } from '@/domain/shared/rounding'
  *
  * The roof over a truss is given as a profile, a list of [x, rise] with the rise measured between the centre lines of
  * the two chords. A common truss has its webs by its span; a truss under any other profile has a vertical at each panel
- * point and diagonals that climb towards the nearer heel.
+ * point and diagonals that climb towards the nearer heel. Its pitch and its place on the roof come from
+ * `truss-layout.ts`.
  */
 
 type Point = [number, number]
