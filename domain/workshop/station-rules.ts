@@ -3,7 +3,7 @@ import type { StageWarning } from '@/domain/workshop/stage-warnings'
 
 /**
  * What the phone knows of the workshop: its stations, each with the one thing that every scan there records, and the
- * units that are being made.
+ * units that are being made. The PINs with which people sign on there are checked in `backend/web/crew-sign-on.ts`.
  */
 
 /**
