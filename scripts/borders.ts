@@ -15,7 +15,7 @@ const ORDER = [
   'estimates/lines', 'estimates/comparison', 'estimates/scope', 'estimates/quotes', 'estimates/sections',
   'estimates/revisions', 'costing', 'finance/reports', 'mail', 'portals', 'variations', 'orders/unit-materials',
   'orders/tender-rounds', 'orders/order', 'orders/variations', 'orders/sending', 'orders', 'workshop', 'plans',
-  'steel', 'joinery', 'joinery/model/model', 'joinery/model/cabinets', 'joinery/model/frames',
+  'steel', 'joinery', 'joinery/model', 'joinery/model/cabinets', 'joinery/model/frames',
   'joinery/model/expansion', 'joinery/model/checks', 'frame/wind', 'frame/records', 'frame/members',
   'frame/bracing', 'frame/connections', 'frame/footing-loads', 'frame/design/walls', 'frame/design/pass',
   'frame/design/roof', 'frame/design/sizing', 'frame/design/roof-loads', 'frame/design/stages',

@@ -9,7 +9,7 @@ import { newId } from '@/domain/shared/tokens'
  *   const [saveId, setSaveId] = useState(newSaveId)
  *   await rfisApi.raise(projectId, rfi, { saveId })
  *
- * `useForm` (`components/forms/use-kept.ts`) keeps one with what was typed. Work of several requests takes
+ * `useForm` (`components/forms/use-form.ts`) keeps one with what was typed. Work of several requests takes
  * `stepOf` for each.
  */
 export const newSaveId = newId

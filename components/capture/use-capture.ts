@@ -9,7 +9,7 @@ import { type CaptureJob, useCaptureJob } from '@/components/capture/use-capture
 import { useCaptureKind } from '@/components/capture/use-capture-kind'
 import { useCapturePhotos } from '@/components/capture/use-capture-photos'
 import { photosText, placeOf, sendWork, unsentAt, type Work } from '@/components/forms/unsent-work'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { EMPTY_DEFECT, newDefect, type Severity } from '@/components/projects/defects-model'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { CaptureEntryKind } from '@/domain/documents/entry-state'

@@ -2,7 +2,7 @@ import { StyleSheet, Text } from 'react-native'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { Button, Field, GlassPane } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 

@@ -5,7 +5,7 @@ import { newSaveId, stepOf } from '@/client/requests/save-id'
 import { type RfiChange, type RfiChanged, rfisApi } from '@/client/rfis-api'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { photosText, sendOrKeep } from '@/components/forms/unsent-work'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { EMPTY_ANSWER, EMPTY_CLOSE } from './rfi-forms'
 
 const ADD_FAILED = "Couldn't add the photo"

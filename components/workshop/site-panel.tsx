@@ -13,7 +13,7 @@ import {
   saveSitePass,
   signOutOfLabels,
 } from '@/client/site-pass-store'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { Button, Card, SectionLabel } from '@/components/ui'
 import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
 import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'

@@ -3,7 +3,7 @@ import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { Connector } from '@/domain/frame/records/frame-settings'
 import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
-import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** How the bottom plate of a wall is held to the slab or to the floor under it: with what, and where. */

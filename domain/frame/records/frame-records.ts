@@ -1,6 +1,6 @@
 import type { FrameSection } from '@/domain/joinery/frame-sections'
-import type { FrameParams } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
+import type { FrameParams } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import type { WallType } from '@/domain/joinery/roll-forming'
 import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 

@@ -1,4 +1,4 @@
-import { subtractRects } from '@/domain/joinery/model/model/subtract-rects'
+import { subtractRects } from '@/domain/joinery/model/subtract-rects'
 import { PATTERN_BAND } from '@/domain/outdoor/decks/deck-brief'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import { clipLine, clipToConvex, polygonArea, rectPolygon, stripPolygon } from '@/domain/outdoor/decks/deck-geometry'

@@ -1,4 +1,4 @@
-import { subtractRects } from '@/domain/joinery/model/model/subtract-rects'
+import { subtractRects } from '@/domain/joinery/model/subtract-rects'
 import { type SettledZone, WALL_POST_OFFSET } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import {

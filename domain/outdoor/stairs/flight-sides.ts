@@ -1,4 +1,4 @@
-import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model/model-limits'
+import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import {
   boxPart,

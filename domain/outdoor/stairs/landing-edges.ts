@@ -1,4 +1,4 @@
-import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model/model-limits'
+import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
 import { type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'
 import { bracket, LEAST_PANEL, levelRail, PANEL_KINDS, placePost, WALL_GAP } from '@/domain/outdoor/stairs/stair-rails'
 import type {

@@ -1,4 +1,4 @@
-import { withGenerator } from '@/domain/joinery/model/model/model-generator'
+import { withGenerator } from '@/domain/joinery/model/model-generator'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { textOr } from '@/domain/outdoor/stairs/brief-values'
 import { FLIGHT_RISERS, LANDING_MIN, SPHERE, settleStairBrief } from '@/domain/outdoor/stairs/stair-brief'

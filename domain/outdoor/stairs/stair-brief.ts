@@ -1,5 +1,5 @@
-import type { BuildModel } from '@/domain/joinery/model/model/build-model'
-import { generatorSpecOf } from '@/domain/joinery/model/model/model-generator'
+import type { BuildModel } from '@/domain/joinery/model/build-model'
+import { generatorSpecOf } from '@/domain/joinery/model/model-generator'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { dimensionOf, sizeOr, textOr } from '@/domain/outdoor/stairs/brief-values'
 import { resolveRail } from '@/domain/outdoor/stairs/stair-rails'

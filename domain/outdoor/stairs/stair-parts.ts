@@ -1,5 +1,5 @@
-import type { PartSpec } from '@/domain/joinery/model/model/build-model'
-import type { PartPosition } from '@/domain/joinery/model/model/build-part'
+import type { PartSpec } from '@/domain/joinery/model/build-model'
+import type { PartPosition } from '@/domain/joinery/model/build-part'
 
 /**
  * A stair is drawn flight by flight, each in coordinates of its own: s along it, t across to its right, y up from its

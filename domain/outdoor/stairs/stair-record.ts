@@ -1,4 +1,4 @@
-import type { ExplicitModel, ModelGenerator } from '@/domain/joinery/model/model/build-model'
+import type { ExplicitModel, ModelGenerator } from '@/domain/joinery/model/build-model'
 import type { FlightFrame, StairPart } from '@/domain/outdoor/stairs/stair-parts'
 import type { SteelSection } from '@/domain/steel/steel-sections'
 

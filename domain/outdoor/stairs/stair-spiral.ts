@@ -1,4 +1,4 @@
-import { helixPartBox } from '@/domain/joinery/model/model/helix-parts'
+import { helixPartBox } from '@/domain/joinery/model/helix-parts'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { dimensionOf, sizeOr, textOr } from '@/domain/outdoor/stairs/brief-values'
 import { type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'

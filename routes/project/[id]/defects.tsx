@@ -7,7 +7,7 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
 import { photosText, sendOrKeep, sendWork } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { DefectCard } from '@/components/projects/defect-card'
 import { DefectForm } from '@/components/projects/defect-form'
 import {

@@ -10,7 +10,7 @@ import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { isStoreyHigh, UNDER_POINT } from '@/domain/frame/design/sizing/point-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
-import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { dist, dot, sub } from '@/domain/plans/geometry'
 
 /** What the checks of beams and lintels leave out. What also reaches the footings stands apart. */

@@ -4,7 +4,7 @@ import { type PointLoad, spanMoment } from '@/domain/frame/design/roof-loads/mom
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { checkBeam } from '@/domain/frame/members/beam-check'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
-import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /** How much those of a panel's trusses that stand over an opening bend its lintel, in N·mm. */
 export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointLoad[] = []): number {

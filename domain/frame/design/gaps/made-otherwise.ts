@@ -11,7 +11,7 @@ import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, PlanPoint, PlanSegment } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
-import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model/model-limits'
+import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model-limits'
 import { dot, norm, sub } from '@/domain/plans/geometry'
 
 /** What is cut or framed otherwise than it was drawn, chosen or checked. */

@@ -4,7 +4,7 @@ import { overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { MAX_NOGGIN_GAP } from '@/domain/frame/design/walls/frame-walls'
 import { frameKey } from '@/domain/frame/records/frame-key'
-import { MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model/model-limits'
+import { MIN_MEMBER_SPACING_MM } from '@/domain/joinery/model/model-limits'
 
 /** What the checks of studs leave out. */
 

@@ -5,7 +5,7 @@ import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
-import type { FrameOpening } from '@/domain/joinery/model/model/build-model'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /**
  * The studs of a wall are checked at their usual spacing. Those beside an opening hold half of it too, against the wind

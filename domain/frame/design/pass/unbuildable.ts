@@ -1,6 +1,6 @@
 import type { PlanRect } from '@/domain/frame/records/frame-records'
 import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
-import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model/model-limits'
+import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model-limits'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
 /**

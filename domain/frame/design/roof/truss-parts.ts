@@ -1,6 +1,6 @@
 import type { TrussGeometry } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 
 /** A member of a truss as a box, turned about its own centre. Its id is its place among the members, from "t1". */
 export type TrussPart = Required<

@@ -8,9 +8,9 @@ import type {
   WallFramingOverride,
 } from '@/domain/frame/records/frame-records'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
+import type { FrameOpening, FrameParams } from '@/domain/joinery/model/build-model'
 import { bottomPlateStack, expandFrameAssembly } from '@/domain/joinery/model/frames/frame-assembly'
-import type { FrameOpening, FrameParams } from '@/domain/joinery/model/model/build-model'
-import { MAX_FRAME_OPENINGS, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model/model-limits'
+import { MAX_FRAME_OPENINGS, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model-limits'
 import { framedOpeningWidth, isDoorKind, wallStructureOf } from '@/domain/plans/building-readers'
 import { ROUGH_ALLOWANCE } from '@/domain/plans/building-words'
 import { wallHeight } from '@/domain/plans/plan-readers'

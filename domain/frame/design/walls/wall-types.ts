@@ -3,7 +3,7 @@ import {
   MAX_MEMBER_SPACING_MM,
   MIN_FRAME_DEPTH_MM,
   MIN_MEMBER_SPACING_MM,
-} from '@/domain/joinery/model/model/model-limits'
+} from '@/domain/joinery/model/model-limits'
 import { type Band, numericSetting } from '@/domain/joinery/numeric-setting'
 import type { WallLining, WallType } from '@/domain/joinery/roll-forming'
 import { sum } from '@/domain/shared/numbers'

@@ -1,6 +1,6 @@
 import { materialCategory, resolveMaterialDef } from '@/domain/joinery/materials'
-import type { BenchtopCutout, CabinetRunParams } from '@/domain/joinery/model/model/build-model'
-import { constructionRules, isFrom, type Version } from '@/domain/joinery/model/model/model-versions'
+import type { BenchtopCutout, CabinetRunParams } from '@/domain/joinery/model/build-model'
+import { constructionRules, isFrom, type Version } from '@/domain/joinery/model/model-versions'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { seatingPresent } from '@/domain/joinery/seating'
 import { isAbsent, numberOrNull, numberOrZero } from '@/domain/shared/numbers'

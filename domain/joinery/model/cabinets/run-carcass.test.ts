@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { CabinetRunModel, CabinetRunParams, RunBay } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { countRunParts, expandCabinetRun } from '@/domain/joinery/model/cabinets/run-carcass'
-import type { CabinetRunModel, CabinetRunParams, RunBay } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 const run = (params: Partial<CabinetRunParams> = {}, rest: Partial<CabinetRunModel> = {}) =>
   expandCabinetRun({ kind: 'cabinet_run', version: 9, params: { w: 600, d: 560, h: 720, ...params }, ...rest })

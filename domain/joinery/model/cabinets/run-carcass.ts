@@ -1,4 +1,6 @@
 import { type FrontSettings, type ResolvedFront, resolveFronts } from '@/domain/joinery/fronts'
+import type { BaySection, CabinetRunModel } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/build-part'
 import {
   bayLabel,
   isSolid,
@@ -30,10 +32,8 @@ import {
   emitHobTier,
   hobHeight,
 } from '@/domain/joinery/model/cabinets/run-tops'
-import type { BaySection, CabinetRunModel } from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/model/build-part'
-import { MAX_SHELVES_PER_BAY } from '@/domain/joinery/model/model/model-limits'
-import { annotateFacing } from '@/domain/joinery/model/model/part-facings'
+import { MAX_SHELVES_PER_BAY } from '@/domain/joinery/model/model-limits'
+import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { sum } from '@/domain/shared/numbers'
 

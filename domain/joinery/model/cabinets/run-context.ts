@@ -1,3 +1,5 @@
+import type { BaySection, BenchtopSpec, CabinetRunModel, RunBay } from '@/domain/joinery/model/build-model'
+import type { BuildPart, PartPosition } from '@/domain/joinery/model/build-part'
 import { benchtopPresent, resolveBenchtopT } from '@/domain/joinery/model/cabinets/run-benchtop'
 import { type EndPanel, resolveEndPanel } from '@/domain/joinery/model/cabinets/run-corner'
 import {
@@ -8,14 +10,12 @@ import {
   runDepth,
   runWidth,
 } from '@/domain/joinery/model/cabinets/run-layout'
-import type { BaySection, BenchtopSpec, CabinetRunModel, RunBay } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart, PartPosition } from '@/domain/joinery/model/model/build-part'
 import {
   type ConstructionRules,
   constructionRules,
   type Version,
   versionDefaults,
-} from '@/domain/joinery/model/model/model-versions'
+} from '@/domain/joinery/model/model-versions'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { type SeatingLayout, seatingLayout, seatingPresent } from '@/domain/joinery/seating'
 

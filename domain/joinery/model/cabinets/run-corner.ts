@@ -1,5 +1,5 @@
+import type { CornerSpec, EndPanelSpec, RunBay } from '@/domain/joinery/model/build-model'
 import { FRONT_GAP_SHARED } from '@/domain/joinery/model/cabinets/run-layout'
-import type { CornerSpec, EndPanelSpec, RunBay } from '@/domain/joinery/model/model/build-model'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero } from '@/domain/shared/numbers'
 

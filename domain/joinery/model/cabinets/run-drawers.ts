@@ -5,11 +5,11 @@ import {
   drawerSideHeight,
   runnerNlForDepth,
 } from '@/domain/joinery/joinery-hardware'
+import type { RunBay } from '@/domain/joinery/model/build-model'
+import type { PartPosition } from '@/domain/joinery/model/build-part'
 import { bayLabel, type PartSize, type PlacedBay, type RunContext } from '@/domain/joinery/model/cabinets/run-context'
 import { DRAWER_BOX_FRONT_SETBACK } from '@/domain/joinery/model/cabinets/run-layout'
-import type { RunBay } from '@/domain/joinery/model/model/build-model'
-import type { PartPosition } from '@/domain/joinery/model/model/build-part'
-import { MAX_DRAWERS_PER_BAY } from '@/domain/joinery/model/model/model-limits'
+import { MAX_DRAWERS_PER_BAY } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 
 /** The boxes behind the drawer fronts of a run of cabinets. Lengths in mm. */

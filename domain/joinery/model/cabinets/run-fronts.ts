@@ -1,11 +1,11 @@
 import { frontGap, type ResolvedFront } from '@/domain/joinery/fronts'
+import type { RunBay } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bayLabel, type PlacedBay, type RunContext } from '@/domain/joinery/model/cabinets/run-context'
 import { CORNER_FITTINGS, resolveCorner } from '@/domain/joinery/model/cabinets/run-corner'
 import { emitDrawerBox } from '@/domain/joinery/model/cabinets/run-drawers'
 import { emitDoorHardware, emitHandle } from '@/domain/joinery/model/cabinets/run-handles'
 import { FRONT_GAP_SHARED, FRONT_REVEAL_END, resolveDrawerHeights } from '@/domain/joinery/model/cabinets/run-layout'
-import type { RunBay } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 /** The doors, drawers and other faces that close a bay, or a section of one. Lengths in mm. */
 

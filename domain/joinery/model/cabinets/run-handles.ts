@@ -1,7 +1,7 @@
 import { handleIsHardware, handleSpot, type ResolvedFront } from '@/domain/joinery/fronts'
 import { hingesForLeaf } from '@/domain/joinery/joinery-hardware'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bayLabel, type RunContext, type RunPart } from '@/domain/joinery/model/cabinets/run-context'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 /** What is screwed to the doors, drawers and lift-ups of a run of cabinets. Lengths in mm. */
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { BenchtopCutout, CabinetRunParams, RunBay } from '@/domain/joinery/model/build-model'
 import { benchtopPresent, resolveBenchtopCutouts, resolveBenchtopT } from '@/domain/joinery/model/cabinets/run-benchtop'
 import { resolveCorner, resolveEndPanel } from '@/domain/joinery/model/cabinets/run-corner'
 import {
@@ -10,7 +11,6 @@ import {
   resolveSectionHeights,
   resolveSections,
 } from '@/domain/joinery/model/cabinets/run-layout'
-import type { BenchtopCutout, CabinetRunParams, RunBay } from '@/domain/joinery/model/model/build-model'
 
 const run = (rest: Partial<CabinetRunParams> = {}): CabinetRunParams => ({ w: 1000, d: 600, h: 720, ...rest })
 

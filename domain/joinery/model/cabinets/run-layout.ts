@@ -1,6 +1,6 @@
-import type { BaySection, CabinetRunParams, RunBay } from '@/domain/joinery/model/model/build-model'
-import { MAX_BAYS, MAX_SECTIONS_PER_BAY } from '@/domain/joinery/model/model/model-limits'
-import { constructionRules, isFrom, type Version, versionDefaults } from '@/domain/joinery/model/model/model-versions'
+import type { BaySection, CabinetRunParams, RunBay } from '@/domain/joinery/model/build-model'
+import { MAX_BAYS, MAX_SECTIONS_PER_BAY } from '@/domain/joinery/model/model-limits'
+import { constructionRules, isFrom, type Version, versionDefaults } from '@/domain/joinery/model/model-versions'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
 

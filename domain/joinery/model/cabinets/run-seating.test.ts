@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { CabinetRunParams, SeatSpec } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { expandCabinetRun } from '@/domain/joinery/model/cabinets/run-carcass'
-import type { CabinetRunParams, SeatSpec } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 const bench = (seat: SeatSpec, rest: Partial<CabinetRunParams> = {}, version = 9) =>
   expandCabinetRun({ kind: 'cabinet_run', version, params: { w: 2048, d: 600, h: 400, bays: 2, seat, ...rest } })

@@ -1,5 +1,5 @@
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bayLabel, type RunContext, type RunPart } from '@/domain/joinery/model/cabinets/run-context'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 import { lidHardwareNote, type SeatingLayout, seatSupportXs } from '@/domain/joinery/seating'
 
 /**

@@ -1,15 +1,15 @@
+import type { CabinetRunModel } from '@/domain/joinery/model/build-model'
 import {
   BENCHTOP_MATERIAL,
   type BenchtopHole,
   resolveBenchtopCutouts,
 } from '@/domain/joinery/model/cabinets/run-benchtop'
 import type { RunContext, RunPart } from '@/domain/joinery/model/cabinets/run-context'
-import type { CabinetRunModel } from '@/domain/joinery/model/model/build-model'
-import { countCopies, partSize, partStep, repeatOffsets } from '@/domain/joinery/model/model/expand-explicit'
-import { MAX_EXTRA_PARTS } from '@/domain/joinery/model/model/model-limits'
-import type { OutlinePoint } from '@/domain/joinery/model/model/outlines'
-import { type AnchorContext, resolvePartPos } from '@/domain/joinery/model/model/part-anchors'
-import { shapeFields } from '@/domain/joinery/model/model/part-shapes'
+import { countCopies, partSize, partStep, repeatOffsets } from '@/domain/joinery/model/expand-explicit'
+import { MAX_EXTRA_PARTS } from '@/domain/joinery/model/model-limits'
+import type { OutlinePoint } from '@/domain/joinery/model/outlines'
+import { type AnchorContext, resolvePartPos } from '@/domain/joinery/model/part-anchors'
+import { shapeFields } from '@/domain/joinery/model/part-shapes'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { asText } from '@/domain/shared/texts'
 

@@ -1,5 +1,6 @@
 import { runnerNlForDepth } from '@/domain/joinery/joinery-hardware'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
+import type { BaySection, CabinetRunModel, RunBay } from '@/domain/joinery/model/build-model'
 import { shelfCount } from '@/domain/joinery/model/cabinets/run-carcass'
 import { drawerCount } from '@/domain/joinery/model/cabinets/run-drawers'
 import {
@@ -13,8 +14,7 @@ import {
   SHELVED_SECTION_FRONTS,
 } from '@/domain/joinery/model/cabinets/run-layout'
 import { inform, type ModelWarning, warn } from '@/domain/joinery/model/checks/part-warnings'
-import type { BaySection, CabinetRunModel, RunBay } from '@/domain/joinery/model/model/build-model'
-import { MAX_DRAWERS_PER_BAY } from '@/domain/joinery/model/model/model-limits'
+import { MAX_DRAWERS_PER_BAY } from '@/domain/joinery/model/model-limits'
 import { sum } from '@/domain/shared/numbers'
 
 /** The bays of a run of cabinets: whether what fills them fits, can be moved by hand, and holds. Lengths in mm. */

@@ -5,6 +5,8 @@ import {
   hangerPairs,
 } from '@/domain/joinery/joinery-hardware'
 import { bannedEngineeredStone, resolveMaterialKey } from '@/domain/joinery/materials'
+import type { CabinetRunModel } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { BENCHTOP_MATERIAL, benchtopDefaultT, benchtopPresent } from '@/domain/joinery/model/cabinets/run-benchtop'
 import { resolveKickerH } from '@/domain/joinery/model/cabinets/run-layout'
 import { bayWarnings } from '@/domain/joinery/model/checks/bay-warnings'
@@ -12,10 +14,8 @@ import { anchorWarnings, inform, type ModelWarning, warn } from '@/domain/joiner
 import { seatingRules } from '@/domain/joinery/model/checks/seating-warnings'
 import { expandBuildModel } from '@/domain/joinery/model/expansion/expand-model'
 import { partWeightKg } from '@/domain/joinery/model/expansion/weights'
-import type { CabinetRunModel } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
-import { MAX_SINGLE_CARCASS_MM } from '@/domain/joinery/model/model/model-limits'
-import { constructionRules } from '@/domain/joinery/model/model/model-versions'
+import { MAX_SINGLE_CARCASS_MM } from '@/domain/joinery/model/model-limits'
+import { constructionRules } from '@/domain/joinery/model/model-versions'
 
 /**
  * What the trade and its standards say of a run of cabinets as it was authored: its settings are read as they were

@@ -1,10 +1,10 @@
 import { HANGER_PAIR_RATING_KG } from '@/domain/joinery/joinery-hardware'
+import type { BuildModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { resolveKickerH } from '@/domain/joinery/model/cabinets/run-layout'
 import { type ModelWarning, warn } from '@/domain/joinery/model/checks/part-warnings'
 import { collectRuns, type ModelRun } from '@/domain/joinery/model/expansion/collect-runs'
 import { expandBuildModel } from '@/domain/joinery/model/expansion/expand-model'
-import type { BuildModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 /** How the children of a composite stand on each other, and what each of them has to say itself. Lengths in mm. */
 

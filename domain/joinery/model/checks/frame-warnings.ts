@@ -1,8 +1,8 @@
 import type { MaterialDef } from '@/domain/joinery/material-data'
 import { materialCategory, resolveMaterialDef } from '@/domain/joinery/materials'
+import type { FrameOpening, FrameParams } from '@/domain/joinery/model/build-model'
 import { inform, type ModelWarning, warn } from '@/domain/joinery/model/checks/part-warnings'
-import type { FrameOpening, FrameParams } from '@/domain/joinery/model/model/build-model'
-import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model/model-limits'
+import { MAX_FRAME_PANEL_H_MM, MAX_FRAME_PANEL_W_MM } from '@/domain/joinery/model/model-limits'
 
 /** What a framed panel will be made differently from how it was drawn, or needs an engineer for. Lengths in mm. */
 

@@ -1,10 +1,3 @@
-import { BENCHTOP_MATERIAL, benchtopDefaultT, benchtopPresent } from '@/domain/joinery/model/cabinets/run-benchtop'
-import {
-  BAY_DRAWERS_DEFAULT,
-  resolveBayLayout,
-  resolveKickerH,
-  SECTION_DRAWERS_DEFAULT,
-} from '@/domain/joinery/model/cabinets/run-layout'
 import type {
   BaySection,
   BuildModel,
@@ -13,7 +6,14 @@ import type {
   CompositeModel,
   ExplicitModel,
   RunBay,
-} from '@/domain/joinery/model/model/build-model'
+} from '@/domain/joinery/model/build-model'
+import { BENCHTOP_MATERIAL, benchtopDefaultT, benchtopPresent } from '@/domain/joinery/model/cabinets/run-benchtop'
+import {
+  BAY_DRAWERS_DEFAULT,
+  resolveBayLayout,
+  resolveKickerH,
+  SECTION_DRAWERS_DEFAULT,
+} from '@/domain/joinery/model/cabinets/run-layout'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { counted } from '@/domain/shared/texts'
 

@@ -1,4 +1,4 @@
-import { type BuildPart, hasSkewYaw } from '@/domain/joinery/model/model/build-part'
+import { type BuildPart, hasSkewYaw } from '@/domain/joinery/model/build-part'
 import { numberOrZero } from '@/domain/shared/numbers'
 
 /** Parts as boxes in space, upright or turned, and how two of them meet. Lengths in mm, angles in degrees. */

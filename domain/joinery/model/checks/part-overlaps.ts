@@ -1,3 +1,4 @@
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import {
   type Bounds,
   boundsOf,
@@ -8,7 +9,6 @@ import {
   overlapOf,
   type Vector,
 } from '@/domain/joinery/model/checks/part-boxes'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 import { compareCodes } from '@/domain/shared/lists'
 
 /** Parts, and whole children of a composite, that stand in the same place. Lengths in mm. */

@@ -1,7 +1,7 @@
 import { materialCategory, resolveMaterialDef } from '@/domain/joinery/materials'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { type Bounds, isUprightBox, overlapOf, worldBox } from '@/domain/joinery/model/checks/part-boxes'
 import { LOOSE_GROUPS } from '@/domain/joinery/model/checks/part-overlaps'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 /** Parts that hang in the air, or that only foam holds up. Lengths in mm. */
 

@@ -1,10 +1,10 @@
 import { frontStyleWarnings } from '@/domain/joinery/fronts'
+import type { CabinetRunModel } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { resolveBenchtopCutouts } from '@/domain/joinery/model/cabinets/run-benchtop'
 import { CORNER_FITTINGS } from '@/domain/joinery/model/cabinets/run-corner'
 import { resolveBayLayout } from '@/domain/joinery/model/cabinets/run-layout'
-import type { CabinetRunModel } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
-import { bulgeOf, outlineBoundsMm } from '@/domain/joinery/model/model/outlines'
+import { bulgeOf, outlineBoundsMm } from '@/domain/joinery/model/outlines'
 
 /** What can be seen only on the parts of a model, and the corners of a run of cabinets. Lengths in mm. */
 

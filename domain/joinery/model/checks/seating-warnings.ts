@@ -1,7 +1,7 @@
+import type { CabinetRunModel, RunBay } from '@/domain/joinery/model/build-model'
 import { resolveBayLayout, resolveKickerH } from '@/domain/joinery/model/cabinets/run-layout'
 import { inform, type ModelWarning, warn } from '@/domain/joinery/model/checks/part-warnings'
-import type { CabinetRunModel, RunBay } from '@/domain/joinery/model/model/build-model'
-import { constructionRules } from '@/domain/joinery/model/model/model-versions'
+import { constructionRules } from '@/domain/joinery/model/model-versions'
 import {
   DRAWER_ACCESS_MIN_H,
   LID_W_MAX,

@@ -1,12 +1,12 @@
 import { resolveBayLayout } from '@/domain/joinery/model/cabinets/run-layout'
-import { collectRuns, type ModelRun } from '@/domain/joinery/model/expansion/collect-runs'
 import {
   BACK_FIXINGS,
   type BackFixing,
   JOINT_SYSTEMS,
   type JointSystem,
-} from '@/domain/joinery/model/model/construction-words'
-import { versionDefaults } from '@/domain/joinery/model/model/model-versions'
+} from '@/domain/joinery/model/construction-words'
+import { collectRuns, type ModelRun } from '@/domain/joinery/model/expansion/collect-runs'
+import { versionDefaults } from '@/domain/joinery/model/model-versions'
 import { mergeOrderLines, type OrderLine, unitsMade } from '@/domain/joinery/order-lines'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'

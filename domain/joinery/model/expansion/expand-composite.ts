@@ -1,17 +1,8 @@
+import type { BuildModel, CabinetRunModel, CompositeChild, CompositeModel } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion, BuildPart, PartFacing, PartPosition } from '@/domain/joinery/model/build-part'
 import { countRunParts } from '@/domain/joinery/model/cabinets/run-carcass'
-import type {
-  BuildModel,
-  CabinetRunModel,
-  CompositeChild,
-  CompositeModel,
-} from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion, BuildPart, PartFacing, PartPosition } from '@/domain/joinery/model/model/build-part'
-import { countExplicitParts } from '@/domain/joinery/model/model/expand-explicit'
-import {
-  MAX_COMPOSITE_CHILDREN,
-  MAX_COMPOSITE_DEPTH,
-  MAX_COMPOSITE_PARTS,
-} from '@/domain/joinery/model/model/model-limits'
+import { countExplicitParts } from '@/domain/joinery/model/expand-explicit'
+import { MAX_COMPOSITE_CHILDREN, MAX_COMPOSITE_DEPTH, MAX_COMPOSITE_PARTS } from '@/domain/joinery/model/model-limits'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import { typedText } from '@/domain/shared/texts'

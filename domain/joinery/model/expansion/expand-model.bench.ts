@@ -1,5 +1,5 @@
+import type { BuildModel, CabinetRunModel, CompositeModel } from '@/domain/joinery/model/build-model'
 import { expandBuildModel } from '@/domain/joinery/model/expansion/expand-model'
-import type { BuildModel, CabinetRunModel, CompositeModel } from '@/domain/joinery/model/model/build-model'
 import { bench } from '@/scripts/bench'
 
 /** As many drawers as fit, and parts that look for one that isn't there. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { hasSkewYaw, leafDims, panelExtents } from '@/domain/joinery/model/build-part'
 import { collectRuns, isEditableModel } from '@/domain/joinery/model/expansion/collect-runs'
 import { expandBuildModel } from '@/domain/joinery/model/expansion/expand-model'
-import { hasSkewYaw, leafDims, panelExtents } from '@/domain/joinery/model/model/build-part'
-import { helixPartBox, helixPartLengthMm } from '@/domain/joinery/model/model/helix-parts'
-import { constructionRules, versionDefaults } from '@/domain/joinery/model/model/model-versions'
+import { helixPartBox, helixPartLengthMm } from '@/domain/joinery/model/helix-parts'
+import { constructionRules, versionDefaults } from '@/domain/joinery/model/model-versions'
 
 const box = (rest: object = {}) => ({ label: 'Box', w: 600, d: 300, h: 720, pos: [0, 0, 0], ...rest })
 const explicit = (...parts: object[]) => ({ kind: 'explicit', parts })

@@ -1,9 +1,9 @@
+import type { BuildModel } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion } from '@/domain/joinery/model/build-part'
 import { expandCabinetRun } from '@/domain/joinery/model/cabinets/run-carcass'
+import { expandExplicit } from '@/domain/joinery/model/expand-explicit'
 import { expandComposite } from '@/domain/joinery/model/expansion/expand-composite'
 import { expandFrameAssembly } from '@/domain/joinery/model/frames/frame-assembly'
-import type { BuildModel } from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion } from '@/domain/joinery/model/model/build-part'
-import { expandExplicit } from '@/domain/joinery/model/model/expand-explicit'
 import { isRecord } from '@/domain/shared/schema'
 
 /**

@@ -1,3 +1,5 @@
+import type { FrameParams } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/build-part'
 import {
   framingPositions,
   nogginRowCentres,
@@ -6,8 +8,6 @@ import {
   partAdder,
   SHORTEST_NOGGIN,
 } from '@/domain/joinery/model/frames/assembly-members'
-import type { FrameParams } from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/model/build-part'
 
 /**
  * A floor or a ceiling: joists between two headers, with blocking, sheets under them and sheets on top. x runs along the

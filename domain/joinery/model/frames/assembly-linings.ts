@@ -1,6 +1,6 @@
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import type { AddPart, PanelFrame } from '@/domain/joinery/model/frames/assembly-members'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
-import { subtractRects } from '@/domain/joinery/model/model/subtract-rects'
+import { subtractRects } from '@/domain/joinery/model/subtract-rects'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** The sheets on both faces of a wall, cut around its openings. Lengths in mm. */

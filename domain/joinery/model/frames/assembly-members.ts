@@ -1,6 +1,6 @@
-import type { FrameParams, LiningLayer } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
-import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model/model-limits'
+import type { FrameParams, LiningLayer } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
+import { MAX_FRAME_MEMBERS } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 
 /** What walls and decks have in common: where their members stand, and how their parts are numbered. Lengths in mm. */

@@ -1,4 +1,6 @@
 import { resolveMaterialDef, resolveMaterialKey } from '@/domain/joinery/materials'
+import type { FrameOpening, FrameParams } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/build-part'
 import { addWallLinings, type FramedOpening } from '@/domain/joinery/model/frames/assembly-linings'
 import {
   type AddPart,
@@ -10,9 +12,7 @@ import {
   partAdder,
   SHORTEST_NOGGIN,
 } from '@/domain/joinery/model/frames/assembly-members'
-import type { FrameOpening, FrameParams } from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion, BuildPart } from '@/domain/joinery/model/model/build-part'
-import { MAX_FRAME_OPENINGS } from '@/domain/joinery/model/model/model-limits'
+import { MAX_FRAME_OPENINGS } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero } from '@/domain/shared/numbers'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { FrameParams } from '@/domain/joinery/model/build-model'
+import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bottomPlateStack, defaultSpacing, expandFrameAssembly } from '@/domain/joinery/model/frames/frame-assembly'
-import type { FrameParams } from '@/domain/joinery/model/model/build-model'
-import type { BuildPart } from '@/domain/joinery/model/model/build-part'
 
 const WALL: FrameParams = { w: 2400, h: 2400, t: 90, member: 'mgp10-90x45' }
 const partsOf = (params: Partial<FrameParams>) => expandFrameAssembly({ ...WALL, ...params }).parts

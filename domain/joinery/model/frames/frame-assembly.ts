@@ -1,9 +1,9 @@
 import { resolveMaterialDef, resolveMaterialKey } from '@/domain/joinery/materials'
+import type { FrameParams, LiningLayer } from '@/domain/joinery/model/build-model'
+import type { BuildExpansion } from '@/domain/joinery/model/build-part'
 import { expandDeck } from '@/domain/joinery/model/frames/assembly-deck'
 import type { PanelFrame } from '@/domain/joinery/model/frames/assembly-members'
 import { expandWall, plateCount } from '@/domain/joinery/model/frames/assembly-wall'
-import type { FrameParams, LiningLayer } from '@/domain/joinery/model/model/build-model'
-import type { BuildExpansion } from '@/domain/joinery/model/model/build-part'
 import {
   MAX_FRAME_DEPTH_MM,
   MAX_FRAME_PANEL_H_MM,
@@ -11,7 +11,7 @@ import {
   MAX_MEMBER_SPACING_MM,
   MIN_FRAME_DEPTH_MM,
   MIN_MEMBER_SPACING_MM,
-} from '@/domain/joinery/model/model/model-limits'
+} from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 

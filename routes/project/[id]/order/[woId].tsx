@@ -7,7 +7,7 @@ import { confirm, showAlert } from '@/client/platform/dialogs'
 import { errorMessage, isInDoubt, reasonOf } from '@/client/requests/api-error'
 import { newSaveId } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
-import { useForm } from '@/components/forms/use-kept'
+import { useForm } from '@/components/forms/use-form'
 import { ReceiveForm } from '@/components/projects/receive-form'
 import {
   dayChoice,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { BuildModel, PartSpec } from '@/domain/joinery/model/model/build-model'
-import { generatorSpecOf, withGenerator } from '@/domain/joinery/model/model/model-generator'
-import { accessibleSurfaceOk, buildModelSchema } from '@/domain/joinery/model/model/model-schema'
+import type { BuildModel, PartSpec } from '@/domain/joinery/model/build-model'
+import { generatorSpecOf, withGenerator } from '@/domain/joinery/model/model-generator'
+import { accessibleSurfaceOk, buildModelSchema } from '@/domain/joinery/model/model-schema'
 
 const run = (params: object = {}, rest: object = {}) => ({
   kind: 'cabinet_run',

@@ -1,4 +1,4 @@
-import type { BuildPart, PartFacing } from '@/domain/joinery/model/model/build-part'
+import type { BuildPart, PartFacing } from '@/domain/joinery/model/build-part'
 
 /** Where the show face of a part points that nobody gave one. */
 

@@ -1,8 +1,8 @@
 import type { FrontSettings } from '@/domain/joinery/fronts'
-import type { HelixSpec, PartFacing, PartPosition } from '@/domain/joinery/model/model/build-part'
-import type { BackFixing, JointSystem } from '@/domain/joinery/model/model/construction-words'
-import type { OutlinePoint } from '@/domain/joinery/model/model/outlines'
-import type { AnchorPos } from '@/domain/joinery/model/model/part-anchors'
+import type { HelixSpec, PartFacing, PartPosition } from '@/domain/joinery/model/build-part'
+import type { BackFixing, JointSystem } from '@/domain/joinery/model/construction-words'
+import type { OutlinePoint } from '@/domain/joinery/model/outlines'
+import type { AnchorPos } from '@/domain/joinery/model/part-anchors'
 
 /**
  * What somebody designed: a run of cabinets, a framed panel, a list of parts, or several of these side by side. It is

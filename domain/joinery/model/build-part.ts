@@ -1,5 +1,5 @@
 import type { ResolvedFront } from '@/domain/joinery/fronts'
-import type { OutlinePoint } from '@/domain/joinery/model/model/outlines'
+import type { OutlinePoint } from '@/domain/joinery/model/outlines'
 
 /**
  * A placed part: what every kind of build model comes down to, and what weights, checks, drawings and cutting lists read.

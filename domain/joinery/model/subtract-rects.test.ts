@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { subtractRects } from '@/domain/joinery/model/model/subtract-rects'
+import { subtractRects } from '@/domain/joinery/model/subtract-rects'
 
 const rect = (x0: number, y0: number, x1: number, y1: number) => ({ x0, y0, x1, y1 })
 const SHEET = [rect(Number.NaN, 0, 5, 5), rect(4, 4, 4, 9), rect(20, 0, 30, 5)] // nothing of these is cut

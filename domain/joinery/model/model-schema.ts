@@ -25,11 +25,11 @@ import type {
   PartSpec,
   RunBay,
   SeatSpec,
-} from '@/domain/joinery/model/model/build-model'
-import type { PartPosition } from '@/domain/joinery/model/model/build-part'
-import { BACK_FIXINGS, JOINT_SYSTEMS } from '@/domain/joinery/model/model/construction-words'
-import { AUTHORED_GROUPS } from '@/domain/joinery/model/model/expand-explicit'
-import { GENERATOR_KINDS } from '@/domain/joinery/model/model/model-generator'
+} from '@/domain/joinery/model/build-model'
+import type { PartPosition } from '@/domain/joinery/model/build-part'
+import { BACK_FIXINGS, JOINT_SYSTEMS } from '@/domain/joinery/model/construction-words'
+import { AUTHORED_GROUPS } from '@/domain/joinery/model/expand-explicit'
+import { GENERATOR_KINDS } from '@/domain/joinery/model/model-generator'
 import {
   MAX_BAYS,
   MAX_COMPOSITE_CHILDREN,
@@ -46,11 +46,11 @@ import {
   MAX_SHELVES_PER_BAY,
   MIN_FRAME_DEPTH_MM,
   MIN_MEMBER_SPACING_MM,
-} from '@/domain/joinery/model/model/model-limits'
-import { CURRENT_MODEL_VERSION } from '@/domain/joinery/model/model/model-versions'
-import { MAX_BULGE, type OutlinePoint } from '@/domain/joinery/model/model/outlines'
-import type { AnchorPos } from '@/domain/joinery/model/model/part-anchors'
-import { PART_FACINGS } from '@/domain/joinery/model/model/part-shapes'
+} from '@/domain/joinery/model/model-limits'
+import { CURRENT_MODEL_VERSION } from '@/domain/joinery/model/model-versions'
+import { MAX_BULGE, type OutlinePoint } from '@/domain/joinery/model/outlines'
+import type { AnchorPos } from '@/domain/joinery/model/part-anchors'
+import { PART_FACINGS } from '@/domain/joinery/model/part-shapes'
 import { prefabByKey } from '@/domain/joinery/prefabs'
 import {
   anyOf,

@@ -1,4 +1,4 @@
-import type { BuildModel, ModelGenerator } from '@/domain/joinery/model/model/build-model'
+import type { BuildModel, ModelGenerator } from '@/domain/joinery/model/build-model'
 import { isRecord } from '@/domain/shared/schema'
 
 /** Which generator made a model, and from what: so that it opens there again, with its own settings. */

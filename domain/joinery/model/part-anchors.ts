@@ -1,4 +1,4 @@
-import type { BuildPart, PartPosition } from '@/domain/joinery/model/model/build-part'
+import type { BuildPart, PartPosition } from '@/domain/joinery/model/build-part'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 

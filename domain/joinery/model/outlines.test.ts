@@ -9,7 +9,7 @@ import {
   outlinePerimeterMm,
   segmentLengthMm,
   tessellateOutline,
-} from '@/domain/joinery/model/model/outlines'
+} from '@/domain/joinery/model/outlines'
 
 const square = (side: number): OutlinePoint[] => [[0, 0], [side, 0], [side, side], [0, side]] // biome-ignore format: a row of points
 
