@@ -152,6 +152,18 @@ test('a paper that somebody files on the lead just before it is deleted goes to 
   expect(await documents()).toEqual([{ name: 'contract.pdf', lead_id: null, project_id: job.id }])
 })
 
+test('the papers of a lead that gets a job just before it is deleted go there, with their files', async () => {
+  const job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+  const lead = await addLead()
+  await addFile(lead.id, 'quote.pdf')
+  const db = await overtakenClient(firm, 'POST rpc/delete_lead', () =>
+    firm.admin.from('leads').update({ linked_project_id: job.id }).eq('id', lead.id),
+  )
+  expect(await remove(lead.id, { db })).toMatchObject({ documents_moved: 1, documents_removed: 0 })
+  expect(await documents()).toEqual([{ name: 'quote.pdf', lead_id: null, project_id: job.id }])
+  expect(await files()).toEqual(['quote.pdf'])
+})
+
 test.each([
   ['accepts the quote', false],
   ['accepts it, and the service stops before the lead is won', true],

@@ -3,7 +3,7 @@ import { isWonProjectStatus, WON_PROJECT_STATUSES } from '@/domain/projects/won-
 import type { Database, DomainContext } from '@/domain/shared/context'
 import { raiseEvent } from '@/domain/shared/events'
 import { callIfKnown, isMissingSchemaError } from '@/domain/shared/missing-schema'
-import { idBatches, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
+import { idBatches, inIdBatches, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
@@ -103,7 +103,10 @@ export async function deleteLead(
   if (deleted.error) return refuse(500, deleted.error.message)
   if (!deleted.data) return refuseWonNow(db, admin, orgId, leadId)
 
-  if (!jobId) await removeFiles(admin, orgId, ofLead)
+  // Somebody may have given the lead a job just now, and the papers went there.
+  const moved = jobId ? ofLead : await stillThere(admin, orgId, ofLead)
+  const removed = ofLead.filter((document) => !moved.includes(document))
+  await removeFiles(admin, orgId, removed)
   await dismissTasks(admin, orgId, tasks.data)
   await dismissTasks(admin, orgId, await followUpsLeft(admin, orgId, leadId))
   await removeLog(admin, 'email_log', emails.data)
@@ -127,8 +130,8 @@ export async function deleteLead(
     ok: true,
     id: leadId,
     title: lead.title ?? '',
-    documents_moved: jobId ? ofLead.length : 0,
-    documents_removed: jobId ? 0 : ofLead.length,
+    documents_moved: moved.length,
+    documents_removed: removed.length,
   }
 }
 
@@ -206,6 +209,20 @@ async function takeOffLead(
     if (error) return error
   }
   return null
+}
+
+/** Gives the documents that were not deleted with the lead. Where nobody can tell, all count: no file is lost. */
+async function stillThere(
+  admin: Database,
+  orgId: string,
+  documents: readonly LeadDocument[],
+): Promise<readonly LeadDocument[]> {
+  if (documents.length === 0) return []
+  const { data, error } = await inIdBatches(
+    documents.map(({ id }) => id),
+    (ids) => admin.from('documents').select('id').eq('organisation_id', orgId).in('id', ids),
+  )
+  return error ? documents : documents.filter((document) => data.some(({ id }) => id === document.id))
 }
 
 /** A path comes out of a row, so it may name anything: only files in the firm's own folder are its to remove. */
