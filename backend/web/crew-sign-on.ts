@@ -70,12 +70,15 @@ export function pinRefusal({ word, minutes }: PinFault): Refusal {
     case 'shared_pin':
       return refuse(409, 'Two people have this PIN. Ask the office for a new one.', word)
     case 'too_many_attempts': {
+      // Crew with a new phone have work to do today, and shall record nothing on another unit only to use their PIN.
+      const otherPhone = "type yours on a workmate's phone"
       if (minutes > A_DAY) {
-        const wayOut = 'Use yours once on a label of another unit, then it works here too.'
-        return refuse(429, `Too many wrong PINs on this unit. ${wayOut}`, word)
+        const wayBack = 'This one works here once it has taken your PIN on another unit.'
+        return refuse(429, `Too many wrong PINs on this unit. For now, ${otherPhone}. ${wayBack}`, word)
       }
       const wait = minutes < 60 ? counted(minutes, 'minute') : counted(Math.ceil(minutes / 60), 'hour')
-      return refuse(429, `Too many wrong PINs. Try again in ${wait}.`, word)
+      const wayOut = minutes > A_FEW_MINUTES ? ` Until then, ${otherPhone}.` : ''
+      return refuse(429, `Too many wrong PINs. Try again in ${wait}.${wayOut}`, word)
     }
   }
 }

@@ -92,6 +92,7 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
   const OTHER = token('other')
   await addLabel(OTHER, { unit_id })
   await addCrew('Hannah Weiss', '4815')
+  await addCrew('Tyson Clarke', '1623')
   const cut = (label: string, pin: string) => labelsApi.scan(label, 'cut', { proof: { pin } })
   const guessTen = async (label: string) => {
     signIn('outsider')
@@ -104,14 +105,18 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
   }
   await guessTen(UNIT)
   signIn('client')
-  await expect(cut(UNIT, '4815')).rejects.toThrow('Use yours once on a label of another unit')
+  await expect(cut(UNIT, '4815')).rejects.toThrow('This one works here once it has taken your PIN on another unit.')
   await cut(OTHER, '4815')
   await cut(UNIT, '4815')
   await guessTen(OTHER)
+  // No other unit helps now, but the phone of a workmate does.
+  await expect(cut(OTHER, '1623')).rejects.toThrow("For now, type yours on a workmate's phone.")
   await query("delete from platform.wrong_pins where typed_at_place like 'label of %'")
-  await expect(cut(OTHER, '4815')).rejects.toThrow('Too many wrong PINs. Try again in 24 hours.')
+  const wait = "Too many wrong PINs. Try again in 24 hours. Until then, type yours on a workmate's phone."
+  await expect(cut(OTHER, '1623')).rejects.toThrow(wait)
   for (const person of ['client', 'crew'] as const) {
     signIn(person)
+    await cut(UNIT, '1623')
     await cut(UNIT, '4815')
   }
 })
@@ -318,7 +323,7 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   await install('installed', 2)
   expect((await labelsApi.read<LabelTag>(UNIT, 'install', 2)).tag.install?.progress.complete).toBe(true)
 
-  await query("update platform.crew_passes set expires_at = now() - interval '1 year'")
+  await query("update platform.crew_passes set expires_at = '2026-03-10T00:00:00Z'")
   await expect(labelsApi.notes(UNIT, proof)).rejects.toMatchObject({ status: 401, code: 'site_pass' })
 })
 
