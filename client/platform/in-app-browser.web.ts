@@ -16,6 +16,20 @@ function blankTab(): Window | null {
   return tab
 }
 
+const LIKELY_DOWNLOADED_MS = 3_000
+
+/** A file that the browser can't show is downloaded, and its tab stays as it was. It must not say "Opening…" for ever. */
+function tellOfDownload(tab: Window): void {
+  try {
+    if (tab.location.href !== 'about:blank') return
+    tab.document.title = 'Tarnel'
+    tab.document.body.style.cssText = 'margin: 2em; color: #fff; font: clamp(16px, 4vw, 32px) sans-serif'
+    tab.document.body.textContent = 'If nothing opens here, look among your downloads. You can close this tab.'
+  } catch {
+    // The page of another address is there.
+  }
+}
+
 export async function openInAppBrowser(address: string | Promise<string>, _look?: BrowserLook): Promise<void> {
   if (typeof address === 'string') {
     const tab = isSafeToOpen(address) ? window.open(address, '_blank') : null
@@ -32,7 +46,11 @@ export async function openInAppBrowser(address: string | Promise<string>, _look?
   if (!tab) throw notOpened()
   // Whoever closed it meanwhile wants to stay where they are.
   if (tab.closed) return
-  if (isSafeToOpen(found) && found) return tab.location.replace(found)
+  if (isSafeToOpen(found) && found) {
+    tab.location.replace(found)
+    setTimeout(() => tellOfDownload(tab), LIKELY_DOWNLOADED_MS)
+    return
+  }
   tab.close()
   throw notOpened()
 }

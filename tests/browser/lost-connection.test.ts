@@ -46,3 +46,15 @@ test('a file has its tab from the tap on, and one without an address closes it a
   }
   await page.getByText("Couldn't open it").waitFor()
 })
+
+test('the tab of a file that the browser can only download says where it is', async () => {
+  const page = await openApp(`/project/${demoId('projects', 7)}/documents`, { as: DEMO_EMAIL })
+  await page
+    .context()
+    .route('**/storage/v1/object/sign/**', (route) =>
+      route.fulfill({ headers: { 'content-disposition': 'attachment; filename=offer.xlsx' }, body: 'offer' }),
+    )
+  const file = page.getByRole('button', { name: /\.pdf/ }).first()
+  const [tab] = await Promise.all([page.waitForEvent('popup'), tap(file)])
+  await tab.getByText('look among your downloads').waitFor()
+})
