@@ -34,7 +34,9 @@ const ONLY_THE_TEAM = "Only the builder's team can send from the business number
 async function loadMaySend(): Promise<boolean> {
   const userId = await signedInUserId()
   if (!userId) return false
-  const { data } = await supabase.from('profiles').select('role').eq('id', userId).maybeSingle()
+  const { data, error } = await supabase.from('profiles').select('role').eq('id', userId).maybeSingle()
+  // Without a signal nobody is told that they don't belong to the team.
+  if (error) throw error
   return data?.role === 'admin' || data?.role === 'team'
 }
 
@@ -87,9 +89,10 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   }
   const maySend = useLoad(askMaySend, [], { once: true })
   // Nearly everybody may. What they need for it has its place at once; what it does waits until that is sure.
-  const canSend = maySend.data ?? maySend.error === null
+  const canSend = maySend.data ?? true
   const checkMaySend = async () => {
-    if (!(await asked.current)) throw new Error(ONLY_THE_TEAM)
+    // What found no signal is asked again.
+    if (!(await asked.current?.catch(askMaySend))) throw new Error(ONLY_THE_TEAM)
   }
   const thread = useMemo(() => threadOf(conversation, list.messages), [conversation, list])
   const projectNames = useMemo(() => new Map(list.projects?.map(({ id, name }) => [id, name])), [list])

@@ -108,11 +108,21 @@ test('whoever throws away the only draft to somebody has left them, unless they 
   await screen.findByText('Call me, please.')
 })
 
-test('an email is answered', async () => {
+test('an email is answered, also by somebody whose signal broke off while the conversation opened', async () => {
   await openApp('/comms', { as: 'owner' })
-  fireEvent.click(await screen.findByText('Anita Carmody'))
+  await screen.findByText('Anita Carmody')
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', (input: string, init?: RequestInit) =>
+    String(input).includes('select=role') ? Promise.reject(new TypeError('Failed to fetch')) : send(input, init),
+  )
+  fireEvent.click(screen.getByText('Anita Carmody'))
   await screen.findByPlaceholderText('Reply to "Tiles"')
   write('Reply to "Tiles"', 'The grey ones.')
+  press('Send')
+  await screen.findByText("Couldn't send")
+  screen.getByText('Network error — check your connection.')
+  press('OK')
+  vi.stubGlobal('fetch', send)
   press('Send')
   await waitFor(async () => expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.']))
   await screen.findByText('The grey ones.')
