@@ -17,7 +17,7 @@ const LEAST_FROM_END = 100
 /** No anchor stands this near to a doorway, which has no plate. */
 const DOOR_CLEARANCE = 60
 /** Two anchors that would stand nearer to each other are one. */
-const SAME_ANCHOR = 60
+export const SAME_ANCHOR = 60
 const WIDE_WINDOW = 900
 
 export interface PlateRules extends Omit<ConnectorNeed, 'use'> {

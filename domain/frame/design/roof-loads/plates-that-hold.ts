@@ -1,5 +1,5 @@
 import { connectorTable, lightestConnector } from '@/domain/frame/bracing/connectors'
-import { anchorPositions, heaviestPull } from '@/domain/frame/bracing/plate-anchors'
+import { anchorPositions, heaviestPull, SAME_ANCHOR } from '@/domain/frame/bracing/plate-anchors'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
@@ -19,9 +19,12 @@ const HELD = 70
 /** What the washer needs between the anchor and a stud. */
 const WASHER = 25
 
-function placeBeside({ parts, length }: FramePanel, stud: number): number | undefined {
+/** The place for a stud's own anchor, clear of all studs and of the anchors that others have got. */
+function placeBeside({ parts, length }: FramePanel, stud: number, others: readonly number[]): number | undefined {
   const studs = parts.filter(({ role }) => role === 'stud')
-  const isFree = (at: number) => studs.every(({ pos: [x], w }) => at <= x - WASHER || at >= x + w + WASHER)
+  const isFree = (at: number) =>
+    studs.every(({ pos: [x], w }) => at <= x - WASHER || at >= x + w + WASHER) &&
+    others.every((other) => Math.abs(other - at) >= SAME_ANCHOR)
   return [stud - BESIDE, stud + BESIDE].find((at) => at > 0 && at < length && isFree(at))
 }
 
@@ -39,7 +42,7 @@ function closeEnough(
     const next = waiting.find(({ x }) => !positions.some((at) => Math.abs(at - x) <= HELD))
     if (!next) break
     waiting.splice(waiting.indexOf(next), 1)
-    const place = placeBeside(panel, next.x)
+    const place = placeBeside(panel, next.x, beside)
     if (place === undefined) continue
     beside.push(place)
     // Those that stand between the others move with them.

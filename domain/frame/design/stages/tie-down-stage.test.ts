@@ -59,26 +59,40 @@ test('without a roof the plates are still anchored', () => {
   expect([tieDown.trussTies, checks, tieDown.anchors.length > 0, statement !== undefined]).toEqual([[], [], true, true])
 })
 
-test.each<[string, number, Partial<FrameSpec>, string, number[]]>([
-  ['evenly in a mild wind', 0, { site: { windClass: 'N2' } }, 'anchor-m10', [150, 1083, 2015, 2948, 3880]],
+test.each<[string, [offset: number, width: number] | null, Partial<FrameSpec>, string, number[]]>([
+  ['evenly in a mild wind', null, { site: { windClass: 'N2' } }, 'anchor-m10', [150, 1083, 2015, 2948, 3880]],
   [
     'beside its studs where it would bend',
-    0,
+    null,
     { site: { windClass: 'N3' } },
     'anchor-m10',
     [150, 840, 1740, 2640, 3260, 3880],
   ],
-  ['with stronger anchors beside a wide door', 2700, { site: { windClass: 'N3' } }, 'rod-m12', [150, 945, 3845, 3880]],
+  [
+    'with stronger anchors beside a wide door',
+    [1000, 2700],
+    { site: { windClass: 'N3' } },
+    'rod-m12',
+    [150, 945, 3845, 3880],
+  ],
   [
     'with the anchors that a person chose',
-    2700,
+    [1000, 2700],
     { site: { windClass: 'N3' }, tieDown: { anchor: 'anchor-m10' } },
     'anchor-m10',
     [150, 945, 3845, 3880],
   ],
+  [
+    'by one anchor where two studs would have theirs in the same place',
+    [800, 2100],
+    { site: { windClass: 'N4' } },
+    'rod-m12',
+    [150, 745, 3090, 3540, 3880],
+  ],
 ])('a bottom plate is held %s', (_, door, spec, connector, positions) => {
-  const openings =
-    door > 0 ? [{ id: 'd', wall: 'N', offset: 1000, w: door, h: 2100, sill: 0, kind: 'door' as const }] : []
+  const openings = door
+    ? [{ id: 'd', wall: 'N', offset: door[0], w: door[1], h: 2100, sill: 0, kind: 'door' as const }]
+    : []
   const [first] = tied(spec, {}, openings).tieDown.anchors
   expect([first?.connector, first?.positions]).toEqual([connector, positions])
 })
