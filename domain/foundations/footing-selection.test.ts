@@ -1,10 +1,15 @@
 import { describe, expect, test } from 'vitest'
-import { constructionType, type FootingSelection, selectFooting } from '@/domain/foundations/footing-selection'
+import {
+  constructionType,
+  type FootingSelection,
+  reentrantCorners,
+  selectFooting,
+} from '@/domain/foundations/footing-selection'
 import { HP_STIFFENED_RAFT, HP_STRIP_FOOTINGS } from '@/domain/foundations/footing-tables'
 import { designFoundation } from '@/domain/foundations/foundation-design'
 import { type GroundRecord, resolveGround } from '@/domain/foundations/ground'
 import { designModules } from '@/domain/foundations/module-design'
-import { foundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
+import { type FoundationWallLoad, foundationLoads } from '@/domain/frame/footing-loads/foundation-loads'
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { resolveSiteWind } from '@/domain/frame/wind/resolve-site-wind'
 import type { PlanLevel, PlanPhase, PlanPoint, WallStructure } from '@/domain/plans/plan-record'
@@ -21,16 +26,19 @@ interface Case {
   outline?: PlanPoint[]
 }
 
+const wallsAround = (outline: readonly PlanPoint[], wall: FoundationWallLoad): FoundationWallLoad[] =>
+  outline.map((a, index) => {
+    const b = outline[(index + 1) % outline.length] ?? a
+    return { ...wall, a, b, lengthM: Math.hypot(b[0] - a[0], b[1] - a[1]) / 1000 }
+  })
+
 function select({ house = steelHouse(), level, ground, outline }: Case): FootingSelection {
   const plan = house.foundationInputs.groundPlan
   if (plan) Object.assign(plan.level, level)
   const loads = foundationLoads(house)
   const [wall] = loads.walls
   if (outline && wall) {
-    loads.walls = outline.map((a, index) => {
-      const b = outline[(index + 1) % outline.length] ?? a
-      return { ...wall, a, b, lengthM: Math.hypot(b[0] - a[0], b[1] - a[1]) / 1000 }
-    })
+    loads.walls = wallsAround(outline, wall)
     loads.area = null
   }
   return selectFooting({
@@ -115,6 +123,16 @@ describe('slabs', () => {
     const footing = select({ ...more, ground: { siteClass: 'M', ...ground } })
     expect(footing.reasons).toEqual(reason ? [expect.stringContaining(reason)] : [])
     expect([footing.route, footing.quantities.length]).toEqual([reason ? 'engineer' : 'hp-4.2', quantities])
+  })
+
+  test('re-entrant corners are those of the outer walls', () => {
+    const [wall] = foundationLoads(steelHouse()).walls
+    if (!wall) throw new Error('no wall')
+    const corners = [box(9000, 6000), L, U].map((outline) => {
+      const inner = { ...wall, external: false, a: [6000, 0] as PlanPoint, b: [6000, 5000] as PlanPoint }
+      return reentrantCorners({ walls: [inner, ...wallsAround(outline, { ...wall, external: true })] })
+    })
+    expect(corners).toEqual([0, 1, 2])
   })
 
   test('strips under the bearing walls', () => {

@@ -14,6 +14,7 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 
 export type { FootingPoint, FootingSelection, StiffenedRaft } from '@/domain/foundations/footing-record'
 export type { FoundationQuantity } from '@/domain/foundations/foundation-quantities'
+export { reentrantCorners } from '@/domain/foundations/slab-outline'
 
 export const CONSTRUCTION_LABEL: Record<Construction, string> = {
   CF: 'Clad frame',

@@ -82,7 +82,7 @@ export function boxOf({ edges }: Pick<SlabOutline, 'edges'>): PlanRect | null {
 const CORNER_GRID = 20
 
 /** A rectangle has none, an L one, a T or a U two. */
-function reentrantCorners(edges: SlabOutline['edges']): number {
+function cornersOf(edges: SlabOutline['edges']): number {
   const ends = edges.flatMap(({ a, b }) => [a, b].map((point) => ({ point, direction: sub(b, a) })))
   const meeting = groupBy(ends, ({ point }) => point.map((place) => Math.round(place / CORNER_GRID) + 0).join())
   const corners = [...meeting.values()].filter(([first, second]) => {
@@ -92,6 +92,10 @@ function reentrantCorners(edges: SlabOutline['edges']): number {
   })
   return Math.max(0, Math.round((corners.length - 4) / 2))
 }
+
+/** The re-entrant corners of the outer walls, whatever stands beside them. */
+export const reentrantCorners = ({ walls }: Pick<FoundationLoads, 'walls'>): number =>
+  cornersOf(walls.filter(({ external }) => external))
 
 export interface Footprint {
   outline: SlabOutline
@@ -121,7 +125,7 @@ export function footprintOf(plan: FloorPlan | null, loads: FoundationLoads): Foo
     perimeterM: roundTo(sum(edges.map(({ lengthM }) => lengthM)), 2),
     areaM2: isNew ? (box ? areaWithin(box, isNew) : 0) : areaM2,
     lengthM: Math.max(0, ...slabs.flatMap((slab) => sidesOf(boxOf({ edges: slab })))),
-    corners: sum(slabs.map(reentrantCorners)),
+    corners: sum(slabs.map(cornersOf)),
   }
 }
 
