@@ -194,7 +194,7 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   await screen.findByRole('button', { name: '1 photo' })
   write('Anything to note (optional)', 'Scribed')
 
-  await query("update platform.crew_passes set expires_at = now() - interval '1 year'")
+  await query("update platform.crew_passes set expires_at = '2026-03-10T00:00:00Z'")
   press('Log install')
   await waitFor(() => expect(screen.queryByText(/^Signed on as/)).toBeNull())
   await signOn()
