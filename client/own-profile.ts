@@ -51,6 +51,8 @@ export function useOwnProfile(userId: string | undefined): { standing: Standing;
       isLatest = false
       clearTimeout(timer)
       leaveFront()
+      // Nobody looks any more, and whoever signs in again must not wait for it.
+      setKnown((before) => (before?.standing === 'looking' ? null : before))
     }
   }, [userId])
   const lookAgain = useCallback(async () => {

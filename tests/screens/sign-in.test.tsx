@@ -64,7 +64,18 @@ test('whoever signs in without belonging to a business is told so, and comes in 
   await waitFor(() => expect(screen.queryByRole('tab', { name: /Inbox/ })).toBeNull())
   expect(screen.queryByText('No business yet')).toBeNull()
   await screen.findByText('No business yet')
+
+  // Another tab of the browser may sign them out while the app still looks.
   await leftAt(null)
+  press('Look again')
+  await tabs()
+  await leftAt('2026-03-10T00:00:00Z')
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  await waitFor(() => expect(screen.queryByRole('tab', { name: /Inbox/ })).toBeNull())
+  await act(() => supabase.auth.signOut({ scope: 'local' }))
+  await leftAt(null)
+  await signIn()
+  await tabs()
 })
 
 test('a new account is checked field by field, and its confirmation link signs in once', async () => {
