@@ -105,6 +105,13 @@ test('a masonry wall counts without panels, any other does not', () => {
   )
 })
 
+test('of the tie-down the anchors are enough', () => {
+  const house = steelHouse()
+  const { anchors } = house.tieDown
+  const { totals } = foundationLoads({ ...house, tieDown: { anchors } as typeof house.tieDown })
+  expect(totals).toEqual(foundationLoads(house).totals)
+})
+
 test('what stands at a point, also on the storey above', () => {
   const house = timberHouse()
   house.foundationInputs.girders = [

@@ -134,9 +134,10 @@ function wallLoad(
   }
   const G = parts.roof + parts.floor + parts.walls
   const Q = (loads.roofQ * width.roof + loads.floorQ * width.floor) / 1000
-  const { anchors, netUpliftKPa } = design.tieDown
+  // Other callers may know of the tie-down no more than its anchors.
+  const { anchors, netUpliftKPa = 0 } = design.tieDown
   const anchored = anchors.filter((row) => row.level === level && row.wallId === wall.id).map((row) => row.upliftKNm)
-  // the frame has no anchors in masonry, but the wind lifts the roof on it all the same
+  // The frame has no anchors in masonry, but the wind lifts the roof on it all the same.
   const upliftPlate = Math.max(0, ...anchored) || (netUpliftKPa * width.roof) / 1000
   return {
     key,
