@@ -228,7 +228,7 @@ const POINT_BORDER = 500
 const DRAWING = { x: area.x, y: area.y + 10, w: area.w, h: area.h - 30 }
 
 export function foundationPlanSvg(
-  { foundationInputs }: HouseFrameDesign,
+  house: Partial<HouseFrameDesign> | null | undefined,
   design: FoundationDesign,
   identity: SheetMeta,
   drawingNo = '—',
@@ -271,7 +271,8 @@ export function foundationPlanSvg(
   const system = footing.route === 'points' ? '' : ` — ${caps(systemLabel)}`
   const heaviest = Math.max(1, ...loads.walls.map(({ G }) => G))
   const { raft } = footing
-  const outline = slabOutline(foundationInputs.groundPlan, loads)
+  // Only beside an old house does the plan tell more than the loads; other callers needn't have it.
+  const outline = slabOutline(house?.foundationInputs?.groundPlan ?? null, loads)
   const beams = raft ? internalBeams(outline, raft) : []
   const under = beams.flatMap(([a, b]) => lineBoxes(toSheet(a), toSheet(b), W.object))
   return close([

@@ -48,6 +48,11 @@ describe('the foundation plan', () => {
     expect(texts.filter((text) => /^w\d .*G .*Q/.test(text))).toHaveLength(4)
   })
 
+  test('is drawn without the house too', () => {
+    const house = steelHouse()
+    expect(foundationPlanSvg(null, designFoundation(house), META, 'F03 (3/9)')).toBe(planOf(house))
+  })
+
   test('a point on the plan is where the scale says', () => {
     const svg = planOf(steelHouse())
     // w1 runs from 0 to 6000 along the north, 1500 inside the drawing, at 1:50
