@@ -1,4 +1,4 @@
-import { keptIsRead, keptValue, onKeptChange } from '@/client/kept'
+import { keptIsRead, keptNameOf, keptValue, onKeptChange } from '@/client/kept'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
 import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
@@ -16,9 +16,9 @@ const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQues
 
 const isEmpty = ({ text, files }: Question): boolean => text === '' && files.length === 0
 
-/** Two tabs may have kept the same one. */
+/** Two tabs may have kept the same one. An iPhone's browser calls every photo "image.jpg". */
 function distinct(questions: readonly Question[]): Question[] {
-  const keyOf = ({ text, files }: Question) => JSON.stringify([text, files.map(({ name }) => name)])
+  const keyOf = ({ text, files }: Question) => JSON.stringify([text, files.map(({ uri }) => keptNameOf(uri) ?? uri)])
   return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
 }
 

@@ -174,6 +174,17 @@ test('a question for the assistant waits with its photo, half-typed or without a
   await waitFor(async () => expect(await kept()).toBeNull())
 })
 
+test('photos of two tabs are both in the question, also where a phone calls all of them "image.jpg"', async () => {
+  const value = ['one', 'two'].map((name) => {
+    files.set(name, name)
+    return { chat: name, text: '', files: [{ uri: `kept:${name}`, name: 'image.jpg', type: 'image/jpeg' }] }
+  })
+  const key = `tarnel.kept.${currentFirm().people.owner}.question`
+  await keyValueStore.setItem(key, JSON.stringify({ firm: null, value }))
+  await openApp('/chat', { as: 'owner' })
+  await waitFor(() => expect(screen.getAllByRole('button', { name: 'Remove image.jpg' })).toHaveLength(2))
+})
+
 test('a bill whose answer was lost is entered once', async () => {
   const job = await addJob()
   await openApp(`/capture?projectId=${job.id}&name=Pier&kind=supplier_invoice`, { as: 'owner' })
