@@ -12,6 +12,13 @@ import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { type JobInput, writeTask } from '@/domain/workshop/joinery-tasks'
 
+export {
+  allUnitsInstalled,
+  completeInstallTaskIfJobInstalled,
+  INSTALLED_STATUSES,
+} from '@/domain/workshop/install-task'
+export { syncManufactureTask } from '@/domain/workshop/manufacture-task'
+
 /**
  * A joinery job that the firm makes itself has four tasks on the project's programme: shop drawings, manufacture,
  * delivery and install, each after the one before. How they follow the job's units is in `manufacture-task.ts` and
