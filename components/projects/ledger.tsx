@@ -3,7 +3,7 @@ import { Eyebrow, Num } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import type { Figure } from './job-home-model'
-import { columnsFor } from './ledger-columns'
+import { columnsFor, type LedgerColumns } from './ledger-columns'
 
 export interface LedgerFigure extends Figure {
   label: string
@@ -17,18 +17,22 @@ export function Ledger({ figures }: { figures: readonly LedgerFigure[] }) {
   const { fontSize, isEven } = columnsFor(figures, room, useTextScale())
   return (
     <View style={styles.ledger}>
-      {figures.map(({ label, text, color, note }) => (
-        <View key={label} style={[styles.figure, isEven && styles.even]}>
-          <Eyebrow>{label}</Eyebrow>
-          <Num size="lg" color={color} style={{ fontSize }}>
-            {text}
-          </Num>
-          {note !== undefined && <Text style={type.caption}>{note}</Text>}
-        </View>
+      {figures.map((figure) => (
+        <LedgerStat key={figure.label} {...figure} fontSize={fontSize} isEven={isEven} />
       ))}
     </View>
   )
 }
+
+const LedgerStat = ({ label, text, color, note, fontSize, isEven }: LedgerFigure & LedgerColumns) => (
+  <View style={[styles.figure, isEven && styles.even]}>
+    <Eyebrow>{label}</Eyebrow>
+    <Num size="lg" color={color} style={{ fontSize }}>
+      {text}
+    </Num>
+    {note !== undefined && <Text style={type.caption}>{note}</Text>}
+  </View>
+)
 
 const styles = StyleSheet.create({
   ledger: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },

@@ -13,18 +13,11 @@ import { initials } from '@/domain/shared/contact-words'
 
 /** What the cards in a conversation share: how they load, their frame and their heading. */
 
-export interface LiveCardProps<T> {
-  load: () => Promise<T | null>
-  /** The ids that it is about. */
-  of: string
-  children: (data: T, reload: () => void) => ReactNode
-}
-
 /**
- * A record as it stands whenever the conversation comes into sight. One that can't be shown takes no space and says
- * nothing.
+ * A record as it stands whenever the conversation comes into sight. It is "gone" when it can't be shown: its card then
+ * takes no space and says nothing.
  */
-export function LiveCard<T>({ load, of, children }: LiveCardProps<T>) {
+export function useLive<T>(load: () => Promise<T | null>, of: string) {
   // Without a signal most records read as null, and a card that was shown stays. After an action null means gone.
   const shown = useRef<T | null>(null)
   const { data, error, reload } = useLoad(async () => {
@@ -34,12 +27,28 @@ export function LiveCard<T>({ load, of, children }: LiveCardProps<T>) {
   useLayoutEffect(() => {
     shown.current = data ?? null
   })
-  if (data === undefined) return error === null ? <Pending /> : null
-  if (data === null || (Array.isArray(data) && data.length === 0)) return null
-  return children(data, () => {
-    shown.current = null
-    reload()
-  })
+  const isGone = data === undefined ? error !== null : data === null || (Array.isArray(data) && data.length === 0)
+  return {
+    data: data ?? null,
+    state: isGone ? ('gone' as const) : data === undefined ? ('loading' as const) : ('ready' as const),
+    reload: () => {
+      shown.current = null
+      reload()
+    },
+  }
+}
+
+export interface LiveCardProps<T> {
+  load: () => Promise<T | null>
+  /** The ids that it is about. */
+  of: string
+  children: (data: T, reload: () => void) => ReactNode
+}
+
+export function LiveCard<T>({ load, of, children }: LiveCardProps<T>) {
+  const { data, state, reload } = useLive(load, of)
+  if (state === 'loading') return <Pending />
+  return state === 'ready' && data !== null ? children(data, reload) : null
 }
 
 /** Holds what was done on a card until its record is read again: from then on the record tells it. */
