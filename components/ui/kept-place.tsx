@@ -31,6 +31,8 @@ const whenSeen =
 
 /** A spinner in a lower place would look squeezed. */
 const LOWEST_WITH_SPINNER = 80
+/** A larger gap looks as if something were missing: the rest rather moves up. */
+const LARGEST_GAP = 200
 
 export interface KeptPlaceProps {
   /** Says what stands here. It names the record too where each one has its own height. */
@@ -44,7 +46,7 @@ export interface KeptPlaceProps {
 /**
  * A part of a screen that is read for itself while others already stand below it. They wait for nothing, and yet stay
  * where they are when it comes: the phone remembers how high it was the last time, and keeps that much room. When it has
- * grown since, the rest does move, and its `steady` rows take no tap for a moment.
+ * grown since, or become much lower, the rest does move, and its `steady` rows take no tap for a moment.
  */
 export function KeptPlace({ name, reading, usual = 0, children }: KeptPlaceProps) {
   const heightBefore = () => heights().read()[name]
@@ -61,7 +63,9 @@ export function KeptPlace({ name, reading, usual = 0, children }: KeptPlaceProps
     wholeHeight.current = height
   }
   const measureOwn = (height: number) => {
-    if (reading !== 'read') return
+    if (reading === 'reading') return
+    if (room.current - height > LARGEST_GAP) setFree(true)
+    if (reading === 'failed') return
     if (ownHeight.current !== null && ownHeight.current !== height) setFree(true)
     ownHeight.current = height
     remember(name, height)
