@@ -85,7 +85,7 @@ function turnOf({ rot }: Pick<PartSpec, 'rot'>): Pick<BuildPart, 'rot'> {
   return { rot: [x ?? 0, y ?? 0, z ?? 0] }
 }
 
-/** What the specification adds to the part's own record. */
+/** What a `PartSpec` adds to the part's own record. */
 export function shapeFields(spec: PartSpec): Shape & Pick<BuildPart, 'rot' | 'facing' | 'stock_t' | 'front'> {
   const stockT = numberOrZero(spec.stock_t)
   return {
