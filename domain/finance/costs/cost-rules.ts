@@ -13,6 +13,7 @@ import { dayOf } from '@/domain/shared/days'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
+import type { Row } from '@/domain/shared/tables'
 
 /**
  * The small questions about a cost and a claim that every money view must answer alike: does it count yet, what is paid
@@ -111,6 +112,22 @@ export function isInternalNonLabourCost(entry: FinanceCostEntry | null | undefin
 export const isIssuedClaim = (claim: ProgressClaimRow): boolean => ISSUED_CLAIM_STATUSES.includes(claim.status ?? '')
 
 export const isProgressClaim = (claim: ProgressClaimRow): boolean => (claim.kind || 'progress') === 'progress'
+
+export type CreditNoteRow = Partial<Row<'credit_notes'>>
+
+/**
+ * The credit notes that take something off. One on a claim that was voided, or that the client disputes, would take off
+ * what is counted nowhere.
+ */
+export function countableCreditNotes(
+  notes: readonly CreditNoteRow[] | null | undefined,
+  claims: readonly ProgressClaimRow[],
+): CreditNoteRow[] {
+  const uncounted = new Set(claims.filter((claim) => !isIssuedClaim(claim)).map(({ id }) => id))
+  return (notes ?? []).filter(
+    ({ status, claim_id }) => (status === 'issued' || status === 'applied') && !(claim_id && uncounted.has(claim_id)),
+  )
+}
 
 /** A claim that asks retention back, at practical completion or at the end of the defects period. */
 export const isReleaseClaim = (claim: ProgressClaimRow): boolean =>

@@ -79,6 +79,18 @@ describe('what counts, and when', () => {
       },
       [{ source_id: 'again', gst: 1_000 }],
     ],
+    [
+      'what is raised again after a credited claim was voided',
+      'accrual',
+      {
+        claims: [
+          { ...claim, status: 'voided', amount_credited: 11_000 },
+          { ...claim, id: 'again' },
+        ],
+        credit_notes: [{ claim_id: 'claim', status: 'issued', amount: 10_000, gst: 1_000, issued_at: '2026-02-10' }],
+      },
+      [{ source_id: 'again', gst: 1_000 }],
+    ],
     ['a payment on no day', 'cash', { claims: [{ ...claim, amount_paid: 5_500 }] }, [{ date: null, gst: 500 }]],
     [
       'a claim marked paid, after retention',

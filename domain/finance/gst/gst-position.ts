@@ -1,10 +1,12 @@
 import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claims/claim-money'
 import { assumedBasis, claimGst, costEntryGst, isAssumedGstBasis } from '@/domain/finance/costs/cost-gst'
 import {
+  type CreditNoteRow,
   claimAmountCredited,
   claimAmountPaid,
   costEntryAmountPaid,
   countableCostEntry,
+  countableCreditNotes,
   type FinanceCostEntry,
   isInternalNonLabourCost,
   isIssuedClaim,
@@ -28,14 +30,13 @@ import { counted } from '@/domain/shared/texts'
  * its own day. Each claim, credit note, bill and subcontractor's claim first becomes a transaction; the rest is sums.
  */
 
-type CreditNote = Partial<Row<'credit_notes'>>
 type SubcontractorClaim = Partial<Row<'subcontractor_claims'>> & { subcontractor_name?: string | null }
 
 /** The rows of `loadFinanceReportRows`, as far as they are read here. */
 export interface GstRows {
   claims: readonly ProgressClaimRow[]
   cost_entries: readonly FinanceCostEntry[]
-  credit_notes?: readonly CreditNote[] | null
+  credit_notes?: readonly CreditNoteRow[] | null
   subcontractor_claims?: readonly SubcontractorClaim[] | null
 }
 
@@ -109,8 +110,7 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
 const isNeverPaid = (claim: ProgressClaimRow, tax: TaxContextLike): boolean =>
   claimAmountPaid(claim, tax) <= 0 && claimAmountCredited(claim) >= claimInvoiceTotal(claim, tax)
 
-function fromCreditNote(note: CreditNote): GstTransaction | null {
-  if (note.status !== 'issued' && note.status !== 'applied') return null
+function fromCreditNote(note: CreditNoteRow): GstTransaction {
   return {
     date: readDay(note.issued_at),
     direction: 'in',
@@ -190,7 +190,9 @@ function collect(rows: GstRows, { settings, tax }: GstPositionOptions): GstTrans
   const neverPaid = new Set(
     accounting.isCash ? rows.claims.filter((claim) => isNeverPaid(claim, tax)).map(({ id }) => id) : [],
   )
-  const creditNotes = (rows.credit_notes ?? []).filter(({ claim_id }) => !claim_id || !neverPaid.has(claim_id))
+  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims).filter(
+    ({ claim_id }) => !claim_id || !neverPaid.has(claim_id),
+  )
   const subcontractorClaims = rows.subcontractor_claims ?? []
   const claimBills = new Set(subcontractorClaims.map((claim) => claim.cost_entry_id).filter(Boolean))
   return [

@@ -58,10 +58,16 @@ describe('revenue', () => {
     expect(pnlOf({ claims }).revenue.recognised).toBe(recognised)
   })
 
-  it('is less credit notes', () => {
+  it('is less credit notes, but for those on a voided claim', () => {
     const note = { project_id: 'job', status: 'issued', amount: 200, issued_at: '2026-01-31T22:00:00Z' }
-    const credit_notes = [note, { ...note, status: 'draft' }, { ...note, project_id: 'office' }]
-    expect(pnlOf({ claims: [claim, claim], credit_notes }).revenue).toEqual({
+    const credit_notes = [
+      note,
+      { ...note, status: 'draft' },
+      { ...note, project_id: 'office' },
+      { ...note, claim_id: 'voided' },
+    ]
+    const claims = [claim, claim, { ...claim, id: 'voided', status: 'voided' }]
+    expect(pnlOf({ claims, credit_notes }).revenue).toEqual({
       recognised: 2_000,
       credits: 200,
       net: 1_800,

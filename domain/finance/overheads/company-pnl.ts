@@ -1,7 +1,9 @@
 import { claimWorkValue, type ProgressClaimRow } from '@/domain/finance/claims/claim-money'
 import {
+  type CreditNoteRow,
   costEntryCostType,
   countableCostEntry,
+  countableCreditNotes,
   FINANCE_COST_TYPES,
   type FinanceCostEntry,
   type FinanceCostType,
@@ -63,7 +65,7 @@ export interface CompanyPnlRows {
   projects: readonly Partial<Row<'projects'>>[]
   claims: readonly ProgressClaimRow[]
   cost_entries: readonly FinanceCostEntry[]
-  credit_notes?: readonly Partial<Row<'credit_notes'>>[] | null
+  credit_notes?: readonly CreditNoteRow[] | null
   business_overheads?: readonly PlannedOverhead[] | null
 }
 
@@ -195,9 +197,8 @@ export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptio
       booksFor(claim) === 'job' &&
       inPeriod(claim.issue_date, claim.claim_date),
   )
-  const creditNotes = (rows.credit_notes ?? []).filter(
-    (note) =>
-      (note.status === 'issued' || note.status === 'applied') && booksFor(note) === 'job' && inPeriod(note.issued_at),
+  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims).filter(
+    (note) => booksFor(note) === 'job' && inPeriod(note.issued_at),
   )
   const recognised = totalOf(claims, claimWorkValue)
   const credits = totalOf(creditNotes, amountOf)
