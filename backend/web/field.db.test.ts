@@ -272,7 +272,8 @@ test('a task is over once what it was raised for is settled', async () => {
   const approved = await firm.add('variations', { ...about, status: 'submitted_to_client' })
   const rejected = await firm.add('variations', { ...about, status: 'submitted_to_client' })
   const claim = await firm.add('progress_claims', { project_id: job.id, claimed_amount: 1000, status: 'submitted' })
-  const sources = { rfi, defect, claim, variation: approved, variation_rejected: rejected }
+  const voided = await firm.add('progress_claims', { project_id: job.id, claimed_amount: 1000, status: 'submitted' })
+  const sources = { rfi, defect, claim, claim_voided: voided, variation: approved, variation_rejected: rejected }
   for (const [title, { id: source_id }] of Object.entries(sources)) {
     await firm.add('project_tasks', { ...about, title, source_kind: title.split('_')[0], source_id })
   }
@@ -283,11 +284,14 @@ test('a task is over once what it was raised for is settled', async () => {
   await variationsApi.setStatus(rejected, 'rejected')
   const paid = { status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 }
   await moneyApi.approve(await propose({ kind: 'update_claim_status', subject_id: claim.id, payload: paid }))
+  const gone = { status: 'voided', void_reason: 'Raised twice' }
+  await moneyApi.approve(await propose({ kind: 'update_claim_status', subject_id: voided.id, payload: gone }))
   const { data } = await firm.admin.from('project_tasks').select('title, status')
   expect(Object.fromEntries(data?.map(({ title, status }) => [title, status]) ?? [])).toEqual({
     rfi: 'done',
     defect: 'done',
     claim: 'done',
+    claim_voided: 'dismissed',
     variation: 'done',
     variation_rejected: 'dismissed',
   })
@@ -298,6 +302,7 @@ test('a task is over once what it was raised for is settled', async () => {
     .order('type')
   expect(events.data?.map(({ type }) => type)).toEqual([
     'project.claim.paid',
+    'project.claim.voided',
     'project.defect.verified',
     'project.rfi.raised',
     'project.rfi.responded',

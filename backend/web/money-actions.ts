@@ -221,9 +221,11 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
       .maybeSingle(),
   )
   if (!after) throw new BadRequest('Somebody else has just changed this claim.')
-  if (!plan.event) return
+  // The transition names no event for a voided claim, yet the task raised for it closes on one.
+  const event = plan.event ?? (after.status === 'voided' ? 'project.claim.voided' : null)
+  if (!event) return
   await raiseEvent(call.context, {
-    type: plan.event,
+    type: event,
     orgId,
     actorUserId: call.person.id,
     subjectType: 'progress_claim',
