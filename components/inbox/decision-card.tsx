@@ -13,6 +13,7 @@ import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import { ago, money } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
+import { textOf } from '@/domain/shared/texts'
 
 /** The web app asks for a reason; the phone doesn't. */
 const PHONE_REASON = 'Rejected on mobile'
@@ -20,16 +21,9 @@ const PHONE_REASON = 'Rejected on mobile'
 export interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
-  /**
-   * Called once the proposal has been approved or rejected. What could not be done after that comes too, as it stands
-   * now.
-   */
-  onDecided: (id: string, failed?: MoneyProposal) => void
+  /** Called once the proposal has been approved or rejected. */
+  onDecided: (id: string) => void
 }
-
-/** What could not be done after it was approved, as it stands now; null for what is done or on its way. */
-const failedOf = (answer: unknown): Partial<MoneyProposal> | null =>
-  isRecord(answer) && answer.status === 'failed' ? answer : null
 
 /** A money proposal that is decided on the spot. It draws no frame of its own: it stands in a group. */
 export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
@@ -42,9 +36,13 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
     setBusy(decision)
     try {
       if (decision === 'approve') {
-        const failed = failedOf(await moneyApi.approve(p.id))
-        if (failed) return onDecided(p.id, { ...p, ...failed })
-        haptics.success()
+        const answer = await moneyApi.approve(p.id)
+        if (isRecord(answer) && answer.status === 'failed') {
+          // It waits for nobody any more, so no list tells this later.
+          showAlert('Approved, but it could not be done', `${p.summary}\n\n${textOf(answer.error)}`.trim())
+        } else {
+          haptics.success()
+        }
       } else {
         await moneyApi.reject(p.id, PHONE_REASON)
       }

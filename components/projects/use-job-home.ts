@@ -92,10 +92,9 @@ export function useJobHome(id: string | undefined) {
     glance,
     diaryStatus,
     readings,
-    /** What could not be done after it was approved stays, and says why. */
-    onDecided: (id: string, failed?: MoneyProposal) => {
+    onDecided: (id: string) => {
       decided.current.add(id)
-      setProposals((open) => open.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)))
+      setProposals((open) => open.filter((proposal) => proposal.id !== id))
     },
   }
 }

@@ -74,11 +74,8 @@ const unreadIn = ({ listed, moreUnread }: Notices): number => listed.filter(isUn
 const waitingIn = (proposals: readonly MoneyProposal[]): MoneyProposal[] =>
   proposals.filter((one) => !one.decision_gate)
 
-/** The cards are counted, also those that somebody else has to decide. One that could not be done is decided already. */
-const openIn = (proposals: readonly MoneyProposal[]): MoneyProposal[] =>
-  proposals.filter(({ status }) => status !== 'failed')
-
-const countIn = ({ proposals, more }: Decisions): number => openIn(proposals).length + more.waiting
+/** The cards are counted, also those that somebody else has to decide. */
+const countIn = ({ proposals, more }: Decisions): number => proposals.length + more.waiting
 
 type Side = 'decide' | 'updates'
 type Item = { id: string; proposal: MoneyProposal } | { id: string; notice: Notification }
@@ -124,13 +121,13 @@ export default function InboxScreen() {
     if (isUnread(notice)) read([notice.id], notificationsApi.markRead([notice.id]))
     follow(notice)
   }
-  const onDecided = (id: string, failed?: MoneyProposal) => {
+  const onDecided = (id: string) => {
     decisions.show((shown = NO_DECISIONS) => ({
       ...shown,
-      proposals: shown.proposals.flatMap((proposal) => (proposal.id === id ? (failed ?? []) : proposal)),
+      proposals: shown.proposals.filter((proposal) => proposal.id !== id),
     }))
-    // The next one takes its place, but not before it was read why something could not be done.
-    if (decisions.data?.more.waiting && !failed) decisions.reload()
+    // The next one takes its place.
+    if (decisions.data?.more.waiting) decisions.reload()
   }
 
   const sections: { side: Side; data: Item[] }[] = [
@@ -225,7 +222,7 @@ function DecideHead({ from }: { from: Load<Decisions> }) {
   const count = countIn(from.data)
   return (
     <>
-      <SectionLabel right={count > 0 && <Num>{money(totalOf(openIn(proposals)) + more.amount)}</Num>}>
+      <SectionLabel right={count > 0 && <Num>{money(totalOf(proposals) + more.amount)}</Num>}>
         {`decide · ${count}`}
       </SectionLabel>
       {gate !== null && <Notice icon="information-circle-outline">{gate}</Notice>}

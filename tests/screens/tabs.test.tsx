@@ -120,16 +120,21 @@ test('the inbox: notices that are marked while their list comes again end as rea
 test.each([
   ['the inbox', () => '/inbox'],
   ["a job's home", (job: string) => `/project/${job}`],
-])('%s: what could not be done after it was approved says why, and waits for nobody', async (_, addressOf) => {
-  const job = await propose('Approve the bill of Marlin')
-  await currentFirm().admin.from('cost_entries').update({ voided_at: NOW }).gt('amount', 0)
-  await openApp(addressOf(job), { as: 'owner' })
-  await screen.findByText('Approve the bill of Marlin')
-  press('Approve')
-  await screen.findByText('Approved by Olive Owner, but it could not be done: This bill is not here any more.')
-  expect(screen.queryByText('decide · 1')).toBeNull()
-  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
-})
+])(
+  '%s: what could not be done after it was approved waits for nobody; why is told until it is read',
+  async (_, addressOf) => {
+    const job = await propose('Approve the bill of Marlin')
+    await currentFirm().admin.from('cost_entries').update({ voided_at: NOW }).gt('amount', 0)
+    await openApp(addressOf(job), { as: 'owner' })
+    await screen.findByText('Approve the bill of Marlin')
+    press('Approve')
+    await screen.findByText('Approved, but it could not be done')
+    // The app comes back to the front.
+    fireEvent(document, new Event('visibilitychange'))
+    await waitFor(() => expect(screen.queryByText('Approve the bill of Marlin')).toBeNull())
+    screen.getByText(/This bill is not here any more\.$/)
+  },
+)
 
 test('the inbox: a failure is no empty inbox, and another side still works', async () => {
   await notice('The windows are late')
