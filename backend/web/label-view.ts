@@ -66,16 +66,17 @@ export async function isLeftOnSite(
   })
 }
 
-function actionsOn({ unit_id, crate_id, thing }: Label): ScanAction[] {
+function actionsOn({ unit_id, thing }: Label): ScanAction[] {
   if (thing.part) return ['cut', 'edged', 'machined']
   if (thing.cabinet) return ['assembled', 'sprayed']
-  if (thing.equipment) return ['delivered', 'installed']
-  return unit_id && !crate_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed'] : []
+  // What belongs to a unit is logged on site with it.
+  if (thing.equipment) return unit_id ? [] : ['delivered', 'installed']
+  return unit_id ? ['machined', 'assembled', 'sprayed', 'qa_passed', 'packed'] : []
 }
 
 async function actionsToCome(call: SignedInCall, label: Label, tag: TaggedItem, copies: number): Promise<ScanAction[]> {
+  if (label.crate_id) return []
   const actions = actionsOn(label)
-  if (actions.length === 0) return []
   const isWholeUnit = Object.keys(label.thing).length === 0
   const toCome = scansToCome(actions, isWholeUnit, tag.stages?.stages ?? [], await recordedOn(call, label, copies))
   // The foreman finds problems on the unit, and not all equipment belongs to one.

@@ -10,6 +10,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { flag, number, oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 import { advanceCrateUnitsOnDispatch } from '@/domain/workshop/crate-dispatch'
+import { copiesOf } from '@/domain/workshop/install-progress'
 import { SCAN_WORDS, type ScanAction, type ScanResult } from '@/domain/workshop/label-words'
 import { isClosedStage, loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
 import { stageOfScan, stepOfScan } from '@/domain/workshop/scan-step'
@@ -17,16 +18,24 @@ import { actOnStage, STATE_OF_BUTTON, staleStage } from '@/domain/workshop/stage
 
 /** What is recorded on a label in the workshop: parts as they are made, the unit's making stages, and its crate. */
 
-/** Counts the parts that the unit has labels for, and on how many of them each action was recorded. */
-async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label) {
+/**
+ * Counts the parts that the unit has labels for, in each of its copies, and those on which each action was recorded. The
+ * copies of a part share a label.
+ */
+async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label, copies: number) {
   const [kind] = Object.keys(thing)
   const { rows } = await backend.asService((sql) =>
     sql.query<{ action: string | null; count: number }>(
-      `select action, count(distinct label.token)::int as count
-       from platform.labels label left join platform.label_records record on record.token = label.token
-       where label.unit_id = $1 and label.thing ? $2 and label.thing -> $2 ->> 'superseded' is distinct from 'true'
-       group by grouping sets ((action), ())`,
-      [unit_id, kind],
+      `with part as (
+         select token from platform.labels
+         where unit_id = $1 and thing ? $2 and thing -> $2 ->> 'superseded' is distinct from 'true'
+       ), recorded as (
+         select action, least(count(*), $3::int) as count
+         from part join platform.label_records using (token) group by token, action
+       )
+       select null as action, count(*)::int * $3::int as count from part
+       union all select action, sum(count)::int from recorded group by action`,
+      [unit_id, kind, copies],
     ),
   )
   const done = Object.fromEntries(rows.flatMap(({ action, count }) => (action ? [[action, count]] : [])))
@@ -87,10 +96,11 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   const actor = await demandActor(call, label, 'workshop', asked.pin)
   if (note === '' || note === undefined) return refuse(400, 'Say what is wrong with it.')
   const { part, cabinet, equipment } = label.thing
+  const unit = await loadUnit(call, label)
   const context = {
     kind: label.crate_id ? 'crate' : (Object.keys(label.thing)[0] ?? 'unit'),
     project: label.project_id && { id: label.project_id, name: label.project_name },
-    unit: label.unit_id && { tag: (await loadUnit(call, label))?.unit_tag },
+    unit: unit && { tag: unit.unit_tag },
     label: part?.label ?? (cabinet ? `Cabinet ${cabinet.key}` : equipment?.description) ?? null,
   }
   // Nobody would see it there.
@@ -104,7 +114,7 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   if (!label.unit_id || action === 'issue') return { context }
   const stage = stageOfScan(action)
   if (stage) await noteWork(call, label, { stage })
-  const floor = part || cabinet ? await floorOf(call, label) : null
+  const floor = part || cabinet ? await floorOf(call, label, copiesOf(unit?.qty)) : null
   return {
     context: { ...context, floor },
     ...(floor && floor.done[action] === floor.parts && { step: { state: 'done' } }),

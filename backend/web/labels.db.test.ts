@@ -140,9 +140,11 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   // Each of two copies is to be cut, and both have this label.
   await firm.admin.from('joinery_units').update({ qty: 2 }).eq('id', unit.id)
   expect((await offered(token('door')))?.[0]).toBe('cut')
-  await firm.admin.from('joinery_units').update({ qty: 1 }).eq('id', unit.id)
   // A double tap is one record.
-  await Promise.all([labelsApi.scan(token('shelf'), 'cut'), labelsApi.scan(token('shelf'), 'cut')])
+  const [cut] = await Promise.all([labelsApi.scan(token('shelf'), 'cut'), labelsApi.scan(token('shelf'), 'cut')])
+  expect(cut).toMatchObject({ context: { floor: { parts: 4, done: { cut: 2 } } } })
+  expect(cut.step).toBeUndefined()
+  await firm.admin.from('joinery_units').update({ qty: 1 }).eq('id', unit.id)
   expect((await labelsApi.read<LabelTag>(token('shelf'))).tag.scans).toHaveLength(1)
   expect(await labelsApi.scan(token('shelf'), 'cut')).toMatchObject({ step: { state: 'done' } })
 
@@ -228,13 +230,13 @@ test('a stage on which something is recorded has not stalled, and a second tick 
   expect(await measured()).toBeNull()
 })
 
-test('equipment offers to report a problem where it belongs to a unit, on which the foreman sees it', async () => {
+test('equipment of a unit is logged with it on site, and a problem is reported there, where the foreman sees it', async () => {
   const { unit } = await addUnit()
   const thing = { equipment: { description: 'Oven' } }
   await addLabel(token('oven'), { unit_id: unit.id, thing })
   await addLabel(token('loose'), { thing })
-  const offers = async (name: string) => (await labelsApi.read<LabelTag>(token(name))).actions?.includes('issue')
-  expect([await offers('oven'), await offers('loose')]).toEqual([true, false])
+  expect(await offered(token('oven'))).toEqual(['issue'])
+  expect(await offered(token('loose'))).toEqual(['delivered', 'installed'])
   await labelsApi.scan(token('oven'), 'issue', { note: 'Dented' })
 })
 
