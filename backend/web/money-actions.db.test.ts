@@ -91,9 +91,11 @@ test('an order is raised, sent, and varied', async () => {
   const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
   const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], due_date: '2026-04-17' })
   expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
-  expect(await approve({ kind: 'issue_order', subject_id: id, payload: { record_only: true } })).toBe(
-    'This purchase order is issued — it has already moved on.',
-  )
+  for (const payload of [{}, { record_only: true }]) {
+    expect(await approve({ kind: 'issue_order', subject_id: id, payload })).toBe(
+      'This purchase order is issued — it has already moved on.',
+    )
+  }
   const variation = await firm.add('work_order_variations', {
     project_id: job.id,
     work_order_id: id,

@@ -5,6 +5,7 @@ import { checked, taxOf, todayOf } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
+import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import {
   claimStatusPayload,
@@ -16,10 +17,12 @@ import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from
 import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkOrderLineInput } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/order/money-link-checks'
 import { commitDraftOrder } from '@/domain/orders/order/status-effects'
+import { movedOn } from '@/domain/orders/order/update-work-order'
 import { loadWorkOrder } from '@/domain/orders/order/work-order-record'
 import { sendVariationNotice } from '@/domain/orders/sending/send-variation-notice'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
+import { isOneOf } from '@/domain/shared/lists'
 import { numberOrNull } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
@@ -166,6 +169,8 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     // Its paper went to the company another way. It commits money all the same, and must name where that counts.
     return commitDraftOrder({ ...call.context, svc: call.admin }, order.id, textOf(payload.status) || 'issued')
   }
+  // Somebody may have issued it since this was proposed, and its company would get a second one.
+  if (isOneOf(COMMITTED_WO_STATUSES, order.status)) throw movedOn(order)
   const issued = await issuePackage(call, {
     project_id: order.project_id,
     work_order_id: order.id,

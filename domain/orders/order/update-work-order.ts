@@ -80,12 +80,7 @@ export async function updateWorkOrder(
   for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
     const prior = await loadWorkOrder(context, workOrderId, options.projectId)
     if (options.fromStatuses?.length && !options.fromStatuses.includes(prior.status)) {
-      throw attempt > 1
-        ? changedMeanwhile()
-        : new WorkOrderError(
-            'transition',
-            `This purchase order is ${prior.status.replace('_', ' ')} — it has already moved on.`,
-          )
+      throw attempt > 1 ? changedMeanwhile() : movedOn(prior)
     }
     const wanted = { ...cleaned }
     if (options.newValue) Object.assign(wanted, sanitiseWorkOrderPatch({ value: await options.newValue(prior) }).patch)
@@ -108,6 +103,9 @@ export async function updateWorkOrder(
   }
   throw options.fromStatuses?.length ? changedMeanwhile() : orderNotFound()
 }
+
+export const movedOn = ({ status }: Pick<WorkOrder, 'status'>): WorkOrderError =>
+  new WorkOrderError('transition', `This purchase order is ${status.replace('_', ' ')} — it has already moved on.`)
 
 const isEmpty = (patch: object): boolean => Object.keys(patch).length === 0
 
