@@ -155,11 +155,13 @@ test('GST that can not be in a total is marked as estimated, and the person hear
   // Read off the paper as 253 with 23 of GST, and its total then corrected.
   const values = { supplier_name: 'Hardware', invoice_date: '2026-03-09', total_inc_gst: 88, gst_amount: 23 }
   const body = { kind: 'receipt', project_id: job.id, document_id: null, values, read: [] }
-  expect((await entriesApi.save(body)).message).toMatch(
-    /approved\. GST of \$23\.00 is more than 10% of \$65\.00 .* check the invoice before it is approved\.$/,
-  )
+  const told = /\. GST of \$23\.00 is more than 10% of \$65\.00 .* check the invoice before it is approved\.$/
+  expect((await entriesApi.save(body)).message).toMatch(told)
   const { data } = await firm.admin.from('cost_entries').select('gst_basis, approved')
   expect(data).toEqual([{ gst_basis: 'estimated', approved: false }])
+  const copy = await entriesApi.save(body)
+  expect(copy.message).toMatch(/looks like one already recorded/)
+  expect(copy.message).toMatch(told)
 })
 
 test('a receipt of a job in the United Kingdom has VAT in it', async () => {

@@ -131,12 +131,11 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
     return hold
   })
   await afterCostChange(call.context, [cost])
-  if (held) return held.message
   const total = money(Number(values.total_inc_gst), { cents: true })
   const where = countableCostEntry(cost)
     ? "is in the job's costs and waits to be approved"
     : "counts in the job's costs as soon as it is approved"
-  return [`${invoice.supplier_name}, ${total}, ${where}.`, note].filter(Boolean).join(' ')
+  return [held?.message ?? `${invoice.supplier_name}, ${total}, ${where}.`, note].filter(Boolean).join(' ')
 }
 
 /**
