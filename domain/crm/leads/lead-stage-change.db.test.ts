@@ -280,6 +280,57 @@ test('two people who move it on at the same moment move it once', async () => {
   expect(await timeline()).toHaveLength(1)
 })
 
+describe('a lead that somebody moves while the client accepts its quote', () => {
+  const before = { new_stage: 'lost', lost_reason: 'price', old_stage: 'negotiation' }
+  const refusal = { ok: false, status: 409, error: expect.stringMatching(/^The client has accepted the quote/) }
+  let job: Row<'projects'>
+  let quoteId: string
+  beforeEach(async () => {
+    job = await firm.add('projects', { name: 'Smith', status: 'quoting' })
+    await change({ linked_project_id: job.id })
+    const quote = { lead_id: lead.id, status: 'submitted', sent_at: '2026-03-01', contract_value: 4000 }
+    quoteId = (await firm.add('lead_quote_versions', quote)).id
+  })
+
+  const accept = (client = db) => {
+    const input = { orgId: firm.id, versionId: quoteId, method: 'portal', acceptedByName: 'Robin' }
+    return acceptQuoteVersion({ ...firm.as('manager'), db: client }, input)
+  }
+  const isWonWithItsJob = async () => {
+    const { data } = await firm.admin.from('projects').select('status').eq('id', job.id).single()
+    expect([(await stored())?.stage, data?.status]).toEqual(['won', 'pre-construction'])
+    expect((await timeline())?.map(({ content }) => content)).toEqual([expect.stringContaining('The lead is won.')])
+  }
+
+  test.each([
+    ['from a screen that was open since', before],
+    ['to another stage', { new_stage: 'estimating', old_stage: 'negotiation' }],
+  ])('is won, and they hear why: %s', async (_case, input) => {
+    await accept()
+    expect(await move(input)).toEqual(refusal)
+    await isWonWithItsJob()
+    // Who knows that it is won may still take it back.
+    expect(await move({ ...input, old_stage: 'won' })).toMatchObject({ ok: true })
+  })
+
+  test('also when it is accepted just before the lead is written', async () => {
+    const { old_stage: _, ...input } = before
+    const overtaken = { ...context, db: await overtakenClient(firm, 'PATCH leads', () => accept()) }
+    expect(await applyLeadStageChange(overtaken, { lead_id: lead.id, ...input })).toEqual(refusal)
+    await isWonWithItsJob()
+  })
+
+  test('also while the acceptance is still on its way', async () => {
+    await accept(await overtakenClient(firm, 'PATCH leads', async () => expect(await move(before)).toEqual(refusal)))
+    await isWonWithItsJob()
+  })
+
+  test('is won also when it was lost just before', async () => {
+    await accept(await overtakenClient(firm, 'POST rpc/accept_quote_version', () => move(before)))
+    expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: 4000 })
+  })
+})
+
 test('a lead that could not be written has no line on its timeline', async () => {
   const broken = await failingClient(firm, 'PATCH leads')
   const input = { lead_id: lead.id, new_stage: 'estimating' }

@@ -141,6 +141,9 @@ export async function applyLeadStageChange(
   }
   if (onlyAmong && !onlyAmong.includes(lead.stage)) return { ...result, unchanged: true }
   if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
+  if (newStage !== 'won' && lead.stage === 'won' && stages.old_stage !== 'won' && (await isAccepted(db, lead.id))) {
+    return refuse(409, WON_MEANWHILE)
+  }
 
   const isChange = isStageChange(newStage, stages)
   const isWin = newStage === 'won' && isChange
@@ -162,11 +165,13 @@ export async function applyLeadStageChange(
   const written = await writeLead(db, lead, plan, onlyAmong)
   // Somebody has removed the stage just now, and this finds another or says so.
   if (written.error?.code === STAGE_IS_REMOVED) return applyLeadStageChange(context, input)
+  if (written.error?.code === LEAD_IS_BEING_WON) return refuse(409, WON_MEANWHILE)
   if (written.error) return refuse(500, written.error.message)
   const [moved] = written.data
   if (!moved) {
     // Somebody has moved it just now, and it is decided anew what there is to do.
-    return (await hasMoved(db, lead)) ? applyLeadStageChange(context, input) : refuse(404, 'Lead not found')
+    const again = isWin ? input : { ...input, old_stage: stages.old_stage }
+    return (await hasMoved(db, lead)) ? applyLeadStageChange(context, again) : refuse(404, 'Lead not found')
   }
   if (!target) await leaveNamedStage(db, moved)
   await writeTimeline(db, moved, plan, input, skipped !== null)
@@ -191,17 +196,30 @@ function isThere(lead: Lead, newStage: string, target: TargetStage | null, input
   return target ? target.id === lead.pipeline_stage_id : !input.old_stage
 }
 
+/** The database's code when a quote of the lead was accepted just now, and the lead is still to be won for it. */
+const LEAD_IS_BEING_WON = '55006'
+
+/** For whoever moves a lead that was not won yet when they looked at it. */
+const WON_MEANWHILE = 'The client has accepted the quote meanwhile, so this lead is won. Look at it again.'
+
+async function isAccepted(db: Database, leadId: string): Promise<boolean> {
+  return (await loadContractQuotes(db, leadId)).some(({ status }) => status === 'accepted')
+}
+
 async function hasMoved(db: Database, { id, organisation_id: orgId, stage }: Lead): Promise<boolean> {
   const now = db.from('leads').select('stage').eq('organisation_id', orgId).eq('id', id)
   const { data } = await now.maybeSingle()
   return data !== null && data.stage !== stage
 }
 
-/** No row when the lead has left `stages`, or was won by somebody else: that may be at another price. */
+/**
+ * No row when the lead has left `stages`, or was won by somebody else: that may be at another price, or by the client,
+ * who is not to be overruled by somebody who doesn't know.
+ */
 function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages: readonly string[] | undefined) {
   // Without a named stage the lead leaves the one it stood on, or the board would still show it there.
   const leaves = Boolean(lead.pipeline_stage_id) && updates.pipeline_stage_id === undefined
-  const isWin = updates.stage === 'won' && lead.stage !== 'won'
+  const isWin = updates.stage === 'won'
   let tries = 0
   return surely(() => {
     const update = db
@@ -213,7 +231,8 @@ function writeLead(db: Database, lead: Lead, { updates }: LeadStagePlan, stages:
     const isRepeated = tries++ > 0
     const from = stages && isRepeated ? [...stages, updates.stage ?? lead.stage] : stages
     const fromStages = from ? update.in('stage', from) : update
-    return (isWin && !isRepeated ? fromStages.neq('stage', 'won') : fromStages).select('*')
+    const staysIfWon = lead.stage !== 'won' && !(isWin && isRepeated)
+    return (staysIfWon ? fromStages.neq('stage', 'won') : fromStages).select('*')
   })
 }
 

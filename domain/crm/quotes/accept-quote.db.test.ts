@@ -380,6 +380,8 @@ describe('at the same moment', () => {
       return answer
     })
     await accept(quote.id, {}, overtaken)
+    // Also from a form that was open since, when all is done.
+    expect((await changePrice()).error?.message).toMatch(/^This quote is accepted, so its price stays/)
     const { project, versions } = await stateOf(lead)
     expect([project?.contract_sum, versions[0]?.contract_value]).toEqual([12_500, 12_500])
   })
