@@ -353,10 +353,11 @@ test('a phone has the rights that were given a reason, and no others', async () 
     'select crm_pipelines.settings',
   ])
 
-  const functions = await asService(`
+  const functions = await asService<{ name: string }>(`
     select proname::text as name from pg_proc where pronamespace = 'public'::regnamespace
       and has_function_privilege('authenticated', oid, 'execute') order by 1`)
-  expect(functions).toEqual([{ name: 'my_organisations' }, { name: 'two_step_signin_required' }])
+  const asked = ['my_organisations', 'two_step_signin_required', 'withheld_areas']
+  expect(functions.map(({ name }) => name)).toEqual(asked)
 })
 
 test('a colleague from whom all was withheld gets at no row and changes none, in all tables', async () => {

@@ -76,14 +76,16 @@ test('an estimate has all its lines, however many there are', async () => {
   expect(new Set(items.map(({ id }) => id)).size).toBe(1203)
 })
 
-test('a job is counted, and a count that failed is not 0', async () => {
-  await firm.add('member_grants', { user_id: firm.people.manager, grants: ['defects', 'documents'] })
+test('a job is counted, and a count that failed or was withheld is not 0', async () => {
+  const grants = ['defects', 'documents', 'subcontractors', 'variations', '-estimates']
+  await firm.add('member_grants', { user_id: firm.people.manager, grants })
   const job = await firm.add('projects', { name: 'Camp Hill' })
   for (const status of ['open', 'closed']) {
     await firm.add('defect_items', { project_id: job.id, status, description: 'Chip' })
   }
   await firm.add('documents', { project_id: job.id, name: 'Old', deleted_at: NOW.toISOString() })
   await firm.add('estimate_items', { project_id: job.id, description: 'Fence by others', is_excluded: true })
+  expect((await projectsApi.counts(job.id)).variations).toBe(0)
   answer = (path) => {
     if (path.includes('variations')) return Response.json({ message: 'no' }, { status: 500 })
     // Without a number it is a count of none.
@@ -91,7 +93,7 @@ test('a job is counted, and a count that failed is not 0', async () => {
   }
   expect(await projectsApi.counts(job.id)).toEqual({
     tasks: 0,
-    lines: 1,
+    lines: null,
     documents: 0,
     orders: 0,
     variations: null,

@@ -94,6 +94,18 @@ async function listWith(readProjects: ReadProjects): Promise<ProjectListRecord[]
   }))
 }
 
+/** The areas of a person's permissions that a job's figures belong to. */
+const AREAS = ['tasks', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
+
+/** Those that were withheld from the person: their rows are counted as none. */
+async function readWithheld(): Promise<ReadonlySet<string>> {
+  try {
+    return new Set((await supabase.rpc('withheld_areas', { p_areas: [...AREAS] })).data)
+  } catch {
+    return new Set()
+  }
+}
+
 export const projectsApi = {
   /** Every job that the person may see, newest first. */
   list: (): Promise<ProjectListRecord[]> => listWith(readAll),
@@ -111,9 +123,10 @@ export const projectsApi = {
     return { ...data, company: joined<ClientCompany>(data.company) }
   },
 
-  /** What a job holds. Null for a count that failed, so that it doesn't read as none. */
+  /** What a job holds. Null for a count that failed or was withheld, so that it doesn't read as none. */
   async counts(projectId: string) {
-    const [tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
+    const [withheld, tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
+      readWithheld(),
       countOf(openTasksToCount().eq('project_id', projectId)),
       countOf(supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
       countOf(supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null)),
@@ -134,7 +147,16 @@ export const projectsApi = {
           .eq('send_type', 'tender'),
       ),
     ])
-    return { tasks, lines, documents, orders, variations, defects, tenders }
+    const unless = (area: (typeof AREAS)[number], count: number | null) => (withheld.has(area) ? null : count)
+    return {
+      tasks: unless('tasks', tasks),
+      lines: unless('estimates', lines),
+      documents: unless('documents', documents),
+      orders: unless('subcontractors', orders),
+      variations: unless('variations', variations),
+      defects: unless('defects', defects),
+      tenders: unless('subcontractors', tenders),
+    }
   },
 }
 
