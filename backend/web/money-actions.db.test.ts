@@ -120,6 +120,16 @@ test('an order is raised, sent, and varied', async () => {
   expect(told?.subject.slice(-14)).toBe(sent?.subject.slice(-14))
 })
 
+test('an order that is due with its task tells its company the day', async () => {
+  const { job, order } = await aJob()
+  const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', end_date: '2026-04-20' })
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], programme_task_id: task.id })
+  expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
+  expect((await firm.admin.from('work_orders').select('due_date')).data).toEqual([{ due_date: '2026-04-20' }])
+  expect((await mails())[0]?.body).toContain('Due: 2026-04-20')
+})
+
 test("a company that can't be told of a variation is named to whoever approves it", async () => {
   const { company, order } = await aJob()
   await firm.admin.from('companies').update({ email: null }).eq('id', company.id)

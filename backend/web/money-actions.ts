@@ -16,7 +16,7 @@ import { possibleDuplicateApprovalRefusal } from '@/domain/finance/costs/possibl
 import { MONEY_PROPOSAL_SPECS, type MoneyProposal, type MoneyProposalKind } from '@/domain/inbox/money-proposal-kinds'
 import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkOrderLineInput } from '@/domain/orders'
 import { billLinksOrRefuse } from '@/domain/orders/order/money-link-checks'
-import { commitDraftOrder } from '@/domain/orders/order/status-effects'
+import { commitDraftOrder, issueDatesFromProgrammeTask } from '@/domain/orders/order/status-effects'
 import { movedOn } from '@/domain/orders/order/update-work-order'
 import { loadWorkOrder } from '@/domain/orders/order/work-order-record'
 import { sendVariationNotice } from '@/domain/orders/sending/send-variation-notice'
@@ -171,6 +171,11 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
   }
   // Somebody may have issued it since this was proposed, and its company would get a second one.
   if (isOneOf(COMMITTED_WO_STATUSES, order.status)) throw movedOn(order)
+  // Without a day of its own it becomes due with its task, and its company must hear of that day.
+  const { due_date } = await issueDatesFromProgrammeTask(call.context.db, order, {
+    status: 'issued',
+    due_date: order.due_date,
+  })
   const issued = await issuePackage(call, {
     project_id: order.project_id,
     work_order_id: order.id,
@@ -179,7 +184,7 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     scope: order.scope,
     // An order that nobody has priced is worth 0, which is no price to send.
     value: order.value || null,
-    due_date: order.due_date,
+    due_date,
     recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
     subject: textOf(payload.subject) || null,
     notes: textOf(payload.message) || null,
