@@ -163,3 +163,13 @@ export const receiptLine = (receipt: Receipt) => ({
   what: receipt.complete ? 'completed the order' : counted(receipt.lines.length, 'line'),
   from: [receipt.docket_ref && `docket ${receipt.docket_ref}`, receipt.received_by_name].filter(Boolean).join(' · '),
 })
+
+/** What to say about a receipt that is new since the order was shown, and isn't the one with this key. */
+export function recordedMeanwhile(shown: OrderReceipts, now: OrderReceipts, key: string): string | null {
+  const known = new Set(shown.deliveries.map(({ id }) => id))
+  const other = now.deliveries.find(({ id }) => !known.has(id))
+  if (!other || hasArrived(now, key)) return null
+  const { day, what, from } = receiptLine(other)
+  const receipt = [day, what, from].filter(Boolean).join(' · ')
+  return `It is new since you opened this order: ${receipt}. If yours is another delivery, check the quantities and press Record receipt again.`
+}

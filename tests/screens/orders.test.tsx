@@ -5,6 +5,7 @@ import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { IN_DOUBT } from '@/components/projects/receive-model'
+import { recordDelivery } from '@/domain/procurement/record-delivery'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -157,6 +158,7 @@ test('where receipts do not tell their key, what was refused or is in doubt stay
   await open()
   await screen.findByText('PO-1 · Stringybark')
   type('Studs', '40')
+  failNext(path, 0) // The look at what others have recorded
   failNext(path, 409, 'The order is locked.')
   press('Record receipt')
   await screen.findByText('The order is locked.')
@@ -168,10 +170,36 @@ test('where receipts do not tell their key, what was refused or is in doubt stay
   await screen.findByText((text) => text.endsWith(IN_DOUBT))
   press('OK')
   await screen.findByText('ordered 100 ea · in 40')
-  expect([reads, quantity('Studs').value, quantity('Nails').value]).toEqual([2, '40', '2'])
+  expect([reads, quantity('Studs').value, quantity('Nails').value]).toEqual([3, '40', '2'])
   press('Record receipt')
   await screen.findByText(/^Already recorded/)
   expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
+})
+
+test('who records a delivery that a colleague has just recorded hears of it first', async () => {
+  const { job, open, booked } = await addOrder()
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  type('Nails', '1')
+  const firm = currentFirm()
+  const { data: order } = await firm.admin.from('work_orders').select('id').eq('project_id', job.id).single()
+  const { data: lines } = await firm.admin.from('work_order_lines').select('id, qty').order('sort_order')
+  await recordDelivery(firm.as('manager'), {
+    workOrderId: order?.id ?? '',
+    receivedOn: '2026-03-10',
+    receivedByName: 'Max',
+    docketRef: 'DN-7',
+    lines: lines?.map(({ id, qty }) => ({ work_order_line_id: id, qty_received: qty })),
+  })
+  press('Record receipt')
+  await screen.findByText(/10 Mar · completed the order · docket DN-7 · Max\. If yours is another delivery/)
+  press('OK')
+  expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })
+  // Only what they typed themselves is left: there was another box.
+  await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['', '1']))
+  press('Record receipt')
+  await screen.findByText(/over-received: Nails \(3 of 2\)/)
+  expect(await booked()).toEqual({ received: [100, 3], receipts: 2 })
 })
 
 test('who leaves while a receipt is on its way, and comes back, is not offered the same goods again', async () => {

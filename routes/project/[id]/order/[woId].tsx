@@ -20,6 +20,7 @@ import {
   quantitiesShown,
   type ReceiptForm,
   receiptLine,
+  recordedMeanwhile,
   resultText,
   whyNoReceipt,
 } from '@/components/projects/receive-model'
@@ -59,7 +60,7 @@ export default function ReceiveOrderScreen() {
 
 const LONGEST_LOOK_MS = 5_000
 
-/** The person rather records nothing than a receipt without its photo. */
+/** Nothing was sent, and the person knows why. */
 class NotRecorded extends Error {}
 
 function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
@@ -140,6 +141,20 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       return null
     }
   }
+  /** Reads the order anew. Gives null when that takes long or fails. */
+  const look = async (): Promise<OrderReceipts | null> => {
+    lastRead.current = null
+    await Promise.race([loaded.reload(), new Promise((resolve) => setTimeout(resolve, LONGEST_LOOK_MS))])
+    return lastRead.current
+  }
+  /** Two people may record the same truck: whoever is second hears of the first before theirs is added to it. */
+  const lookForOthers = async (key: string): Promise<void> => {
+    const now = await look()
+    const others = view && now && recordedMeanwhile(view, now, key)
+    if (!others) return
+    showAlert('Somebody has recorded a receipt', others)
+    throw new NotRecorded()
+  }
   /** Gives the sentence for the person. A lost answer leaves them in doubt only when the receipts can't be looked at. */
   const book = async (receipt: NewReceipt, { quantities }: ReceiptForm): Promise<string> => {
     try {
@@ -148,9 +163,8 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       if (!isInDoubt(failure)) throw failure
       // The next attempt sends the same, whatever the order says by then.
       form.change({ quantities })
-      lastRead.current = null
-      await Promise.race([loaded.reload(), new Promise((resolve) => setTimeout(resolve, LONGEST_LOOK_MS))])
-      if (lastRead.current && hasArrived(lastRead.current, receipt.client_key)) return FOUND
+      const now = await look()
+      if (now && hasArrived(now, receipt.client_key)) return FOUND
       throw failure
     }
   }
@@ -163,6 +177,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     try {
       const outcome = await form.send(async () => {
         const documentId = await fileDocket(receipt)
+        await lookForOthers(receipt.key)
         const told = await book(newReceipt(lines, { ...receipt, documentId }, today), receipt)
         keepDocket(documentId)
         return told
