@@ -286,6 +286,11 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
     notes: [{ author_name: 'Tyson Clarke', on_job: false, photos: [expect.any(String)] }, { author_name: 'Jo (0400)' }],
   })
   await expect(labelsApi.notes(UNIT)).rejects.toMatchObject({ status: 403 })
+  // One that no phone could show would keep the crew off the label.
+  const endless = labelsApi.note(UNIT, { kind: 'note', body: 'x'.repeat(3_999), guest: { name: 'Jo' } })
+  await expect(endless).rejects.toThrow('at most 4000 characters')
+  const album = labelsApi.note(UNIT, { kind: 'note', body: '', guest: { name: 'Jo' } }, Array(9).fill(photo))
+  await expect(album).rejects.toThrow('8 photos at most')
 
   await firm.add('shifts', { project_id: project.id, crew_member_id: tyson, start_time: '2026-03-10T00:00:00Z' })
   expect((await sitePassOf()).on_job).toBe(true)

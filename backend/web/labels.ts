@@ -35,6 +35,9 @@ const notes = forSignedIn('GET /api/q/:token/notes', async (call) => {
 
 const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
 
+/** Every phone that opens the unit's label loads its notes, and anybody with an account may leave one. */
+const LONGEST_NOTE = 4_000
+
 /** Visitors may leave notes too, with their name. */
 const note = forSignedIn('POST /api/q/:token/note', async (call) => {
   const label = await labelOf(call)
@@ -50,6 +53,9 @@ const note = forSignedIn('POST /api/q/:token/note', async (call) => {
   const parent = form.text('parent_id') || null
   if (parent && !isId(parent)) return NO_NOTE
   const contact = actor ? null : form.text('guest_contact')?.trim()
+  if ([author, contact, body].join('').length > LONGEST_NOTE) {
+    return refuse(400, `This is too long: a note has at most ${LONGEST_NOTE} characters.`)
+  }
   const onJob = actor ? !actor.crewId || (await isOnJob(call, label, actor.crewId)) : false
   const photoIds = await keepPhotos(call, label, photos, 'Label notes')
   const { rows } = await call.backend.asService((sql) =>

@@ -132,18 +132,32 @@ export interface Form {
   allFiles: File[]
 }
 
+/** Nobody else is answered while a form is taken apart, and that takes a minute when it is made of tiny fields alone. */
+const MOST_FIELDS = 1_000
+
+/** Reads a form of which all has come. */
+export async function formOf(bytes: Uint8Array<ArrayBuffer>, type: string) {
+  const beforeField = /^multipart/i.test(type) ? 'form-data; name="' : '&'
+  const all = Buffer.from(bytes.buffer)
+  let fields = 0
+  for (let at = all.indexOf(beforeField); at >= 0; at = all.indexOf(beforeField, at + 1)) {
+    fields += 1
+    if (fields > MOST_FIELDS) throw new BadRequest(`A form has at most ${MOST_FIELDS} fields.`, 413, 'too_large')
+  }
+  try {
+    const form = await new Response(bytes, { headers: { 'content-type': type } }).formData()
+    return form as unknown as Pick<FormData, 'get' | 'getAll' | 'values'> & Iterable<[string, string | File]>
+  } catch {
+    throw new BadRequest('The form could not be read.')
+  }
+}
+
 export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Form> {
   const type = request.headers.get('content-type') ?? ''
   if (!/^multipart\/form-data|^application\/x-www-form-urlencoded/i.test(type)) {
     throw new BadRequest('This takes a form.', 415)
   }
-  const bytes = await readBytes(request, limit)
-  let form: Pick<FormData, 'get' | 'getAll' | 'values'>
-  try {
-    form = (await new Response(bytes, { headers: { 'content-type': type } }).formData()) as never
-  } catch {
-    throw new BadRequest('The form could not be read.')
-  }
+  const form = await formOf(await readBytes(request, limit), type)
   for (const value of form.values()) refuseBadText(typeof value === 'string' ? value : value.name)
   return {
     text: (name) => {

@@ -18,7 +18,7 @@ const routes = listRoutes([
   forFirm('GET /api/jobs/latest', () => ({ latest: true })),
   forFirm('POST /api/jobs', async ({ json }) => json({ name: text(), people: list(id), note: maybe(text()) })),
   forFirm('POST /api/photos', async ({ form }) => {
-    const sent = await form(1000)
+    const sent = await form(5000)
     return { caption: sent.text('caption'), names: sent.files('photo').map((file) => file.name) }
   }),
   forFirm('GET /api/refused', () => {
@@ -83,7 +83,7 @@ test.each([
   expect(await call(manager, 'POST /api/jobs', body)).toMatchObject({ status: 400, body: { error } })
 })
 
-test('a form brings its texts and files, up to its size', async () => {
+test('a form brings its texts and files, up to its size and so many fields', async () => {
   const form = (size: number) => {
     const made = new FormData()
     made.set('caption', 'Slab')
@@ -91,7 +91,9 @@ test('a form brings its texts and files, up to its size', async () => {
     return made
   }
   expect((await call(manager, 'POST /api/photos', form(10))).body).toEqual({ caption: 'Slab', names: ['slab.jpg'] })
-  expect((await call(manager, 'POST /api/photos', form(2000))).status).toBe(413)
+  expect((await call(manager, 'POST /api/photos', form(6000))).status).toBe(413)
+  const tiny = new URLSearchParams('a&'.repeat(1002))
+  expect((await call(manager, 'POST /api/photos', tiny)).body.error).toBe('A form has at most 1000 fields.')
 })
 
 test('a thrown refusal is answered; a fault of ours tells nothing about itself', async () => {

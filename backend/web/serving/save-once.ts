@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import type { Backend } from '@/backend/services'
 import { callerOf } from '@/backend/token'
-import { BadRequest, FORM_LIMIT, readBytes } from '@/backend/web/serving/bodies'
+import { BadRequest, FORM_LIMIT, formOf, readBytes } from '@/backend/web/serving/bodies'
 import { inTurn } from '@/backend/web/serving/in-turn'
 
 /**
@@ -33,8 +33,7 @@ async function whatIsAsked(request: Request, body: Uint8Array<ArrayBuffer>): Pro
   if (/json/.test(type)) hash.update(body)
   if (type.startsWith('multipart/form-data') && !FILES_A_PAPER.test(pathname)) {
     // A form that can't be read is refused by its route.
-    const read = await new Response(body, { headers: { 'content-type': type } }).formData().catch(() => [])
-    for (const [name, value] of read as unknown as Iterable<[string, string | File]>) {
+    for (const [name, value] of await formOf(body, type).catch(() => [])) {
       // Photos are large: their names and sizes tell them apart.
       hash.update(JSON.stringify([name, typeof value === 'string' ? value : [value.name, value.size]]))
     }
