@@ -177,6 +177,8 @@ test('what is still to come on a budget line is set, and set back', async () => 
   expect(await forecast({ pct_complete: 40, note: 'Battens are on' })).toMatchObject({ forecast_basis: 'auto' })
   const { data } = await firm.admin.from('budget_lines').select('forecast_note, pct_complete_method').single()
   expect(data).toEqual({ forecast_note: 'Battens are on', pct_complete_method: 'judgement' })
+  await forecast({ pct_complete: null })
+  expect((await firm.admin.from('budget_lines').select('pct_complete')).data).toEqual([{ pct_complete: null }])
 })
 
 test("a client's claim moves by its own rules", async () => {

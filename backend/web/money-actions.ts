@@ -117,9 +117,10 @@ const adjustForecast: Action = async (call, lineId, { payload }) => {
           forecast_note: null,
         }),
         ...(note && { forecast_note: note }),
-        ...(done !== null && {
+        // Null is a value: nobody has measured how far it is.
+        ...(payload.pct_complete !== undefined && {
           pct_complete: done,
-          pct_complete_method: textOf(payload.pct_complete_method) || 'judgement',
+          pct_complete_method: done === null ? null : textOf(payload.pct_complete_method) || 'judgement',
         }),
       })
       .eq('organisation_id', orgId)
