@@ -35,6 +35,10 @@ export interface MemberUse {
 /** A member whose figure is rough and on the safe side is named only when it is over by this much. */
 export const BY_FAR = 1.2
 
+const percentsOf = ({ use }: MemberUse): number => Math.round(use * 100)
+
+export const isUsedUp = (member: MemberUse): boolean => percentsOf(member) > 100
+
 /** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144%)". */
 export function usedUp(uses: readonly MemberUse[]): string[] {
   const worst = new Map<string, MemberUse>()
@@ -43,8 +47,8 @@ export function usedUp(uses: readonly MemberUse[]): string[] {
     if (!known || member.use > known.use) worst.set(member.name, member)
   }
   return [...worst.values()]
-    .map((member) => ({ ...member, percents: Math.round(member.use * 100) }))
-    .filter(({ percents }) => percents > 100)
+    .filter(isUsedUp)
+    .map((member) => ({ ...member, percents: percentsOf(member) }))
     .sort((one, other) => (one.percents === other.percents ? 0 : other.percents - one.percents))
     .map(({ name, percents, figures }) => `${name} (${figures ?? `${percents}%`})`)
 }

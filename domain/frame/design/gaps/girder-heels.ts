@@ -3,7 +3,7 @@ import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { fullStuds, studHolds } from '@/domain/frame/design/roof-loads/panel-studs'
-import { heelsOnWalls } from '@/domain/frame/design/roof-loads/truss-heels'
+import { girderPress, heelsOnWalls } from '@/domain/frame/design/roof-loads/truss-heels'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
@@ -33,13 +33,10 @@ const storeyOf = ({ level = 0 }: FramePanel): number => level
 export function weakUnderGirders(pass: DesignPass): MemberUse[] {
   const { panels, loads, roof, spec } = pass
   if (!roof) return []
-  const roofG = loads.roofG[roof.cladding]
-  const kPa = 1.2 * roofG + 1.5 * loads.roofQ
-  return heelsOnWalls(pass).flatMap(({ truss, type: { girder, span, tailL, tailR }, at }) => {
-    if (!girder) return []
-    const carried = (girder.loadKN * 1000 * kPa) / (roofG + loads.roofQ) / 2
-    const own = (kPa * roof.spacing * (span / 2 + Math.max(tailL, tailR))) / 1000
-    const P = carried + own
+  const kPa = 1.2 * loads.roofG[roof.cladding] + 1.5 * loads.roofQ
+  return heelsOnWalls(pass).flatMap(({ truss, type, at }) => {
+    if (!type.girder) return []
+    const P = girderPress(pass, type, kPa)
     // It comes down through every storey under it. Where walls meet, the one that holds it best has it.
     const under = panels.filter((panel) => storeyOf(panel) <= truss.level && isUnder(panel, storeyOf(panel) + 1, at))
     return [...groupBy(under, storeyOf).values()].flatMap((meeting) => {

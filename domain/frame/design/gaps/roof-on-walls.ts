@@ -3,6 +3,7 @@ import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
 import { hipsTooShort, trussesWithStubs } from '@/domain/frame/design/gaps/odd-trusses'
 import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
+import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { wholePoint } from '@/domain/plans/geometry'
 
@@ -31,6 +32,11 @@ export const roofGaps = (pass: DesignPass): DesignGap[] => [
     matter:
       'Girder trusses stand on walls where no studs are strong enough for them — a pack of studs goes under each of these heels, and the engineer sizes it',
     members: usedUp(weakUnderGirders(pass)),
+  },
+  {
+    matter:
+      'Lower walls are checked for an even load, but the studs beside upper openings press on single places of them, and these look too weak for that — more studs go there, and the engineer sizes the lintels over openings',
+    members: usedUp(weakUnderJambs(pass)),
   },
   {
     matter:

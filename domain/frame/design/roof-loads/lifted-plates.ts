@@ -1,6 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
-import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { fullStuds, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
 import { frameKey } from '@/domain/frame/records/frame-key'
@@ -32,16 +32,10 @@ export function studPulls(
   const studs = fullStuds(panel).map(({ x }) => x)
   return studs.map((x, index) => {
     const [before, after] = [studs[index - 1], studs[index + 1]]
-    /** A truss between two studs hangs on both, more on the nearer. */
-    const share = (at: number): number => {
-      const next = at < x ? before : after
-      if (next === undefined) return 1
-      return Math.max(0, 1 - Math.abs(at - x) / Math.abs(next - x))
-    }
     const width =
       (after === undefined ? panel.length - x : (after - x) / 2) + (before === undefined ? x : (x - before) / 2)
     const held = x < AT_END || x > panel.length - AT_END ? SHARED : 1
-    return { x, P: held * (sum(trusses.map((truss) => truss.P * share(truss.x))) - weight * width) }
+    return { x, P: held * (sum(trusses.map((truss) => truss.P * shareOf(studs, index, truss.x))) - weight * width) }
   })
 }
 

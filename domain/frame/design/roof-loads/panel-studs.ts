@@ -20,6 +20,16 @@ export const fullStuds = ({ parts }: Pick<FramePanel, 'parts'>): PanelStud[] =>
     .sort((one, other) => one.x - other.x)
 
 /**
+ * The part of a load at a place on the top plate that one of the studs has: a load between two of them stands or hangs
+ * on both, more on the nearer.
+ */
+export function shareOf(studs: readonly number[], index: number, at: number): number {
+  const x = studs[index] ?? at
+  const next = studs[at < x ? index - 1 : index + 1]
+  return next === undefined ? 1 : Math.max(0, 1 - Math.abs(at - x) / Math.abs(next - x))
+}
+
+/**
  * What one stud carries from above, in kN. Its noggins hold it sideways. `k1` is how long the load lasts, as a factor
  * on the strength of timber. Null where nobody knows the section.
  */

@@ -24,6 +24,17 @@ export function heelsOnWalls({ placements, trussTypes }: Pick<DesignPass, 'place
   })
 }
 
+/** What a girder brings to each of its heels under a pressure on the roof, in N. */
+export function girderPress(
+  { loads, roof }: Pick<DesignPass, 'loads' | 'roof'>,
+  { girder, span, tailL, tailR }: TrussType,
+  kPa: number,
+): number {
+  if (!roof || !girder) return 0
+  const carried = (girder.loadKN * 1000 * kPa) / (loads.roofG[roof.cladding] + loads.roofQ) / 2
+  return carried + (kPa * roof.spacing * (span / 2 + Math.max(tailL, tailR))) / 1000
+}
+
 /**
  * What the trusses bring to each panel under a pressure on the roof, in kPa: N, along the panel. Girders carry more
  * than their own strip and have a search of their own; a gable's truss stands all along its wall.

@@ -1,0 +1,143 @@
+import { topPlatesHold } from '@/domain/frame/design/gaps/bent-plates'
+import { isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
+import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import {
+  jambsOnPanels,
+  loadsOnLegs,
+  loadsOnPanels,
+  type StandingLoad,
+} from '@/domain/frame/design/roof-loads/down-the-storeys'
+import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { studDuty } from '@/domain/frame/design/sizing/studs'
+import { checkBeam } from '@/domain/frame/members/beam-check'
+import { sectionFor, weak } from '@/domain/frame/members/member-capacity'
+import { studResult } from '@/domain/frame/members/stud-check'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
+import { groupBy } from '@/domain/shared/lists'
+import { sum } from '@/domain/shared/numbers'
+
+/**
+ * The roof over an upper door or window comes down at its two sides, and there presses on the wall below as on a point.
+ * The checks of that wall take the same roof as spread evenly along it.
+ */
+
+const pointsOf = (loads: readonly StandingLoad[], ofG: number, ofQ: number): PointLoad[] =>
+  loads.map(({ x, G, Q }) => ({ x, P: ofG * G + ofQ * Q }))
+
+interface LoadedPanel {
+  panel: FramePanel
+  loads: readonly StandingLoad[]
+  /** The weight of the walls above, in N/mm. */
+  walls: number
+}
+
+function lintelUse(
+  { limits, spec }: DesignPass,
+  { panel, loads, walls }: LoadedPanel,
+  opening: FrameOpening,
+  lintel: FrameSection,
+): number {
+  /** The even load that bends the lintel as much. */
+  const lineOf = (points: PointLoad[]) => (8 * momentOver(opening, points)) / opening.w ** 2
+  const load = { g: lineOf(pointsOf(loads, 1, 0)) + walls, q: lineOf(pointsOf(loads, 0, 1)) }
+  // The top plates bend with it, and take their part.
+  const plates = panel.parts
+    .filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
+    .map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
+  const help = sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
+  return checkBeam(lintel, opening.w, load, limits).ratio / (1 + help)
+}
+
+/** How much of the top plates is used between the two studs beside a place. */
+function plateUse({ spec }: DesignPass, { panel, loads }: LoadedPanel, place: number): number {
+  // Of steel plates the design states it.
+  if (spec.material === 'steel') return 0
+  const studs = fullStuds(panel)
+  const holds = topPlatesHold(panel, spec.sections)
+  const [before, after] = [studs.findLast(({ x }) => x <= place), studs.find(({ x }) => x > place)]
+  const isOnStud = studs.some(({ x, w }) => Math.abs(x - place) <= w / 2)
+  if (holds === null || !before || !after || isOnStud) return 0
+  const between = pointsOf(loads, 1.2, 1.5).filter(({ x }) => x > before.x && x < after.x)
+  const places = studs.map(({ x }) => x)
+  return continuousMoment(places, between) / holds
+}
+
+/** Studs this near to each other carry together, and those this near to an opening are its jambs. */
+const PACK = 120
+
+/** How much of the studs on either side of a place is used. */
+function studUse(
+  pass: DesignPass,
+  { panel, walls }: LoadedPanel,
+  legs: readonly StandingLoad[],
+  place: number,
+): number {
+  const storey = pass.storeys.find(({ index }) => index === panel.level)
+  const section = sectionByKey(panel.params.member, pass.spec.sections)
+  if (!storey || !section) return 0
+  const { length, lay, load } = studDuty(pass, storey, panel, section)
+  const beside = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
+  const uses = beside.map((stud) => {
+    if (!stud) return 0
+    const pack = legs.filter(({ x }) => Math.abs(x - stud.x) <= PACK)
+    const before = legs.findLast(({ x }) => x < stud.x - PACK)?.x ?? 0
+    const after = legs.find(({ x }) => x > stud.x + PACK)?.x ?? panel.length
+    const strip = (after - before) / 2
+    const ratioUnder = (gLine: number, qLine: number) =>
+      studResult(section, strip / pack.length, length, lay, { ...load, gLine, qLine }, pass.limits).ratio
+    const use = ratioUnder(sum(pack.map(({ G }) => G)) / strip + walls, sum(pack.map(({ Q }) => Q)) / strip)
+    // Those that are too weak for an even load are named for that.
+    return use > 1 && ratioUnder(load.gLine, load.qLine) > 1 ? 0 : use
+  })
+  return Math.max(...uses)
+}
+
+/** What the jambs of upper openings use up where they stand on a panel. */
+interface JambUse extends MemberUse {
+  /** The lintel or the wall as the searches for even loads name it. Plates have none. */
+  member?: string
+}
+
+function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly { x: number }[]): JambUse[] {
+  const { panel } = on
+  const legs = loadsOnLegs(panel, on.loads)
+  const openings = panel.params.openings ?? []
+  const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
+  return places.flatMap(({ x: place }): JambUse[] => {
+    const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
+    const opening = openings[index]
+    if (opening) {
+      const name = `${panel.label} opening ${index + 1}`
+      const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
+      const lintel = check?.status === 'fail' ? null : sectionByKey(check?.section, pass.spec.sections)
+      return lintel ? [{ name, use: lintelUse(pass, on, opening, lintel), member: name }] : []
+    }
+    // Jambs over jambs are as they should be.
+    if (openings.some(({ x, w }) => place > x - PACK && place < x + w + PACK)) return []
+    const name = `${panel.label} at ${Math.round(place)}`
+    return [
+      { name, use: plateUse(pass, on, place) },
+      { name, use: studUse(pass, on, legs, place), member: `${prefix}${panel.wallId}` },
+    ]
+  })
+}
+
+export function weakUnderJambs(pass: DesignPass): MemberUse[] {
+  const jambs = groupBy(jambsOnPanels(pass.panels), ({ panel }) => panel)
+  if (jambs.size === 0) return []
+  const onPanels = loadsOnPanels(pass)
+  const tooWeak = [...jambs].flatMap(([panel, places]) => {
+    const walls = pass.wallsAbove.get(frameKey(panel.level ?? 0, panel.wallId)) ?? 0
+    return usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, places).filter(isUsedUp)
+  })
+  if (tooWeak.length === 0) return []
+  // Those that are too weak for an even load have been named for that.
+  const named = new Set([...overloadedLintels(pass), ...overloadedStuds(pass)].filter(isUsedUp).map(({ name }) => name))
+  return tooWeak.filter(({ member }) => !member || !named.has(member))
+}
