@@ -1,3 +1,4 @@
+import { readOwnProfile } from '@/client/own-profile'
 import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
@@ -133,7 +134,7 @@ const lastFirm = (person: string): Promise<string | null> =>
   keyValueStore.getItem(FIRM_PREFIX + person).catch(() => null)
 
 async function readFirm(person: string): Promise<string | null> {
-  const { data } = await supabase.from('profiles').select('organisation_id').eq('id', person).maybeSingle()
+  const { data } = await readOwnProfile(person)
   const firm = data?.organisation_id ?? null
   if (firm) await keyValueStore.setItem(FIRM_PREFIX + person, firm).catch(ignored)
   return firm

@@ -5,12 +5,35 @@ import { supabase } from '@/client/requests/supabase'
 /** After the first sign-in through a provider the web app may still be making the person's business. */
 const SECOND_LOOK_MS = 3_000
 
+const askOwnProfile = async (userId: string) =>
+  supabase
+    .from('profiles')
+    .select('organisation_id, full_name, onboarding_state, mobile_verified, deleted_at')
+    .eq('id', userId)
+    .maybeSingle()
+
+let underWay: { userId: string; answer: ReturnType<typeof askOwnProfile> } | null = null
+
+/**
+ * Reads the person's own row. At the start three ask for it in the same moment, and one answer serves them all: a phone
+ * sends only a few requests at once, and the others wait for a whole answer.
+ */
+export function readOwnProfile(userId: string): ReturnType<typeof askOwnProfile> {
+  if (underWay?.userId === userId) return underWay.answer
+  const asked = { userId, answer: askOwnProfile(userId) }
+  underWay = asked
+  const forget = () => {
+    if (underWay === asked) underWay = null
+  }
+  asked.answer.then(forget, forget)
+  return asked.answer
+}
+
 /** Only a clear answer counts: without a connection nobody is told that they belong nowhere. */
 async function isMissing(userId: string): Promise<boolean> {
   try {
-    const own = supabase.from('profiles').select('id').eq('id', userId)
-    const { data, error } = await own.is('deleted_at', null).maybeSingle()
-    return !error && data === null
+    const { data, error } = await readOwnProfile(userId)
+    return !error && (data === null || data.deleted_at !== null)
   } catch {
     return false
   }

@@ -13,6 +13,15 @@ export async function accessToken(): Promise<string | null> {
   return data.session?.access_token ?? null
 }
 
+/**
+ * Asks for something after whatever else is asked for in this moment: a phone sends only a few requests at once, and
+ * those behind them wait for a whole answer.
+ */
+export async function askLast<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  await signedInUserId().catch(() => null)
+  return ask()
+}
+
 /** The signed-in person's id from the session on this device, or null. Who they are needs no signal. */
 export async function signedInUserId(): Promise<string | null> {
   const held = await heldSession()

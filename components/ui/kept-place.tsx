@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router'
-import { type ReactNode, useCallback, useRef, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
 import { keptValue, onKeptChange } from '@/client/kept'
 import { noteMove } from './settled'
@@ -20,6 +20,26 @@ const heights = () => keptValue<Readonly<Record<string, number>>>('heights of pl
 
 function remember(name: string, height: number): void {
   if (heights().read()[name] !== height) heights().set((known) => ({ ...known, [name]: height }))
+}
+
+const LONGEST_WAIT_MS = 5_000
+
+/**
+ * Tells whether these places have their height: from the last time, or, on the first start, because all has been read.
+ * Whatever stands below them comes then, and nothing moves. But a request may take a minute, and the rest of the screen
+ * is worth more than its standing still.
+ */
+export function usePlaced(names: readonly string[], isRead: boolean): boolean {
+  const areKnown = () => names.every((name) => heights().read()[name] !== undefined)
+  const isKnown = useSyncExternalStore(onKeptChange, areKnown, areKnown)
+  const [isPlaced, setPlaced] = useState(false)
+  if (!isPlaced && (isKnown || isRead)) setPlaced(true)
+  useEffect(() => {
+    if (isPlaced) return
+    const timer = setTimeout(() => setPlaced(true), LONGEST_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [isPlaced])
+  return isPlaced
 }
 
 /** In a browser a screen that lies under another has no size at all. */

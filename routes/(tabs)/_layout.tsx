@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { moneyApi } from '@/client/money-api'
 import { notificationsApi } from '@/client/notifications-api'
 import { onFrontChange } from '@/client/platform/app-state'
+import { askLast } from '@/client/requests/signed-in'
 import { ScreenBoundary } from '@/components/shell/error-screen'
 import { ScreenFrame } from '@/components/shell/screen-frame'
 import { badgeText, TAB_ICON_SIZE, TabIcon } from '@/components/shell/tab-icon'
@@ -26,7 +27,7 @@ const COUNT_EVERY_MS = 60_000
 /** Unread notices, and money decisions that wait on the person. */
 async function countWaiting(): Promise<number> {
   const [unread, decisions] = await Promise.all([
-    notificationsApi.unreadCount(),
+    askLast(notificationsApi.unreadCount),
     moneyApi.pending().then(
       ({ waiting }) => waiting,
       () => 0,

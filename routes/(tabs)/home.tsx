@@ -4,11 +4,11 @@ import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } fr
 import { crmApi } from '@/client/crm-api'
 import { moneyApi } from '@/client/money-api'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
+import { readOwnProfile } from '@/client/own-profile'
 import { fetchOtherScreens } from '@/client/platform/other-screens'
 import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
 import { ApiError } from '@/client/requests/api-error'
-import { signedInUserId } from '@/client/requests/signed-in'
-import { supabase } from '@/client/requests/supabase'
+import { askLast, signedInUserId } from '@/client/requests/signed-in'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { PracticeJobTag } from '@/components/projects/practice-job'
@@ -42,7 +42,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
-import { KeptPlace, readingOf } from '@/components/ui/kept-place'
+import { KeptPlace, readingOf, usePlaced } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
 import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
@@ -68,11 +68,7 @@ const NOT_READ_YET: Profile = { firstName: null, onboarding: true, mobile: true 
 async function loadProfile(): Promise<Profile> {
   const userId = await signedInUserId()
   if (!userId) return NOT_READ_YET
-  const { data, error, status } = await supabase
-    .from('profiles')
-    .select('full_name, onboarding_state, mobile_verified')
-    .eq('id', userId)
-    .single()
+  const { data, error, status } = await readOwnProfile(userId)
   // Without a connection there is no answer, and what was shown stays.
   if (error && status === 0) throw new Error(error.message)
   const state = isRecord(data?.onboarding_state) ? data.onboarding_state : {}
@@ -83,6 +79,9 @@ async function loadProfile(): Promise<Profile> {
   }
 }
 
+/** The parts that stand above others and are read for themselves. */
+const PLACES = ['greeting', 'decisions', 'what needs you', 'tasks due']
+
 const WEEK_MS = 7 * 86_400_000
 
 async function loadTasksDue(): Promise<PhoneTask[]> {
@@ -92,6 +91,9 @@ async function loadTasksDue(): Promise<PhoneTask[]> {
 
 const go = (href: string) => router.push(href as Href)
 const capture = (params: { kind?: string; shoot: string }) => router.push({ pathname: '/capture', params })
+
+/** The leads stand below all else. */
+const loadLeads = () => askLast(() => crmApi.listLeads('open'))
 
 /** Somebody whose account has no money decisions has none to make. */
 const loadMoney = () =>
@@ -111,7 +113,7 @@ export default function HomeScreen() {
   const needs = useLoad(needsYouApi.list)
   const tasks = useLoad(loadTasksDue)
   const projects = useLoad(projectsApi.list)
-  const leads = useLoad(() => crmApi.listLeads('open'))
+  const leads = useLoad(loadLeads)
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
@@ -129,6 +131,7 @@ export default function HomeScreen() {
   useEffect(() => {
     if (isSettled) fetchOtherScreens()
   }, [isSettled])
+  const isPlaced = usePlaced(PLACES, [profile, money, needs, tasks, projects].every(isRead))
   const reload = () => {
     for (const part of parts) if (part.error !== null) part.reload()
   }
@@ -177,9 +180,9 @@ export default function HomeScreen() {
             )}
           </KeptPlace>
           <AlertsCard />
-          <AskBox />
+          {isPlaced && <AskBox />}
         </View>
-        {projects.data || projects.error !== null ? (
+        {isPlaced && isRead(projects) ? (
           <>
             {(live.length > 0 || !projects.data) && (
               <View style={styles.actions}>

@@ -63,13 +63,13 @@ async function openAfresh(path: string): Promise<void> {
 beforeAll(async () => {
   visitor = await newVisitor('/home', DEMO_EMAIL)
   await visitor.page.setViewportSize({ width: 390, height: 844 })
-  // How much room Today takes is known from the last time. On the first start its jobs rather move than wait.
+  // How much room Today takes is known from the last time.
   await openAfresh('/home')
   await tap(visitor.page.getByText('all tasks'))
   await rest(visitor)
+  await visitor.page.addInitScript(watchMoves)
   await openAfresh('/nowhere')
   await slowDown(visitor.page)
-  await visitor.page.evaluate(watchMoves)
 })
 
 /** Nobody gets away from it by going back. */
@@ -85,3 +85,25 @@ test.each(ROUTES.filter(([, { address, isSignIn }]) => !isSignIn && address !== 
     expect(await takeMoves(visitor.page)).toEqual([])
   },
 )
+
+/** Nobody waits for ever for what stands above, but a busy machine takes longer than any person would. */
+function haveAllTimeInTheWorld(): void {
+  const { setTimeout: later } = globalThis
+  Object.assign(globalThis, { setTimeout: (run: () => void, wait = 0) => later(run, wait < 2_000 ? wait : wait * 20) })
+}
+
+test('nothing moves on the very first start, when the jobs come before all that stands above them', async () => {
+  const { page } = visitor
+  await page.addInitScript(haveAllTimeInTheWorld)
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('tarnel.kept.')) localStorage.removeItem(key)
+  })
+  const jobs = Promise.all([/projects\?/, /project_closeouts\?/].map((address) => page.waitForResponse(address)))
+  await page.route(/\/profiles\?|\/project_tasks\?|\/money\/|\/needs-you/, async (route) => {
+    await jobs
+    await route.fallback()
+  })
+  await openAfresh('/home')
+  expect(await page.getByText(/live jobs ·/).isVisible()).toBe(true)
+  expect(await takeMoves(page)).toEqual([])
+})
