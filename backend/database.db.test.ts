@@ -85,6 +85,25 @@ test.runIf(process.env.DATABASE_URL)('a connection that breaks under a request e
   expect((await backend.asService((sql) => sql.query('select 1 as one'))).rows).toEqual([{ one: 1 }])
 })
 
+test.runIf(process.env.DATABASE_URL)('two saves that wait for each other are both done', async () => {
+  const { add, admin, backend } = await testFirm()
+  const jobs = [await add('projects', { contract_sum: 0 }), await add('projects', { contract_sum: 0 })]
+  let begun = 0
+  const count = (id = '') =>
+    backend.asService((sql) => sql.query('update projects set contract_sum = contract_sum + 1 where id = $1', [id]))
+  const save = ([one, other]: typeof jobs) =>
+    backend.together(async () => {
+      await count(one?.id)
+      begun++
+      await vi.waitUntil(() => begun >= 2)
+      // Many a step is only tried.
+      await count(other?.id).catch(() => {})
+    })
+  await Promise.all([save(jobs), save(jobs.toReversed())])
+  const { data } = await admin.from('projects').select('contract_sum')
+  expect(data).toEqual([{ contract_sum: 2 }, { contract_sum: 2 }])
+})
+
 // A server stops such a statement by itself, and would wait for it here.
 test.skipIf(process.env.DATABASE_URL)('a statement that took too long fails and saves nothing', async () => {
   const { backend, admin, people } = await testFirm()

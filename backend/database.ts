@@ -11,7 +11,10 @@ import type { Sql } from '@/backend/services'
  */
 export interface Database {
   transaction<T>(work: (sql: Sql) => Promise<T>): Promise<T>
-  /** All transactions that `work` begins are one: they hold together or not at all. Inside another one it joins that. */
+  /**
+   * All transactions that `work` begins are one: they hold together or not at all. Inside another one it joins that. On a
+   * server `work` may run again, after all that it wrote was taken back.
+   */
   together<T>(work: () => Promise<T>): Promise<T>
   close(): Promise<void>
 }
@@ -155,6 +158,9 @@ export async function embeddedDatabase(pglite: PGlite, gaveUp?: (why: Error) => 
   }
 }
 
+const DEADLOCK = '40P01'
+const MOST_TRIES = 3
+
 export function serverDatabase(connectionString: string): Database {
   const pool = new pg.Pool({ connectionString, max: 8, options: '-c timezone=UTC', types })
   // A connection that breaks while it is idle is replaced by the next request.
@@ -182,9 +188,35 @@ export function serverDatabase(connectionString: string): Database {
     if (whole) return runStep(whole, work, () => transaction(work))
     return connected((ask) => runTransaction(ask, work))
   }
+  /**
+   * Two wholes may each wait for what the other has written. The server then fails a statement of one, and what that was
+   * for may have been left out without a word: so all of that whole is taken back and done again.
+   */
+  const wholeOrAgain = async <T>(work: () => Promise<T>, tries = 1): Promise<T> => {
+    let isStuck = false
+    const isLast = tries === MOST_TRIES
+    const run = (ask: Ask) => {
+      const noting: Ask = (text, values) =>
+        ask(text, values).catch((error) => {
+          isStuck ||= error.code === DEADLOCK
+          throw error
+        })
+      return runWhole(noting, async () => {
+        const result = await work()
+        if (isStuck && !isLast) throw new Error('It is taken back and done again.')
+        return result
+      })
+    }
+    try {
+      return await connected(run)
+    } catch (error) {
+      if (!isStuck || isLast) throw error
+      return wholeOrAgain(work, tries + 1)
+    }
+  }
   return {
     transaction,
-    together: async (work) => (openWhole() ? work() : connected((ask) => runWhole(ask, work))),
+    together: async (work) => (openWhole() ? work() : wholeOrAgain(work)),
     close: () => pool.end(),
   }
 }

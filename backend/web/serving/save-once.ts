@@ -73,7 +73,6 @@ export async function saveOnce(backend: Backend, request: Request, save: Save): 
     return Response.json({ error: message, code }, { status })
   }
   const { method, headers, signal } = request
-  const whole = new Request(request.url, { method, headers, signal, ...(body.length > 0 && { body }) })
   const asked = await whatIsAsked(request, body)
 
   const run = async (): Promise<Response> => {
@@ -84,6 +83,7 @@ export async function saveOnce(backend: Backend, request: Request, save: Save): 
       ]),
     )
     if (rows[0]) return rows[0].asked === asked ? respond(rows[0]) : Response.json(CHANGED, { status: 409 })
+    const whole = new Request(request.url, { method, headers, signal, ...(body.length > 0 && { body }) })
     const response = await save(whole)
     if (response.status === 500) throw new BrokeOff(response)
     const isRecord = response.status === 204 || /json/.test(response.headers.get('content-type') ?? '')
