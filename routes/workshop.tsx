@@ -54,7 +54,7 @@ async function loadUnits(): Promise<WorkshopUnits | { off: string }> {
 
 /** What the workshop is making, and what needs somebody there. */
 export default function WorkshopScreen() {
-  const load = useLoad(loadUnits)
+  const load = useLoad(loadUnits, [], { staysOnReturn: true })
   const { data, error } = load
   return (
     <Screen>

@@ -33,6 +33,11 @@ export interface LoadOptions<T> {
   initial?: T
   /** Loads only until there is something to show: coming back to the screen or to the app doesn't load it again. */
   once?: boolean
+  /**
+   * For a screen where a failure takes the place of what was shown: when the app comes back without a signal, nobody has
+   * asked for anything, and it stays.
+   */
+  staysOnReturn?: boolean
 }
 
 interface State<T> {
@@ -49,15 +54,15 @@ interface State<T> {
 export function useLoad<T>(
   load: (() => Promise<T>) | null,
   about: readonly (string | number | boolean | null | undefined)[] = [],
-  { initial, once = false }: LoadOptions<T> = {},
+  { initial, once = false, staysOnReturn = false }: LoadOptions<T> = {},
 ): Load<T> {
   const subject = JSON.stringify(about)
   const [state, setState] = useState<State<T>>({ subject, data: initial, error: null, refreshing: false })
   const current = state.subject === subject ? state : { subject, data: initial, error: null, refreshing: false }
 
-  const latest = useRef({ load, once, current })
+  const latest = useRef({ load, once, staysOnReturn, current })
   useLayoutEffect(() => {
-    latest.current = { load, once, current }
+    latest.current = { load, once, staysOnReturn, current }
   })
   // Loads are numbered as they begin; `shown` is the number of the one on screen.
   const loads = useRef({ begun: 0, shown: 0, running: 0 })
@@ -72,7 +77,7 @@ export function useLoad<T>(
       })
     }
 
-    const run = async (pulled: boolean) => {
+    const run = async (pulled: boolean, isQuiet = false) => {
       const ask = latest.current.load
       if (!ask || !isCurrent()) return
       const count = loads.current
@@ -86,7 +91,8 @@ export function useLoad<T>(
           change(() => ({ data, error: null }))
         }
       } catch (reason) {
-        if (mine === count.begun) change(() => ({ error: errorMessage(reason) }))
+        const stays = isQuiet && latest.current.current.data !== undefined
+        if (mine === count.begun && !stays) change(() => ({ error: errorMessage(reason) }))
       }
       count.running--
       if (mine === count.begun) change(() => ({ refreshing: false }))
@@ -109,7 +115,7 @@ export function useLoad<T>(
       const isAskedFor = () => !latest.current.once || latest.current.current.data === undefined
       if (isAskedFor()) run(false)
       return onFrontChange((inFront) => {
-        if (inFront && isAskedFor()) run(false)
+        if (inFront && isAskedFor()) run(false, latest.current.staysOnReturn)
       })
     }, [run]),
   )

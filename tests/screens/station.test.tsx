@@ -2,6 +2,7 @@ import { act, createEvent, fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as scanner from '@/client/platform/scanner'
 import { secureStore } from '@/client/platform/secure-store'
+import { workshopApi } from '@/client/workshop-api'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -168,6 +169,13 @@ test('the workshop shows what needs somebody, and everything by its stage', asyn
   screen.getByText(/Due 6 Mar — late/)
   screen.getByText('machining · 1')
   expect(screen.getAllByText('LATE')).toHaveLength(2)
+
+  // The app comes back to the front where there is no signal.
+  const units = vi.spyOn(workshopApi, 'units')
+  failNext('/api/workshop/units', 0)
+  fireEvent(document, new Event('visibilitychange'))
+  await act(async () => void (await expect(units.mock.results[0]?.value).rejects.toThrow('Failed to fetch')))
+  screen.getByText('needs you · 1')
 })
 
 test('whoever may not see the workshop is told so, with nothing to try again', async () => {
