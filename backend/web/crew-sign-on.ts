@@ -41,9 +41,14 @@ const STRANGER_LIMITS: readonly Limit[] = [
  * years.
  */
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
+/**
+ * The limit after which a phone of the crew takes only the PINs that were right there before. Whoever has one PIN would
+ * find that of a workmate within a week, and this way nobody is kept off their own phone.
+ */
+const NEW_PIN_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 100 }]
 
 export interface PinFault {
-  word: 'unknown_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
+  word: 'unknown_pin' | 'unfamiliar_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
   /** The minutes until the next PIN is looked at. */
   minutes: number
 }
@@ -65,6 +70,10 @@ export function pinRefusal({ word, minutes }: PinFault): Refusal {
   switch (word) {
     case 'unknown_pin':
       return refuse(403, 'PIN not recognised. Check it and try again.', word)
+    case 'unfamiliar_pin': {
+      const why = 'Too many PINs were wrong on this phone, so it takes no new ones.'
+      return refuse(403, `${why} Check yours, or use a workmate's phone.`, word)
+    }
     case 'inactive_crew':
       return refuse(403, 'This worker is no longer active.', word)
     case 'shared_pin':
@@ -88,31 +97,43 @@ interface Counter {
   limits: readonly Limit[]
 }
 
+interface Phone {
+  counters: Counter[]
+  /** The crew whose PINs are looked at, where it isn't everybody's. */
+  only: string[] | null
+}
+
 /**
- * Names the places where a wrong PIN is counted. Anybody can make accounts, so those of strangers count together: for
- * the whole firm, and for the unit whose label they have, which runs out long before the firm does. They keep neither
- * its own people off, nor crew on a phone where a PIN of theirs was right before: what is guessed there counts as that
- * crew member's, on however many accounts. Crew with a new phone are kept off that one unit, until their PIN was right
- * at another.
+ * Says where a wrong PIN is counted, and whose are looked at. Anybody can make accounts, so those of strangers count
+ * together: for the whole firm, and for the unit whose label they have, which runs out long before the firm does. They
+ * keep neither its own people off, nor crew on a phone where a PIN of theirs was right before: what is guessed there
+ * counts as that crew member's, on however many accounts. Crew with a new phone are kept off that one unit, until their
+ * PIN was right at another.
  */
-async function countersOf(
+async function phoneOf(
   sql: Sql,
   orgId: string,
   userId: string,
   isMember: boolean,
   at: PinPlace | null,
-): Promise<Counter[]> {
-  if (isMember) return [{ place: userId, limits: LIMITS }]
-  const { rows } = await sql.query<{ crew_member_id: string }>(
-    `select known.crew_member_id from platform.crew_accounts known
+  now: Date,
+): Promise<Phone> {
+  if (isMember) return { counters: [{ place: userId, limits: LIMITS }], only: null }
+  const { rows } = await sql.query<{ crew_member_id: string; before: string[] }>(
+    `select known.crew_member_id, known.before from platform.crew_accounts known
      join crew_members crew on crew.id = known.crew_member_id and crew.is_active
      where known.organisation_id = $1 and known.user_id = $2`,
     [orgId, userId],
   )
-  const crewId = rows[0]?.crew_member_id
-  if (crewId) return [{ place: `crew ${crewId}`, limits: LIMITS }]
+  const [known] = rows
+  if (known) {
+    const place = `crew ${known.crew_member_id}`
+    const isWornOut = (await minutesToWait(sql, [{ place, limits: NEW_PIN_LIMITS }], now)) > 0
+    return { counters: [{ place, limits: LIMITS }], only: isWornOut ? [known.crew_member_id, ...known.before] : null }
+  }
   const firm = { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
-  return at ? [firm, { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }] : [firm]
+  const unit = at && { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }
+  return { counters: unit ? [firm, unit] : [firm], only: null }
 }
 
 /** Finds the crew member whose PIN it is. */
@@ -127,26 +148,28 @@ export async function crewByPin(
   return backend.asService(async (sql) => {
     // One after the other, so that nobody gets more tries by asking many times at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [orgId])
-    const counters = await countersOf(sql, orgId, session.userId, isMember, at)
+    const { counters, only } = await phoneOf(sql, orgId, session.userId, isMember, at, now)
     const wait = await minutesToWait(sql, counters, now)
     if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
       `select id, coalesce(name, 'Crew') as name, coalesce(is_active, false) as is_active from crew_members
-       where organisation_id = $1 and pin = extensions.crypt($2, pin) order by is_active desc nulls last, id`,
-      [orgId, pin],
+       where organisation_id = $1 and pin = extensions.crypt($2, pin) and ($3::uuid[] is null or id = any($3))
+       order by is_active desc nulls last, id`,
+      [orgId, pin, only],
     )
     const [found, other] = rows
     if (!found) {
       const places = counters.map(({ place }) => place)
       await sql.query('insert into platform.wrong_pins select unnest($1::text[]), $2', [places, now])
-      return fault('unknown_pin')
+      return fault(only ? 'unfamiliar_pin' : 'unknown_pin')
     }
     if (!found.is_active) return fault('inactive_crew')
     if (other?.is_active) return fault('shared_pin')
     if (!isMember) {
       await sql.query(
         `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id) values ($1, $2, $3)
-         on conflict (organisation_id, user_id) do update set crew_member_id = excluded.crew_member_id`,
+         on conflict (organisation_id, user_id) do update set crew_member_id = excluded.crew_member_id,
+           before = array(select distinct unnest(crew_accounts.before || crew_accounts.crew_member_id))`,
         [orgId, session.userId, found.id],
       )
     }

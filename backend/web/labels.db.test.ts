@@ -91,7 +91,7 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
   const { id: unit_id } = await firm.add('joinery_units', { project_id: project.id, unit_tag: 'JU-2' })
   const OTHER = token('other')
   await addLabel(OTHER, { unit_id })
-  await addCrew('Hannah Weiss', '4815')
+  const hannah = await addCrew('Hannah Weiss', '4815')
   await addCrew('Tyson Clarke', '1623')
   const cut = (label: string, pin: string) => labelsApi.scan(label, 'cut', { proof: { pin } })
   const guessTen = async (label: string) => {
@@ -119,6 +119,15 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
     await cut(UNIT, '1623')
     await cut(UNIT, '4815')
   }
+  // Nobody finds a workmate's PIN by trying all of them on their own phone, and they are not kept off it.
+  await addCrew('Bridie Moss', '7702')
+  const tried =
+    "insert into platform.wrong_pins select 'crew ' || $1, '2026-03-08T00:00:00Z' from generate_series(1, 100)"
+  await query(tried, [hannah])
+  signIn('client')
+  await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
+  await cut(UNIT, '1623')
+  await cut(UNIT, '4815')
 })
 
 test('parts begin a stage, the label of the unit ends it, and a unit that failed goes back', async () => {

@@ -43,6 +43,9 @@ create table if not exists platform.crew_accounts (
   crew_member_id uuid not null references public.crew_members on delete cascade,
   primary key (organisation_id, user_id)
 );
+alter table platform.crew_accounts
+  -- Whose it was before that.
+  add column if not exists before uuid[] not null default '{}';
 
 -- PINs that were nobody's, by who is counted for them: an account, a crew member, or all strangers of a firm or at a unit.
 create table if not exists platform.wrong_pins (
