@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { windStatement } from '@/domain/frame/design/compliance/wind-statement'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import { designGaps, designGapsIn } from '@/domain/frame/design/gaps/design-gaps'
+import { designGaps, designGapsIn, footingGapsIn } from '@/domain/frame/design/gaps/design-gaps'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
 import { stackedLoads } from '@/domain/frame/design/sizing/stacked-loads'
@@ -320,6 +320,7 @@ describe('what the design leaves out is said, with the members', () => {
         /^For the engineer: Anchors of bottom plates .* these jambs down: A \(9\.2 kN on 7 kN\)\.$/,
       ),
     )
+    expect(footingGapsIn(warnings)).toEqual([expect.stringContaining('Anchors of bottom plates')])
     expect(gaps).toContain(
       'For the engineer: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
     )
@@ -448,13 +449,22 @@ describe('what is used up without a check is named, the worst first', () => {
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },
-      'Lintels are checked for what … N-1 opening 1 (155%)',
+      'Lintels are checked for what … N-1 opening 1 (318%)',
     ],
     [
       'studs at the ends of bracing',
       [0, 1].map((storey) => box(10000, 7000, { level: { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey } })), // biome-ignore format: a row
       { material: 'steel', site: { windClass: 'N4' } },
-      'Studs are checked without the … G.N-2 (124%), G.E-1 (122%), G.E-2 (122%)',
+      'Studs and lintels are checked … G.E-1 (156%), G.W-1 (151%), G.E-2 (143%), G.N-2 (124%)',
+    ],
+    [
+      'a lintel below the end of bracing',
+      [0, 1].map((storey) => {
+        const level = { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey }
+        return box(10000, 7000, { level, openings: storey ? doors('E', 1800, 3000) : doors('E', 900, 2450) })
+      }),
+      { site: { windClass: 'N3' } },
+      'Studs and lintels are checked … G.E-1 opening 1 (166%)',
     ],
     [
       'a header beside a stair',

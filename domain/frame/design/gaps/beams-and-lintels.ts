@@ -87,7 +87,7 @@ export const beamGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Lintels are checked for what presses on them, not for the wind on the door or window, and these look too weak for how it bends them sideways — the engineer sizes them',
+      'Lintels are checked for what presses on them, not for the wind on the door or window, and these look too weak for how it bends them sideways while it lifts the roof — the engineer sizes them',
     members: usedUp(lintelsInWind(pass)),
   },
   {

@@ -1,6 +1,6 @@
 import { beamGaps } from '@/domain/frame/design/gaps/beams-and-lintels'
 import { gapSentence, gapsAmong } from '@/domain/frame/design/gaps/design-gap'
-import { tieDownGaps } from '@/domain/frame/design/gaps/held-down'
+import { tieDownGaps, WEAK_ANCHORS } from '@/domain/frame/design/gaps/held-down'
 import { FOOTING_MATTERS, lostLoads } from '@/domain/frame/design/gaps/loads-on-footings'
 import { makingGaps } from '@/domain/frame/design/gaps/made-otherwise'
 import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
@@ -40,4 +40,7 @@ export const designGapsIn = (warnings: readonly string[]): string[] => warningsA
 
 /** What the footings' engineer must know of. */
 export const footingGapsIn = (warnings: readonly string[]): string[] =>
-  warningsAbout(warnings, (matter) => FOOTING_MATTERS.has(matter) || MASONRY_ON_FOOTINGS.includes(matter))
+  warningsAbout(
+    warnings,
+    (matter) => FOOTING_MATTERS.has(matter) || MASONRY_ON_FOOTINGS.includes(matter) || matter === WEAK_ANCHORS,
+  )

@@ -10,6 +10,10 @@ import { roundTo } from '@/domain/shared/rounding'
 
 /** What the wind lifts with the roof, harder than it is held. */
 
+/** The footings' engineer must know of it too: the loads on the footings list each anchor with an even uplift. */
+export const WEAK_ANCHORS =
+  'Anchors of bottom plates beside openings also take the uplift over these, and here it is more than they hold — the engineer ties these jambs down'
+
 /** Walls of middle storeys under the ends of bracing walls: the tie below each holds its own storey's pull alone. */
 function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
   const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
@@ -33,13 +37,14 @@ function liftedPlates(pass: DesignPass): MemberUse[] {
   }))
 }
 
-/** How hard the roof lifts the worst anchor of each panel that carries it. */
-function liftedAnchors(pass: DesignPass): MemberUse[] {
+/** How hard the roof lifts the worst anchor of each panel that carries it, on the lowest storey or on those above. */
+function liftedAnchors(pass: DesignPass, on: 'lowest' | 'upper'): MemberUse[] {
   const connectors = connectorTable(pass.spec.tieDown?.connectors)
   const rows = new Map(pass.tieDown?.anchors.map((row) => [row.panel, row]))
   return [...panelsUnderRoof(pass)].flatMap((panel) => {
     const row = rows.get(panel.label)
-    if (!row) return []
+    const isLowest = panel.level === pass.storeys[0]?.index
+    if (!row || isLowest !== (on === 'lowest')) return []
     const holds = connectors.get(row.connector)?.capacityKN ?? 0
     const pull = roundTo(heaviestPull(panel, row), 1)
     const figures = pull === Number.POSITIVE_INFINITY ? 'no room for one' : `${pull} kN on ${holds} kN`
@@ -55,10 +60,11 @@ const trussesOnTwoWalls = ({ placements }: DesignPass): string[] => [
 ]
 
 export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
+  { matter: WEAK_ANCHORS, members: usedUp(liftedAnchors(pass, 'lowest')) },
   {
     matter:
-      'Anchors of bottom plates beside openings also take the uplift over these, and here it is more than they hold — the engineer ties these jambs down',
-    members: usedUp(liftedAnchors(pass)),
+      'Fixings of bottom plates to the floor also take the uplift over openings beside them, and here it is more than they hold — the engineer ties these jambs down',
+    members: usedUp(liftedAnchors(pass, 'upper')),
   },
   {
     matter:

@@ -1,15 +1,31 @@
+import { isUnder } from '@/domain/frame/connections/connection-context'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import { heelsOnWalls, panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps } from '@/domain/frame/members/member-capacity'
 import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { dot, sub } from '@/domain/plans/geometry'
 
 /** The share of the weight that is sure to hold a roof down. */
 const SURE_WEIGHT = 0.9
 /** A gust is short: timber has its full strength. */
 const GUST = 1
+
+/** What lifts each panel at the heels of its trusses. A girder also hands on the uplift of those that it carries. */
+function pullsOfTrusses(pass: DesignPass, upliftKPa: number): Map<FramePanel, PointLoad[]> {
+  const pulls = roofOnPanels(pass, upliftKPa)
+  for (const { truss, type, at } of heelsOnWalls(pass)) {
+    const panel = type.girder && pass.panels.find((candidate) => isUnder(candidate, truss.level + 1, at))
+    if (!panel) continue
+    const pull = { x: dot(sub(at, panel.origin), panel.dir), P: 1000 * (truss.upliftKN ?? 0) }
+    pulls.set(panel, [...(pulls.get(panel) ?? []), pull])
+  }
+  return pulls
+}
 
 /**
  * Lintels and beams that the wind would break by lifting the roof on them. Their checks know only what presses on them,
@@ -27,7 +43,7 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
   const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
     (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8
   const byId = new Map(checks.map((check) => [check.id, check]))
-  const heels = roofOnPanels(pass, upliftKPa)
+  const heels = pullsOfTrusses(pass, upliftKPa)
   return [
     ...[...panelsUnderRoof(pass)].flatMap((panel) => {
       const { label, level = 0, wallId, params } = panel

@@ -1,5 +1,6 @@
 import { openSides, underBraced } from '@/domain/frame/design/gaps/bracing-balance'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { pressedLintels } from '@/domain/frame/design/gaps/pressed-lintels'
 import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 
@@ -29,7 +30,7 @@ export const bracingGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Studs are checked without the push of the bracing, and those at its ends look too weak here for that and the wind on the wall at once — the engineer sizes them',
-    members: usedUp(pressedStuds(pass)),
+      'Studs and lintels are checked without the push of the bracing on their storey and above, and those under its ends look too weak for that and the wind on the wall at once — the engineer sizes them',
+    members: usedUp([...pressedStuds(pass), ...pressedLintels(pass)]),
   },
 ]
