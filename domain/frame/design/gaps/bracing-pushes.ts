@@ -16,9 +16,11 @@ export interface BracingPush {
   kN: number
   /** Where the wind blows to: one gust brings all the pushes that have the same. */
   gust: string
+  /** Whether an upper storey's bracing pushes, and so on the top plates. */
+  isFromAbove: boolean
 }
 
-interface PushedEnd extends Omit<BracingPush, 'x'> {
+interface PushedEnd extends Pick<BracingPush, 'kN' | 'gust'> {
   panel: FramePanel
   at: PlanPoint
 }
@@ -65,7 +67,7 @@ export function bracingPushes(pass: DesignPass): Map<FramePanel, BracingPush[]> 
       if (braced !== panel && !isFromAbove) return []
       const x = dot(sub(at, origin), dir)
       const isShared = isFromAbove && (x < AT_END || x > length - AT_END)
-      return [{ x, kN: isShared ? SHARED * kN : kN, gust }]
+      return [{ x, kN: isShared ? SHARED * kN : kN, gust, isFromAbove }]
     })
     if (pushes.length > 0) onPanels.set(panel, pushes)
   }

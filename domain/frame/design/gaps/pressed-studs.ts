@@ -1,7 +1,8 @@
-import { bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
+import { type BracingPush, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
+import { legsOf } from '@/domain/frame/design/roof-loads/down-the-storeys'
+import { fullStuds, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
@@ -30,12 +31,26 @@ function studsAt(panel: FramePanel, place: number): { count: number; strip: numb
   return { count: own.length + (isJamb ? 1 : 0), strip: (after - before) / 2 }
 }
 
+/** The top plates hand what comes from above to the studs beside it. */
+function pushesOnStuds(panel: FramePanel, pushes: readonly BracingPush[]): BracingPush[] {
+  const legs = legsOf(panel)
+  return pushes.flatMap((push) =>
+    push.isFromAbove
+      ? legs.flatMap((x, index) => {
+          const share = shareOf(legs, index, push.x)
+          return share > 0 ? [{ ...push, x, kN: share * push.kN }] : []
+        })
+      : push,
+  )
+}
+
 export function pressedStuds(pass: DesignPass): MemberUse[] {
-  const uses = [...bracingPushes(pass)].flatMap(([panel, pushes]) => {
+  const uses = [...bracingPushes(pass)].flatMap(([panel, onPanel]) => {
     const storey = pass.storeys.find(({ index }) => index === panel.level)
     const section = sectionByKey(panel.params.member, pass.spec.sections)
     if (!storey || !section) return []
     const { length, lay, load } = studDuty(pass, storey, panel, section)
+    const pushes = pushesOnStuds(panel, onPanel)
     return pushes.flatMap(({ x, gust }) => {
       const together = pushes.filter((other) => other.gust === gust && Math.abs(other.x - x) <= AT_END)
       const push = sum(together.map(({ kN }) => kN))

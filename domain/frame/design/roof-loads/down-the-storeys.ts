@@ -45,7 +45,7 @@ function footing(upper: FramePanel, panels: readonly FramePanel[]) {
 }
 
 /** The studs under the top plate or a lintel. Across an opening, its two jack studs are neighbours. */
-const legsOf = ({ parts }: FramePanel): number[] =>
+export const legsOf = ({ parts }: FramePanel): number[] =>
   parts
     .filter(({ role, label }) => role === 'stud' && !label.startsWith('Cripple'))
     .map(({ pos, w }) => pos[0] + w / 2)
