@@ -222,6 +222,15 @@ test('a call is logged once, and its words stay until it is', async () => {
   await screen.findByText('Call logged on the timeline.')
   const { data } = await currentFirm().admin.from('lead_activities').select('type, content, metadata')
   expect(data).toEqual([{ type: 'call', content: 'Rang Dana', metadata: { source: 'phone' } }])
+
+  press('Note')
+  write('What happened', 'Wants oak')
+  loseAnswer(/\/activities$/)
+  press('Save to the timeline')
+  await screen.findByText(/It may have gone through/)
+  write('What happened', 'Wants oak, not ash')
+  press('Save to the timeline')
+  await screen.findByText(/Look at it there before you save it again\. It is on the lead's timeline, on the web\.$/)
 })
 
 test('what is typed about a lead outlives its loading again, and only that is saved', async () => {
