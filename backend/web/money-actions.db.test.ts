@@ -163,6 +163,8 @@ test('an order that is only recorded as issued engages its company and counts, a
   expect((await firm.admin.from('budget_lines').select('committed_cost')).data).toEqual([{ committed_cost: 500 }])
   const { data } = await firm.admin.from('subcontractor_engagements').select('company_id, quoted_amount')
   expect(data).toEqual([{ company_id: company.id, quoted_amount: 500 }])
+  expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
+  expect(await mails()).toHaveLength(1)
 })
 
 test('what is still to come on a budget line is set, and set back', async () => {
@@ -186,7 +188,9 @@ test("a client's claim moves by its own rules", async () => {
   const claim = { project_id: job.id, claim_number: 3, claimed_amount: 1000, total: 1100, status: 'submitted' }
   const { id } = await firm.add('progress_claims', claim)
   const move = (payload: object) => approve({ kind: 'update_claim_status', subject_id: id, payload: { ...payload } })
-  expect(await move({ amount_paid: 300 })).toBe('applied')
+  expect(await move({ status: 'approved', amount_paid: 300 })).toBe('applied')
+  expect(await move({ status: 'voided', void_reason: 'Twice' })).toMatch(/has money received against it/)
+  expect(await move({ amount_paid: 400 })).toBe('applied')
   expect(await move({ status: 'draft' })).toMatch(/cannot be marked draft/)
   expect(await move({ status: 'paid', paid_date: '2026-02-30', amount_paid: 1100 })).toMatch(/needs the date the money/)
   expect(await move({ status: 'paid', paid_date: '2026-03-09', amount_paid: 1100 })).toBe('applied')

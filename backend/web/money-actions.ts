@@ -8,6 +8,8 @@ import type { FirmCall } from '@/backend/web/serving/route'
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import {
+  type ClaimPlan,
+  type ClaimTransitionContext,
   claimStatusPayload,
   planClaimPartPayment,
   planClaimTransition,
@@ -23,7 +25,7 @@ import { sendVariationNotice } from '@/domain/orders/sending/send-variation-noti
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
@@ -162,6 +164,21 @@ const raiseOrder: Action = async (call, _subject, { project_id, payload }) => {
   }
 }
 
+async function wasSent({ context }: FirmCall, orderId: string): Promise<boolean> {
+  const sends = checked(
+    await context.db
+      .from('work_order_sends')
+      .select('id')
+      .eq('organisation_id', context.orgId)
+      .eq('work_order_id', orderId)
+      // The invitation to tender that it was awarded on names the order too.
+      .eq('send_type', 'work_order')
+      .neq('status', 'not_sent')
+      .limit(1),
+  )
+  return sends.length > 0
+}
+
 const issueOrder: Action = async (call, orderId, { payload }) => {
   // Who may only raise orders can approve one that is to go out at once.
   demand(call, 'subcontractors.invite')
@@ -170,8 +187,9 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
     // Its paper went to the company another way. It commits money all the same, and must name where that counts.
     return commitDraftOrder({ ...call.context, svc: call.admin }, order.id, textOf(payload.status) || 'issued')
   }
-  // Somebody may have issued it since this was proposed, and its company would get a second one.
-  if (isOneOf(COMMITTED_WO_STATUSES, order.status)) throw movedOn(order)
+  // Somebody may have sent it since this was proposed, and its company would get a second one. What an award has issued,
+  // or what was only recorded as issued, has had no e-mail yet.
+  if (isOneOf(COMMITTED_WO_STATUSES, order.status) && (await wasSent(call, order.id))) throw movedOn(order)
   // Without a day of its own it becomes due with its task, and its company must hear of that day.
   const { due_date } = await issueDatesFromProgrammeTask(call.context.db, order, {
     status: 'issued',
@@ -203,6 +221,23 @@ const issueOrder: Action = async (call, orderId, { payload }) => {
 const changeClaim: Action = (call, claimId, proposal) =>
   inTurn(call.backend, `claim ${claimId}`, () => changeClaimAlone(call, claimId, proposal))
 
+function planClaimChange(
+  claim: Row<'progress_claims'>,
+  payload: MoneyProposal['payload'],
+  context: ClaimTransitionContext,
+): ClaimPlan {
+  const to = textOf(payload.status)
+  if (!to) return planClaimPartPayment(claim, payload.amount_paid, context)
+  // A proposal may hold the time of the payment too, or a day that no calendar has.
+  const paidDay = dayOf(textOf(payload.paid_date))
+  const request = { ...payload, to, paid_date: isCalendarDay(paidDay) ? paidDay : null }
+  const moved = planClaimTransition(claim, request, context)
+  if (!moved.ok || to === 'paid' || numberOrZero(payload.amount_paid) <= 0) return moved
+  // Only "paid" takes the amount in. Beside another status it is a part payment, and both are done or neither.
+  const paid = planClaimPartPayment({ ...claim, ...moved.patch }, payload.amount_paid, context)
+  return paid.ok ? { ...moved, patch: { ...moved.patch, ...paid.patch } } : paid
+}
+
 const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   const { db, orgId, now } = call.context
   const claim = checked(
@@ -215,14 +250,8 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   )
   if (!claim) throw new BadRequest('This claim is not here any more.')
   const { projects: _, ...before } = claim
-  const to = textOf(payload.status)
   const tax = await taxOf(call, before.project_id ?? '')
-  // A proposal may hold the time of the payment too, or a day that no calendar has.
-  const paidDay = dayOf(textOf(payload.paid_date))
-  const request = { ...payload, to, paid_date: isCalendarDay(paidDay) ? paidDay : null }
-  const plan = to
-    ? planClaimTransition(before, request, { today: todayOf(call), nowIso: now().toISOString(), tax })
-    : planClaimPartPayment(before, payload.amount_paid, { tax })
+  const plan = planClaimChange(before, payload, { today: todayOf(call), nowIso: now().toISOString(), tax })
   if (!plan.ok) throw new BadRequest(plan.error)
   if (Object.keys(plan.patch).length === 0) return
   const change = db.from('progress_claims').update(plan.patch).eq('id', claimId)
