@@ -58,8 +58,7 @@ export async function isLeftOnSite(
     const own = reworks.findLast((entry) => entry.copy === copy)
     if (!own) return reworks.length > 0
     const { rows } = await sql.query(
-      `select from joinery_crate_units packed join joinery_crates crate on crate.id = packed.crate_id
-       where packed.unit_id = $1 and crate.deleted_at is null and crate.dispatched_at > $2 limit 1`,
+      "select from platform.label_records where unit_id = $1 and action = 'dispatched' and created_at > $2 limit 1",
       [unit.id, own.at],
     )
     return rows.length > 0

@@ -269,6 +269,15 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
       [crateId, call.backend.now()],
     )
     if (rows.length === 0) throw done
+    if (action !== 'dispatched') return
+    // Some of its units may have stayed behind.
+    await sql.query(
+      `insert into platform.label_records (token, unit_id, action, created_at)
+       select $1, unit.id, 'dispatched', $3
+       from joinery_crate_units packed join joinery_units unit on unit.id = packed.unit_id
+       where packed.crate_id = $2 and unit.production_status = 'dispatched'`,
+      [label.token, crateId, call.backend.now()],
+    )
   })
   return { ok: true, not_advanced: units?.not_advanced ?? [] }
 })

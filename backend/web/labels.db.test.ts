@@ -331,11 +331,20 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   expect((await labelsApi.read<LabelTag>(UNIT, null, 2)).tag.unit?.status).toBe('machining')
   await query("update joinery_units set production_status = 'dispatched'")
   expect(await labelsApi.arrived(UNIT, 2, proof)).toEqual({ repeat: false })
-  // It is back on site, though the workshop has its unit again for another copy.
-  const crate = await firm.add('joinery_crates', { project_id: project.id, dispatched_at: '2026-03-20T00:00:00Z' })
-  await firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: unit.id })
-  await query("update joinery_units set production_status = 'machining'")
-  expect(await viewOf(2)).toBe('install')
+  // It is back on site once it has left with a crate, though the workshop has its unit again for another copy.
+  for (const [status, view] of [
+    ['machining', 'workshop'],
+    ['ready_to_dispatch', 'install'],
+  ] as const) {
+    const crate = await firm.add('joinery_crates', { project_id: project.id, packed_at: '2026-03-10T00:00:00Z' })
+    await firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: unit.id })
+    await addLabel(token(status), { crate_id: crate.id })
+    await query('update joinery_units set production_status = $1', [status])
+    await labelsApi.crate(token(status), 'dispatched', {}, { pin: '1623' })
+    await query("update platform.label_records set created_at = '2026-03-20T00:00:00Z' where action = 'dispatched'")
+    await query("update joinery_units set production_status = 'machining'")
+    expect(await viewOf(2)).toBe(view)
+  }
   await install('installed', 2)
   expect((await labelsApi.read<LabelTag>(UNIT, 'install', 2)).tag.install?.progress.complete).toBe(true)
 
