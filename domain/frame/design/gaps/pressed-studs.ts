@@ -51,11 +51,13 @@ export function pressedStuds(pass: DesignPass): MemberUse[] {
     if (!storey || !section) return []
     const { length, lay, load } = studDuty(pass, storey, panel, section)
     const pushes = pushesOnStuds(panel, onPanel)
-    return pushes.flatMap(({ x, gust }) => {
+    const pressed = pushes.filter(({ kN }) => kN > 0)
+    return pressed.flatMap(({ x, gust }) => {
       const together = pushes.filter((other) => other.gust === gust && Math.abs(other.x - x) <= AT_END)
       const push = sum(together.map(({ kN }) => kN))
+      if (push <= 0) return []
       const { count, strip } = studsAt(panel, x)
-      if (push <= 0 || count === 0) return []
+      if (count === 0) return []
       const ratioUnder = (kN: number) => {
         // The check takes 1.2 times the permanent load beside the wind.
         const gLine = load.gLine + (kN * 1000) / (1.2 * strip)
