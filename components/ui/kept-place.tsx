@@ -25,9 +25,8 @@ function remember(name: string, height: number): void {
 const LONGEST_WAIT_MS = 5_000
 
 /**
- * Tells whether these places have their height: from the last time, or, on the first start, because all has been read.
- * Whatever stands below them comes then, and nothing moves. But a request may take a minute, and the rest of the screen
- * is worth more than its standing still.
+ * Tells whether these places have their height: from the last time or, where this phone has never shown them, because all
+ * has been read. But a request may take a minute, and then the rest of the screen is worth more than its standing still.
  */
 export function usePlaced(names: readonly string[], isRead: boolean): boolean {
   const areKnown = () => names.every((name) => heights().read()[name] !== undefined)
@@ -41,6 +40,16 @@ export function usePlaced(names: readonly string[], isRead: boolean): boolean {
   }, [isPlaced])
   return isPlaced
 }
+
+export interface BelowPlacesProps {
+  names: readonly string[]
+  isRead: boolean
+  children: ReactNode
+}
+
+/** Holds back what stands below these places until they have their height. */
+export const BelowPlaces = ({ names, isRead, children }: BelowPlacesProps) =>
+  usePlaced(names, isRead) ? children : <Loading />
 
 /** In a browser a screen that lies under another has no size at all. */
 const whenSeen =
@@ -58,19 +67,18 @@ export interface KeptPlaceProps {
   /** Says what stands here. It names the record too where each one has its own height. */
   name: string
   reading: Reading
-  /** The height to begin with where this phone has never shown it. */
-  usual?: number
   children: ReactNode
 }
 
 /**
- * A part of a screen that is read for itself while others already stand below it. They wait for nothing, and yet stay
- * where they are when it comes: the phone remembers how high it was the last time, and keeps that much room. When it has
- * grown since, or become much lower, the rest does move, and its `steady` rows take no tap for a moment.
+ * A part of a screen that is read for itself while others already stand below it. They stay where they are when it comes:
+ * the phone remembers how high it was the last time, and keeps that much room. The first time they come after it
+ * (`BelowPlaces`). When it has grown since, or become much lower, the rest does move, and its `steady` rows take no tap
+ * for a moment.
  */
-export function KeptPlace({ name, reading, usual = 0, children }: KeptPlaceProps) {
+export function KeptPlace({ name, reading, children }: KeptPlaceProps) {
   const heightBefore = () => heights().read()[name]
-  const known = useSyncExternalStore(onKeptChange, heightBefore, heightBefore) ?? usual
+  const known = useSyncExternalStore(onKeptChange, heightBefore, heightBefore) ?? 0
   const room = useRef(0)
   if (reading === 'reading') room.current = known
   // What was there from the start needs no room kept. Nor does what has changed since, or what nobody is looking at.

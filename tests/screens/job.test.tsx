@@ -36,7 +36,7 @@ test("a job's home: its money without discounts, what is open, and the ways on",
   await screen.findByText('Hill Street')
   for (const text of ['1007', '$52,000', '$40,000', '3d late', '7 Mar', '1 open']) screen.getByText(text)
   screen.getByText(/^Won — the estimate is locked/)
-  screen.getByRole('button', { name: 'estimate lines: 2' })
+  await screen.findByRole('button', { name: 'estimate lines: 2' })
   await screen.findByRole('button', { name: 'Diary, not started' })
   await screen.findByRole('button', { name: 'Programme, 40 percent done. Opens the programme.' })
 

@@ -32,9 +32,8 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
-import { KeptPlace } from '@/components/ui/kept-place'
+import { BelowPlaces, KeptPlace } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
-import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
 import { isWon, PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
@@ -52,9 +51,6 @@ const askAbout = ({ id, name }: JobName) =>
 const capture = ({ id, name }: JobName) =>
   router.push({ pathname: '/capture', params: { projectId: id, name: name ?? '', shoot: '1' } })
 
-/** The height of the programme's card when it says all that it can. */
-const PROGRAMME_HEIGHT = 193
-
 export default function ProjectScreen() {
   const { id } = useParams<{ id?: string }>()
   // Another job starts over: nothing of the first stands under its name.
@@ -64,7 +60,6 @@ export default function ProjectScreen() {
 function ProjectHome({ id }: { id: string | undefined }) {
   const { job, proposals, glance, diaryStatus, readings, onDecided } = useJobHome(id)
   const shown = job.data?.project
-  const textScale = useTextScale()
   return (
     <Screen>
       {shown ? (
@@ -107,38 +102,41 @@ function ProjectHome({ id }: { id: string | undefined }) {
                     onPress={() => open('defects', project)}
                   />
                 </View>
-                <KeptPlace
-                  name={`programme ${project.id}`}
-                  reading={readings.programme}
-                  usual={PROGRAMME_HEIGHT * textScale}
-                >
+                <KeptPlace name={`programme ${project.id}`} reading={readings.programme}>
                   {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
                 </KeptPlace>
               </>
             )}
-            <Tiles project={project} counts={counts} />
-            <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
-              {proposals.length > 0 && (
-                <>
-                  <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
-                  <Group>
-                    {proposals.slice(0, 3).map((proposal) => (
-                      <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
-                    ))}
-                  </Group>
-                </>
-              )}
-            </KeptPlace>
-            {LINKS.map(({ section, links }) => (
-              <View key={section}>
-                <SectionLabel>{section}</SectionLabel>
-                <Group>
-                  {links.map((link) => (
-                    <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
-                  ))}
-                </Group>
-              </View>
-            ))}
+            <BelowPlaces
+              names={isWon(project.status) ? [`programme ${project.id}`] : []}
+              isRead={readings.programme !== 'reading'}
+            >
+              <Tiles project={project} counts={counts} />
+              <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
+                {proposals.length > 0 && (
+                  <>
+                    <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
+                    <Group>
+                      {proposals.slice(0, 3).map((proposal) => (
+                        <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
+                      ))}
+                    </Group>
+                  </>
+                )}
+              </KeptPlace>
+              <BelowPlaces names={[`decisions ${project.id}`]} isRead={readings.proposals !== 'reading'}>
+                {LINKS.map(({ section, links }) => (
+                  <View key={section}>
+                    <SectionLabel>{section}</SectionLabel>
+                    <Group>
+                      {links.map((link) => (
+                        <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+                      ))}
+                    </Group>
+                  </View>
+                ))}
+              </BelowPlaces>
+            </BelowPlaces>
           </>
         )}
       </LoadedScroll>
