@@ -117,6 +117,6 @@ export const siteApi = {
   approveAccess: (crewMemberId: string, { saveId }: SaveOptions = {}): Promise<Approval> =>
     notEmpty(web<Approval>('/api/crew', { method: 'PATCH', body: { id: crewMemberId, generate_pin: true }, saveId })),
 
-  declineAccess: (crewMemberId: string): Promise<unknown> =>
-    web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE' }),
+  declineAccess: (crewMemberId: string, { saveId }: SaveOptions = {}): Promise<unknown> =>
+    web(`/api/crew?id=${encodeURIComponent(crewMemberId)}`, { method: 'DELETE', saveId }),
 }

@@ -71,7 +71,9 @@ export default function SiteHomeScreen() {
       destructive: true,
     })
     if (sure) {
-      await run(request.crew_member_id, "Couldn't decline it", () => siteApi.declineAccess(request.crew_member_id))
+      const crew = request.crew_member_id
+      const send = (saveId: string) => siteApi.declineAccess(crew, { saveId })
+      await run(crew, "Couldn't decline it", () => sendOnce(`decline ${crew}`, send))
     }
   }
   const merge = async ({ key, name: person, shifts }: DuplicateSignIn) => {
