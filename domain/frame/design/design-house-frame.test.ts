@@ -413,12 +413,14 @@ describe('what is used up without a check is named, the worst first', () => {
     },
     { level: { name: 'Ground', ffl: 0, ceilingH: 2400 } },
   )
-  const withStair = [0, 1].map((storey) => {
-    const structure = { voids: [{ id: 'v', kind: 'stair' as const, rect: { x0: 3000, x1: 7200, y0: 2500, y1: 3500 } }] }
-    const level = { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey }
-    const plan = box(10000, 4000, { level })
-    return storey ? { ...plan, structure } : plan
-  })
+  /** A stair along the south wall, across the joists. */
+  const withStair = (depth: number, away: number) =>
+    [0, 1].map((storey) => {
+      const rect = { x0: 3000, x1: 7200, y0: depth - away - 1000, y1: depth - away }
+      const level = { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey }
+      const plan = box(10000, depth, { level })
+      return storey ? { ...plan, structure: { voids: [{ id: 'v', kind: 'stair' as const, rect }] } } : plan
+    })
   test.each<[string, FloorPlan | FloorPlan[], Partial<FrameSpec>, string]>([
     ['a girder between two studs', withWing, {}, 'Girder trusses stand on walls … TG1 on W-2 at 2000 (27.5 kN)'],
     [
@@ -468,9 +470,15 @@ describe('what is used up without a check is named, the worst first', () => {
     ],
     [
       'a header beside a stair',
-      withStair,
+      withStair(4000, 500),
       {},
       'Joists are checked, but not … First header (stair v) (267%), First trimmer joist (stair v) (111%)',
+    ],
+    [
+      'studs under the joists beside a stair',
+      withStair(8000, 1000),
+      {},
+      'Lower walls are checked for … G.S-1 at 2620 (127%), G.S-2 at 2075 (107%)',
     ],
     [
       'trusses that the firm rolls',

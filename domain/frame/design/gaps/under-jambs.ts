@@ -9,6 +9,7 @@ import {
   loadsOnPanels,
   type StandingLoad,
 } from '@/domain/frame/design/roof-loads/down-the-storeys'
+import { headersOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
@@ -24,7 +25,8 @@ import { sum } from '@/domain/shared/numbers'
 
 /**
  * The roof over an upper door or window comes down at its two sides, and there presses on the wall below as on a point.
- * The checks of that wall take the same roof as spread evenly along it.
+ * So do the joists beside a stair, which hold the others that were cut. The checks of that wall take the same roof and
+ * floor as spread evenly along it.
  */
 
 const pointsOf = (loads: readonly StandingLoad[], ofG: number, ofQ: number): PointLoad[] =>
@@ -104,12 +106,19 @@ interface JambUse extends MemberUse {
   member?: string
 }
 
-function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly { x: number }[]): JambUse[] {
+/** Whatever presses on a place of a panel that is no jamb is a joist. */
+interface PressedPlace {
+  panel: FramePanel
+  x: number
+  isJamb: boolean
+}
+
+function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPlace[]): JambUse[] {
   const { panel } = on
   const legs = loadsOnLegs(panel, on.loads)
   const openings = panel.params.openings ?? []
   const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
-  return places.flatMap(({ x: place }): JambUse[] => {
+  return places.flatMap(({ x: place, isJamb }): JambUse[] => {
     const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
     const opening = openings[index]
     if (opening) {
@@ -122,19 +131,24 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly { x: numb
     if (openings.some(({ x, w }) => place > x - PACK && place < x + w + PACK)) return []
     const name = `${panel.label} at ${Math.round(place)}`
     return [
-      { name, use: plateUse(pass, on, place) },
+      // Plates that joists bend are named as such.
+      ...(isJamb ? [{ name, use: plateUse(pass, on, place) }] : []),
       { name, use: studUse(pass, on, legs, place), member: `${prefix}${panel.wallId}` },
     ]
   })
 }
 
 export function weakUnderJambs(pass: DesignPass): MemberUse[] {
-  const jambs = groupBy(jambsOnPanels(pass.panels), ({ panel }) => panel)
-  if (jambs.size === 0) return []
+  const places: PressedPlace[] = [
+    ...jambsOnPanels(pass.panels).map(({ panel, x }) => ({ panel, x, isJamb: true })),
+    ...headersOnPanels(pass).map(({ panel, x }) => ({ panel, x, isJamb: false })),
+  ]
+  const pressed = groupBy(places, ({ panel }) => panel)
+  if (pressed.size === 0) return []
   const onPanels = loadsOnPanels(pass)
-  const tooWeak = [...jambs].flatMap(([panel, places]) => {
+  const tooWeak = [...pressed].flatMap(([panel, own]) => {
     const walls = pass.wallsAbove.get(frameKey(panel.level ?? 0, panel.wallId)) ?? 0
-    return usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, places).filter(isUsedUp)
+    return usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, own).filter(isUsedUp)
   })
   if (tooWeak.length === 0) return []
   // Those that are too weak for an even load have been named for that.
