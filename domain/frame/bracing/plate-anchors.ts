@@ -71,32 +71,44 @@ export function anchorPositions(
 
 const isWithin = ({ x, w }: FrameOpening, at: number): boolean => at > x && at < x + w
 
+interface AnchoredPlate {
+  length: number
+  params: Pick<FramePanel['params'], 'openings'>
+}
+type LiftedAnchors = Pick<PanelAnchors, 'positions' | 'upliftKNm'>
+
 /**
- * The most that lifts one anchor of a panel, in kN. The roof over an opening hangs on its jambs, so the anchors beside
- * it take more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an
- * anchor.
+ * What lifts each anchor of a plate, in kN. The roof over an opening hangs on its jambs, so the anchors beside it take
+ * more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an anchor.
  */
-export function heaviestPull(
-  { length, params }: Pick<FramePanel, 'length' | 'params'>,
-  { positions, upliftKNm }: Pick<PanelAnchors, 'positions' | 'upliftKNm'>,
-): number {
-  if (!(upliftKNm > 0)) return 0
+export function pullsOnAnchors(
+  { length, params }: AnchoredPlate,
+  { positions, upliftKNm }: LiftedAnchors,
+): { x: number; kN: number }[] {
+  if (!(upliftKNm > 0)) return []
   const openings = params.openings ?? []
   const doors = openings.filter(isDoor).sort((one, other) => one.x - other.x)
   const ends = [0, ...doors.flatMap(({ x, w }) => [x, x + w]), length]
-  const isLoose = ends.some((from, index) => {
+  const loose = ends.flatMap((from, index) => {
     const to = ends[index + 1]
-    return index % 2 === 0 && to !== undefined && to > from && !positions.some((at) => at >= from && at <= to)
+    const isPlate = index % 2 === 0 && to !== undefined && to > from
+    return isPlate && !positions.some((at) => at >= from && at <= to) ? [(from + to) / 2] : []
   })
-  if (isLoose) return Number.POSITIVE_INFINITY
   const wide = openings.filter((opening) => isDoor(opening) || opening.w >= WIDE_WINDOW)
   const beside = positions.filter((at) => !wide.some((opening) => isWithin(opening, at)))
-  const shares = beside.map((at, index) => {
-    const [before, after] = [beside[index - 1], beside[index + 1]]
-    return (before === undefined ? at : (at - before) / 2) + (after === undefined ? length - at : (after - at) / 2)
-  })
-  return (upliftKNm * Math.max(0, ...shares)) / 1000
+  return [
+    ...loose.map((x) => ({ x, kN: Number.POSITIVE_INFINITY })),
+    ...beside.map((x, index) => {
+      const [before, after] = [beside[index - 1], beside[index + 1]]
+      const share = (before === undefined ? x : (x - before) / 2) + (after === undefined ? length - x : (after - x) / 2)
+      return { x, kN: (upliftKNm * share) / 1000 }
+    }),
+  ]
 }
+
+/** The most that lifts one anchor of a panel. */
+export const heaviestPull = (panel: AnchoredPlate, anchors: LiftedAnchors): number =>
+  Math.max(0, ...pullsOnAnchors(panel, anchors).map(({ kN }) => kN))
 
 /** What the uplift allows, in whole steps of 100. Without uplift there is no limit. */
 const upliftSpacing = ({ capacityKN }: Connector, upliftKNm: number): number =>

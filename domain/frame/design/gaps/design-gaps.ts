@@ -8,6 +8,7 @@ import { roofGaps } from '@/domain/frame/design/gaps/roof-on-walls'
 import { studGaps } from '@/domain/frame/design/gaps/unchecked-studs'
 import { bracingGaps } from '@/domain/frame/design/gaps/upright'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { withWidthsInOnePlace } from '@/domain/frame/design/roof-loads/widths-in-one-place'
 
 /**
  * What the design leaves out on the unsafe side, for the engineer who signs it: one warning a matter, with the members
@@ -17,8 +18,9 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
  */
 
 /** What may fall or break comes first, what is only made otherwise last. */
-export const designGaps = (pass: DesignPass): string[] =>
-  [
+export function designGaps(design: DesignPass): string[] {
+  const pass = withWidthsInOnePlace(design)
+  return [
     ...bracingGaps(pass),
     ...roofGaps(pass),
     ...tieDownGaps(pass),
@@ -30,6 +32,7 @@ export const designGaps = (pass: DesignPass): string[] =>
   ]
     .filter(({ members }) => members.length > 0)
     .map(gapSentence)
+}
 
 const warningsAbout = (warnings: readonly string[], isMeant: (matter: string) => boolean): string[] =>
   gapsAmong(warnings)

@@ -1,12 +1,9 @@
-import { connectorTable } from '@/domain/frame/bracing/connectors'
-import { heaviestPull } from '@/domain/frame/bracing/plate-anchors'
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
-import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
-import { roundTo } from '@/domain/shared/rounding'
 
 /** What the wind lifts with the roof, harder than it is held. */
 
@@ -35,21 +32,6 @@ function liftedPlates(pass: DesignPass): MemberUse[] {
     name: panel.label,
     use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], pass.spec.sections),
   }))
-}
-
-/** How hard the roof lifts the worst anchor of each panel that carries it, on the lowest storey or on those above. */
-function liftedAnchors(pass: DesignPass, on: 'lowest' | 'upper'): MemberUse[] {
-  const connectors = connectorTable(pass.spec.tieDown?.connectors)
-  const rows = new Map(pass.tieDown?.anchors.map((row) => [row.panel, row]))
-  return [...panelsUnderRoof(pass)].flatMap((panel) => {
-    const row = rows.get(panel.label)
-    const isLowest = panel.level === pass.storeys[0]?.index
-    if (!row || isLowest !== (on === 'lowest')) return []
-    const holds = connectors.get(row.connector)?.capacityKN ?? 0
-    const pull = roundTo(heaviestPull(panel, row), 1)
-    const figures = pull === Number.POSITIVE_INFINITY ? 'no room for one' : `${pull} kN on ${holds} kN`
-    return [{ name: panel.label, use: pull / holds, figures }]
-  })
 }
 
 /** Trusses that stand on two walls: the low end of each is the heel that the connections show. */

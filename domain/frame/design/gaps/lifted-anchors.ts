@@ -1,0 +1,61 @@
+import { connectorTable } from '@/domain/frame/bracing/connectors'
+import { pullsOnAnchors } from '@/domain/frame/bracing/plate-anchors'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import { dot, sub } from '@/domain/plans/geometry'
+import { groupBy } from '@/domain/shared/lists'
+import { roundTo } from '@/domain/shared/rounding'
+
+/**
+ * How hard the roof lifts the anchors of the walls under it. The panels of a wall are fixed to each other: beside a
+ * doorway at the end of one, the next one's anchor holds the jamb. What stands on a lower wall holds it down as well.
+ */
+
+/** The share of the weight that is sure to hold a wall down. */
+const SURE_WEIGHT = 0.9
+
+/** `panels` are those of one wall, in their order along it. */
+function liftedPanels(pass: DesignPass, key: string, panels: readonly FramePanel[]): MemberUse[] {
+  const { tieDown, wallsAbove, flw, loads, spec } = pass
+  const connectors = connectorTable(spec.tieDown?.connectors)
+  const rows = new Map(tieDown?.anchors.map((row) => [row.panel, row]))
+  const [first] = panels
+  const anchored = panels.flatMap((panel) => {
+    const row = rows.get(panel.label)
+    return first && row ? [{ panel, row, start: dot(sub(panel.origin, first.origin), first.dir) }] : []
+  })
+  const standing = (wallsAbove.get(key) ?? 0) + (loads.floorG * (flw.get(key) ?? 0)) / 1000
+  const pulls = pullsOnAnchors(
+    {
+      length: Math.max(0, ...anchored.map(({ panel, start }) => start + panel.length)),
+      params: {
+        openings: anchored.flatMap(({ panel, start }) =>
+          (panel.params.openings ?? []).map((opening) => ({ ...opening, x: start + opening.x })),
+        ),
+      },
+    },
+    {
+      positions: anchored.flatMap(({ row, start }) => row.positions.map((at) => start + at)),
+      upliftKNm: (anchored[0]?.row.upliftKNm ?? 0) - SURE_WEIGHT * standing,
+    },
+  )
+  return anchored.map(({ panel, row, start }) => {
+    const own = pulls.filter(({ x }) => x >= start && x <= start + panel.length)
+    const pull = roundTo(Math.max(0, ...own.map(({ kN }) => kN)), 1)
+    const holds = connectors.get(row.connector)?.capacityKN ?? 0
+    const figures = pull === Number.POSITIVE_INFINITY ? 'no room for one' : `${pull} kN on ${holds} kN`
+    return { name: panel.label, use: pull / holds, figures }
+  })
+}
+
+/** The worst anchor of each panel that carries the roof, on the lowest storey or on those above. */
+export function liftedAnchors(pass: DesignPass, on: 'lowest' | 'upper'): MemberUse[] {
+  const carrying = new Set([...panelsUnderRoof(pass)].map(({ label }) => label))
+  const panels = pass.panels.filter(({ level }) => (level === pass.storeys[0]?.index) === (on === 'lowest'))
+  return [...groupBy(panels, ({ level = 0, wallId }) => frameKey(level, wallId))]
+    .flatMap(([key, ofWall]) => liftedPanels(pass, key, ofWall))
+    .filter(({ name }) => carrying.has(name))
+}

@@ -1,0 +1,49 @@
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { standsOn, wallsOf } from '@/domain/frame/design/sizing/stacked-loads'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import { sum } from '@/domain/shared/numbers'
+
+/**
+ * The design gives a lower wall the roofs and floors of all the upper walls on it together, though most of these stand
+ * end to end: over an open living room, the outer walls of three bedrooms count three times. What is designed is the
+ * stronger for it, but whoever looks for members that are too weak would name some in nearly every such house.
+ */
+
+/** The widths, with the widest upper wall in place of the sum of all that stand on one. */
+function inOnePlace({ storeys }: DesignPass, added: ReadonlyMap<string, number>): Map<string, number> {
+  const widths = new Map(added)
+  for (let at = storeys.length - 2; at >= 0; at--) {
+    const [lower, upper] = storeys.slice(at, at + 2)
+    if (!lower || !upper) continue
+    for (const { wallId, seg } of wallsOf(lower)) {
+      const key = frameKey(lower.index, wallId)
+      const total = added.get(key)
+      const above = upper.walls.walls
+        .filter((wall) => standsOn(wall.seg, seg))
+        .map((wall) => frameKey(upper.index, wall.wallId))
+      if (total === undefined || above.length === 0) continue
+      const own = total - sum(above.map((wall) => added.get(wall) ?? 0))
+      widths.set(key, own + Math.max(...above.map((wall) => widths.get(wall) ?? 0)))
+    }
+  }
+  return widths
+}
+
+/** The same design, in which each wall carries what stands on one place of it. */
+export function withWidthsInOnePlace(pass: DesignPass): DesignPass {
+  const rlw = inOnePlace(pass, pass.rlw)
+  const shareOf = (key: string) => (rlw.get(key) ?? 0) / (pass.rlw.get(key) || 1)
+  const { tieDown } = pass
+  return {
+    ...pass,
+    rlw,
+    flw: inOnePlace(pass, pass.flw),
+    tieDown: tieDown && {
+      ...tieDown,
+      anchors: tieDown.anchors.map((row) => ({
+        ...row,
+        upliftKNm: row.upliftKNm * shareOf(frameKey(row.level, row.wallId)),
+      })),
+    },
+  }
+}
