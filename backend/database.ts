@@ -159,7 +159,7 @@ export async function embeddedDatabase(pglite: PGlite, gaveUp?: (why: Error) => 
 }
 
 const DEADLOCK = '40P01'
-const MOST_TRIES = 3
+const MOST_TRIES = 10
 
 export function serverDatabase(connectionString: string): Database {
   const pool = new pg.Pool({ connectionString, max: 8, options: '-c timezone=UTC', types })
@@ -194,7 +194,6 @@ export function serverDatabase(connectionString: string): Database {
    */
   const wholeOrAgain = async <T>(work: () => Promise<T>, tries = 1): Promise<T> => {
     let isStuck = false
-    const isLast = tries === MOST_TRIES
     const run = (ask: Ask) => {
       const noting: Ask = (text, values) =>
         ask(text, values).catch((error) => {
@@ -203,14 +202,14 @@ export function serverDatabase(connectionString: string): Database {
         })
       return runWhole(noting, async () => {
         const result = await work()
-        if (isStuck && !isLast) throw new Error('It is taken back and done again.')
+        if (isStuck) throw new Error('Nothing was saved: others kept changing the same rows.')
         return result
       })
     }
     try {
       return await connected(run)
     } catch (error) {
-      if (!isStuck || isLast) throw error
+      if (!isStuck || tries === MOST_TRIES) throw error
       return wholeOrAgain(work, tries + 1)
     }
   }
