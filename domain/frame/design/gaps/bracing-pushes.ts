@@ -20,6 +20,9 @@ export interface BracingPush {
   isFromAbove: boolean
 }
 
+/** The pushes on each panel that has any. */
+export type BracingPushes = ReadonlyMap<FramePanel, readonly BracingPush[]>
+
 interface PushedEnd extends Pick<BracingPush, 'kN' | 'gust'> {
   panel: FramePanel
   at: PlanPoint
@@ -56,8 +59,7 @@ function pushedEnds(pass: DesignPass): PushedEnd[] {
   })
 }
 
-/** The pushes on each panel that has any. */
-export function bracingPushes(pass: DesignPass): Map<FramePanel, BracingPush[]> {
+export function bracingPushes(pass: DesignPass): BracingPushes {
   const ends = pushedEnds(pass)
   const onPanels = new Map<FramePanel, BracingPush[]>()
   for (const panel of pass.panels) {

@@ -1,4 +1,4 @@
-import { bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
+import type { BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/lintels-in-wind'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -14,9 +14,9 @@ const GUST = 1
 /** How much of a floor's live load is on it in a storm. */
 const IN_A_STORM = 0.4
 
-export function pressedLintels(pass: DesignPass): MemberUse[] {
+export function pressedLintels(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
   const { loads, flw, wallsAbove, spec } = pass
-  const uses = [...bracingPushes(pass)].flatMap(([panel, pushes]) => {
+  const uses = [...bracing].flatMap(([panel, pushes]) => {
     const key = frameKey(panel.level ?? 0, panel.wallId)
     const floorKPa = 1.2 * loads.floorG + IN_A_STORM * loads.floorQ
     const line = (floorKPa * (flw.get(key) ?? 0)) / 1000 + 1.2 * (wallsAbove.get(key) ?? 0)

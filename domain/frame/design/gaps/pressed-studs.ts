@@ -1,4 +1,4 @@
-import { type BracingPush, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
+import type { BracingPush, BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { legsOf } from '@/domain/frame/design/roof-loads/down-the-storeys'
@@ -17,8 +17,7 @@ const AT_END = 120
 const BESIDE_OPENING = 200
 
 /** How many studs share what comes down at a place, and how wide a strip of the wall they hold together. */
-function studsAt(panel: FramePanel, place: number): { count: number; strip: number } {
-  const studs = fullStuds(panel).map(({ x }) => x)
+function studsAt(panel: FramePanel, studs: readonly number[], place: number): { count: number; strip: number } {
   const own = studs.filter((x) => Math.abs(x - place) <= AT_END)
   const openings = panel.params.openings ?? []
   // Half of an opening beside them is theirs, up to its far side.
@@ -44,28 +43,29 @@ function pushesOnStuds(panel: FramePanel, pushes: readonly BracingPush[]): Braci
   )
 }
 
-export function pressedStuds(pass: DesignPass): MemberUse[] {
-  const uses = [...bracingPushes(pass)].flatMap(([panel, onPanel]) => {
+export function pressedStuds(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
+  return [...bracing].flatMap(([panel, onPanel]) => {
     const storey = pass.storeys.find(({ index }) => index === panel.level)
     const section = sectionByKey(panel.params.member, pass.spec.sections)
     if (!storey || !section) return []
     const { length, lay, load } = studDuty(pass, storey, panel, section)
+    const studs = fullStuds(panel).map(({ x }) => x)
     const pushes = pushesOnStuds(panel, onPanel)
     const pressed = pushes.filter(({ kN }) => kN > 0)
     return pressed.flatMap(({ x, gust }) => {
       const together = pushes.filter((other) => other.gust === gust && Math.abs(other.x - x) <= AT_END)
       const push = sum(together.map(({ kN }) => kN))
       if (push <= 0) return []
-      const { count, strip } = studsAt(panel, x)
+      const { count, strip } = studsAt(panel, studs, x)
       if (count === 0) return []
       const ratioUnder = (kN: number) => {
         // The check takes 1.2 times the permanent load beside the wind.
         const gLine = load.gLine + (kN * 1000) / (1.2 * strip)
         return studResult(section, strip / count, length, lay, { ...load, gLine, qLine: 0 }, pass.limits).ratio
       }
+      const use = ratioUnder(push)
       // Those that the wind alone is too much for are named as jambs.
-      return ratioUnder(0) > 1 ? [] : [{ name: panel.label, use: ratioUnder(push) }]
+      return use > BY_FAR && ratioUnder(0) <= 1 ? [{ name: panel.label, use }] : []
     })
   })
-  return uses.filter(({ use }) => use > BY_FAR)
 }
