@@ -7,6 +7,7 @@ import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
 import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
+import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { isStoreyHigh, UNDER_POINT } from '@/domain/frame/design/sizing/point-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
@@ -29,9 +30,11 @@ const openingNames = (panel: FramePanel): string[] =>
 const underPointLoads = ({ panels, transfers, girders }: DesignPass): string[] =>
   panels.flatMap((panel) => {
     const { level = 0, wallId, origin, dir } = panel
-    const above = girders.filter(
-      ({ key, p }) => !isOnBeam(key) && Number.parseInt(key, 10) > level && isUnder(panel, level + 1, p),
-    )
+    // Those over an upper opening come down by the studs beside it.
+    const above = girders.filter(({ key, p }) => {
+      const storey = Number.parseInt(key, 10)
+      return !isOnBeam(key) && storey > level && isUnder(panel, level + 1, p) && !isOverOpenings(panels, storey, p)
+    })
     const places = [
       ...transfers.filter(({ key }) => key === frameKey(level, wallId)).map(({ at }) => at),
       ...above.map(({ p }) => p),

@@ -2,6 +2,7 @@ import { isUnder } from '@/domain/frame/connections/connection-context'
 import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { fullStuds, studHolds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { girderPress, heelsOnWalls } from '@/domain/frame/design/roof-loads/truss-heels'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
@@ -35,7 +36,8 @@ export function weakUnderGirders(pass: DesignPass): MemberUse[] {
   if (!roof) return []
   const kPa = 1.2 * loads.roofG[roof.cladding] + 1.5 * loads.roofQ
   return heelsOnWalls(pass).flatMap(({ truss, type, at }) => {
-    if (!type.girder) return []
+    // Over an opening it comes down by the studs on both sides, and what these press on is searched for with them.
+    if (!type.girder || isOverOpenings(panels, truss.level, at)) return []
     const P = girderPress(pass, type, kPa)
     // It comes down through every storey under it. Where walls meet, the one that holds it best has it.
     const under = panels.filter((panel) => storeyOf(panel) <= truss.level && isUnder(panel, storeyOf(panel) + 1, at))

@@ -1,5 +1,5 @@
 import { topPlatesHold } from '@/domain/frame/design/gaps/bent-plates'
-import { isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { BY_FAR, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -67,37 +67,34 @@ function plateUse({ spec }: DesignPass, { panel, loads }: LoadedPanel, place: nu
   if (holds === null || !before || !after || isOnStud) return 0
   const between = pointsOf(loads, 1.2, 1.5).filter(({ x }) => x > before.x && x < after.x)
   const places = studs.map(({ x }) => x)
-  return continuousMoment(places, between) / holds
+  const use = continuousMoment(places, between) / holds
+  // The blocking and the plate under the jambs spread what they press with.
+  return use > BY_FAR ? use : 0
 }
 
 /** Studs this near to each other carry together, and those this near to an opening are its jambs. */
 const PACK = 120
 
-/** How much of the studs on either side of a place is used. */
+/** How much of a stud is used, with those that carry together with it. */
 function studUse(
   pass: DesignPass,
   { panel, walls }: LoadedPanel,
   legs: readonly StandingLoad[],
-  place: number,
+  stud: StandingLoad,
 ): number {
   const storey = pass.storeys.find(({ index }) => index === panel.level)
   const section = sectionByKey(panel.params.member, pass.spec.sections)
   if (!storey || !section) return 0
   const { length, lay, load } = studDuty(pass, storey, panel, section)
-  const beside = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
-  const uses = beside.map((stud) => {
-    if (!stud) return 0
-    const pack = legs.filter(({ x }) => Math.abs(x - stud.x) <= PACK)
-    const before = legs.findLast(({ x }) => x < stud.x - PACK)?.x ?? 0
-    const after = legs.find(({ x }) => x > stud.x + PACK)?.x ?? panel.length
-    const strip = (after - before) / 2
-    const ratioUnder = (gLine: number, qLine: number) =>
-      studResult(section, strip / pack.length, length, lay, { ...load, gLine, qLine }, pass.limits).ratio
-    const use = ratioUnder(sum(pack.map(({ G }) => G)) / strip + walls, sum(pack.map(({ Q }) => Q)) / strip)
-    // Those that are too weak for an even load are named for that.
-    return use > 1 && ratioUnder(load.gLine, load.qLine) > 1 ? 0 : use
-  })
-  return Math.max(...uses)
+  const pack = legs.filter(({ x }) => Math.abs(x - stud.x) <= PACK)
+  const before = legs.findLast(({ x }) => x < stud.x - PACK)?.x ?? 0
+  const after = legs.find(({ x }) => x > stud.x + PACK)?.x ?? panel.length
+  const strip = (after - before) / 2
+  const ratioUnder = (gLine: number, qLine: number) =>
+    studResult(section, strip / pack.length, length, lay, { ...load, gLine, qLine }, pass.limits).ratio
+  const use = ratioUnder(sum(pack.map(({ G }) => G)) / strip + walls, sum(pack.map(({ Q }) => Q)) / strip)
+  // Those that are too weak for an even load are named for that.
+  return use > 1 && ratioUnder(load.gLine, load.qLine) > 1 ? 0 : use
 }
 
 /** What the jambs of upper openings use up where they stand on a panel. */
@@ -118,7 +115,13 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
   const legs = loadsOnLegs(panel, on.loads)
   const openings = panel.params.openings ?? []
   const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
-  return places.flatMap(({ x: place, isJamb }): JambUse[] => {
+  // Jambs over jambs are as they should be.
+  const onStuds = places.filter(({ x: at }) => !openings.some(({ x, w }) => at > x - PACK && at < x + w + PACK))
+  /** Several places may press on one stud: the nearest is named for it. */
+  const isNearest = (place: number, stud: StandingLoad) =>
+    onStuds.every(({ x }) => Math.abs(x - stud.x) >= Math.abs(place - stud.x))
+  return places.flatMap((pressed): JambUse[] => {
+    const { x: place, isJamb } = pressed
     const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
     const opening = openings[index]
     if (opening) {
@@ -127,13 +130,17 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
       const lintel = check?.status === 'fail' ? null : sectionByKey(check?.section, pass.spec.sections)
       return lintel ? [{ name, use: lintelUse(pass, on, opening, lintel), member: name }] : []
     }
-    // Jambs over jambs are as they should be.
-    if (openings.some(({ x, w }) => place > x - PACK && place < x + w + PACK)) return []
+    if (!onStuds.includes(pressed)) return []
+    const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
     const name = `${panel.label} at ${Math.round(place)}`
     return [
       // Plates that joists bend are named as such.
       ...(isJamb ? [{ name, use: plateUse(pass, on, place) }] : []),
-      { name, use: studUse(pass, on, legs, place), member: `${prefix}${panel.wallId}` },
+      ...studs.flatMap((stud) =>
+        stud && isNearest(place, stud)
+          ? [{ name, use: studUse(pass, on, legs, stud), member: `${prefix}${panel.wallId}` }]
+          : [],
+      ),
     ]
   })
 }

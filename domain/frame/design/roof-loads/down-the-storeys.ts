@@ -4,7 +4,7 @@ import { floorOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { girderPress, heelsOnWalls, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
-import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import { dot, sub } from '@/domain/plans/geometry'
 
 /**
@@ -78,22 +78,24 @@ function bringDownStoreys(panels: readonly FramePanel[], loads: LoadsOnPanels): 
   }
 }
 
+/** Whether a place on a storey's walls has openings alone under it. Where walls meet, the other one may hold it. */
+export function isOverOpenings(panels: readonly FramePanel[], level: number, at: PlanPoint): boolean {
+  const under = panels.filter((panel) => isUnder(panel, level + 1, at))
+  const isOpen = ({ origin, dir, params }: FramePanel) => {
+    const place = dot(sub(at, origin), dir)
+    return params.openings?.some(({ x, w }) => place > x && place < x + w)
+  }
+  return under.length > 0 && under.every(isOpen)
+}
+
 /** Girders over openings. What the others use up is searched for in all storeys under them. */
 function girdersOverOpenings(pass: DesignPass): Map<FramePanel, PointLoad[]> {
   const onPanels = new Map<FramePanel, PointLoad[]>()
   for (const { truss, type, at } of heelsOnWalls(pass)) {
-    if (!type.girder) continue
-    const under = pass.panels
-      .filter((panel) => isUnder(panel, truss.level + 1, at))
-      .map((panel) => ({ panel, place: dot(sub(at, panel.origin), panel.dir) }))
-    const [first] = under
-    // Where walls meet, the other one may hold it.
-    const isOverOpenings = under.every(({ panel: { params }, place }) =>
-      params.openings?.some(({ x, w }) => place > x && place < x + w),
-    )
-    if (!first || !isOverOpenings) continue
-    const load = { x: first.place, P: girderPress(pass, type, 1) }
-    onPanels.set(first.panel, [...(onPanels.get(first.panel) ?? []), load])
+    const panel = pass.panels.find((candidate) => isUnder(candidate, truss.level + 1, at))
+    if (!type.girder || !panel || !isOverOpenings(pass.panels, truss.level, at)) continue
+    const load = { x: dot(sub(at, panel.origin), panel.dir), P: girderPress(pass, type, 1) }
+    onPanels.set(panel, [...(onPanels.get(panel) ?? []), load])
   }
   return onPanels
 }
