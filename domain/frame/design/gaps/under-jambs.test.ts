@@ -27,7 +27,7 @@ test.each<[string, FrameSpec['material'], Opening[], Opening[], string[]]>([
   ['on a lintel and a stud that hold it', 'timber', [[1000, 900]], [[1500, 900]], []],
   ['on a lintel', 'timber', [wide], [[3200, 1800]], ['G.N opening 1 (135%)']],
   ['on plates between two studs', 'timber', [[1200, 3000]], [], ['G.N at 4268 (175%)']],
-  ['on a single stud', 'steel', [wide], [], ['G.N at 4066 (118%)']],
+  ['on a single stud', 'steel', [[1100, 3600]], [], ['G.N at 4766 (132%)']],
 ])('where the studs beside an upper window stand: %s', (_, material, upper, lower, tooWeak) => {
   const { warnings } = designHouseFrame([storey(0, lower), storey(1, upper)], {
     material,

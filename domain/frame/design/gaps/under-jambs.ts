@@ -67,9 +67,7 @@ function plateUse({ spec }: DesignPass, { panel, loads }: LoadedPanel, place: nu
   if (holds === null || !before || !after || isOnStud) return 0
   const between = pointsOf(loads, 1.2, 1.5).filter(({ x }) => x > before.x && x < after.x)
   const places = studs.map(({ x }) => x)
-  const use = continuousMoment(places, between) / holds
-  // The blocking and the plate under the jambs spread what they press with.
-  return use > BY_FAR ? use : 0
+  return continuousMoment(places, between) / holds
 }
 
 /** Studs this near to each other carry together, and those this near to an opening are its jambs. */
@@ -133,15 +131,15 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     if (!onStuds.includes(pressed)) return []
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
     const name = `${panel.label} at ${Math.round(place)}`
-    return [
-      // Plates that joists bend are named as such.
-      ...(isJamb ? [{ name, use: plateUse(pass, on, place) }] : []),
-      ...studs.flatMap((stud) =>
-        stud && isNearest(place, stud)
-          ? [{ name, use: studUse(pass, on, legs, stud), member: `${prefix}${panel.wallId}` }]
-          : [],
-      ),
-    ]
+    const ofStuds = studs.flatMap((stud) =>
+      stud && isNearest(place, stud)
+        ? [{ name, use: studUse(pass, on, legs, stud), member: `${prefix}${panel.wallId}` }]
+        : [],
+    )
+    // Plates that joists bend are named as such.
+    if (!isJamb) return ofStuds
+    // The plate under the jambs and the blocking in the floor spread their load a little.
+    return [{ name, use: plateUse(pass, on, place) }, ...ofStuds].filter(({ use }) => use > BY_FAR)
   })
 }
 
