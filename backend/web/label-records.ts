@@ -14,6 +14,15 @@ export interface LabelEntry {
   isTapped?: boolean
 }
 
+/**
+ * Whoever records something holds its unit first, until all of it is saved. Several people work on one unit at once: they
+ * come one after the other, and none of them waits for what another has written while that one waits for theirs.
+ */
+export const holdUnit = (sql: Sql, { unit_id, token }: Label) =>
+  unit_id
+    ? sql.query('select from joinery_units where id = $1 for update', [unit_id])
+    : sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [token])
+
 /** The same record by the same person within this time is a second tap. */
 const SAME_TAP = "interval '3 seconds'"
 
@@ -30,8 +39,8 @@ export async function keepRecord(
 ): Promise<boolean> {
   const { action, copy = 0, round = 0, note, isTapped = false } = entry
   return backend.asService(async (sql) => {
-    // One after the other, so that the second of two taps sees the first.
-    await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [label.token])
+    // The second of two taps sees the first.
+    await holdUnit(sql, label)
     const { rows } = await sql.query(
       `insert into platform.label_records
          (token, unit_id, action, copy, round, note, recorded_by, crew_member_id, created_at)

@@ -1,6 +1,6 @@
 import { hasPass } from '@/backend/web/crew-sign-on'
 import { type Actor, demandActor, keepPhotos, type Label, labelOf, unitOf } from '@/backend/web/label-access'
-import { keepRecord } from '@/backend/web/label-records'
+import { holdUnit, keepRecord } from '@/backend/web/label-records'
 import { loadUnit } from '@/backend/web/label-view'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
@@ -176,7 +176,7 @@ interface Tick {
 async function tickLine({ backend }: SignedInCall, label: Label, { checkId, done, measured }: Tick) {
   return backend.asService(async (sql): Promise<{ stageId: string } | Refusal> => {
     // Whoever closes a stage holds its unit, so the tick comes before that or after it, never between.
-    await sql.query('select from joinery_units where id = $1 for update', [unitOf(label)])
+    await holdUnit(sql, label)
     const { rows } = await sql.query<{ stage_id: string; state: string; is_ticked: boolean; value: number | null }>(
       `select line.stage_id, stage.state, line.done_at is not null as is_ticked, line.measured_value::float8 as value
        from joinery_stage_checks line join joinery_unit_stages stage on stage.id = line.stage_id
@@ -218,6 +218,7 @@ const photo = forSignedIn('POST /api/q/:token/photo', async (call) => {
   if (checkId && !checked(await line().select('id').eq('stage_id', stageId).eq('id', checkId).maybeSingle())) {
     return refuse(404, 'This line is not on the list any more.')
   }
+  await call.backend.asService((sql) => holdUnit(sql, label))
   const [documentId] = await keepPhotos(call, label, files, `Workshop/${found.stage}`, {
     source_type: 'joinery_unit_stage',
     source_id: stageId,

@@ -195,6 +195,17 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   expect((await offered(UNIT))?.[0]).toBe('machined')
 })
 
+test('several people who scan parts of one unit at once are all done', async () => {
+  const { unit } = await addUnit()
+  await addStages(unit.id)
+  const parts = ['side', 'base', 'shelf', 'door', 'back', 'top'].map(token)
+  for (const part of parts) await addLabel(part, { unit_id: unit.id, thing: { part: { label: part } } })
+  await Promise.all(parts.map((part) => labelsApi.scan(part, 'cut', { saveId: part })))
+  const { rows } = await query('select distinct token from platform.label_records')
+  expect(rows).toHaveLength(parts.length)
+  expect((await read()).tag.unit?.status).toBe('machining')
+})
+
 test('the scan at a station starts no stage that lacks its files, and so ends none', async () => {
   const { unit } = await addUnit({ production_status: 'machining' })
   const { id } = await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'assembly', seq: 1 })
