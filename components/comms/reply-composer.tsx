@@ -43,7 +43,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
   const send = async () => {
     if (!hasText || sending) return
     // What was typed meanwhile is the beginning of the next message.
-    const next = (now: typeof NO_TEXT) => ({ text: now.text.startsWith(text) ? now.text.slice(text.length) : '' })
+    const next = (now: typeof NO_TEXT) => ({ text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text })
     try {
       await form.send((saveId) => onSend(text.trim(), saveId), next)
       await onSent()

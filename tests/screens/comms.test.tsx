@@ -150,6 +150,22 @@ test('a reply is there when the person comes back: half-written, or failed after
   press('OK')
   fireEvent.click(await screen.findByText('Anita Carmody'))
   expect(await reply()).toHaveProperty('value', 'The grey ones.')
+
+  // On a slow connection the next one is typed before the first has gone out.
+  const send = globalThis.fetch
+  let goOn = () => {}
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (String(input).includes('/api/comms/email')) await new Promise<void>((resolve) => (goOn = resolve))
+    return send(input, init)
+  })
+  press('Send')
+  write('Reply to "Tiles"', 'On my way')
+  await waitFor(async () => {
+    goOn()
+    expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.'])
+  })
+  await screen.findByRole('button', { name: 'Send', busy: false })
+  expect(await reply()).toHaveProperty('value', 'On my way')
 })
 
 test('somebody outside the team reads without writing', async () => {
