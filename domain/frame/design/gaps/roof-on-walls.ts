@@ -35,7 +35,7 @@ export const roofGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Lower walls are checked for an even load, but the studs beside upper openings and the joists beside stairs press on single places of them, and these look too weak for that — more studs go there, and the engineer sizes the lintels over openings',
+      'Lower walls are checked for an even load, but the studs beside upper openings and the joists beside stairs press on single places of them, which look too weak — more studs go there, and the engineer sizes the lintels',
     members: usedUp(weakUnderJambs(pass)),
   },
   {
