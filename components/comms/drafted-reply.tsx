@@ -57,6 +57,8 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
       })
     } catch (failure) {
       showAlert(action === 'approve' ? "Couldn't send it" : "Couldn't save", errorMessage(failure))
+      // It may have gone out all the same, or somebody else has decided: then the conversation says so.
+      onChange()
     } finally {
       setRunning(null)
     }
@@ -75,9 +77,20 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
       {editing ? (
         <>
           {isEmail && (
-            <Field placeholder="Subject" value={subject} onChangeText={(text) => form.change({ subject: text })} />
+            <Field
+              placeholder="Subject"
+              editable={running === null}
+              value={subject}
+              onChangeText={(text) => form.change({ subject: text })}
+            />
           )}
-          <Field aria-label="Reply" multiline value={body} onChangeText={(text) => form.change({ body: text })} />
+          <Field
+            aria-label="Reply"
+            multiline
+            editable={running === null}
+            value={body}
+            onChangeText={(text) => form.change({ body: text })}
+          />
         </>
       ) : (
         <>

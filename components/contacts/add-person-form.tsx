@@ -20,6 +20,8 @@ export interface AddPersonFormProps {
 export function AddPersonForm({ company, open, onAdded, reload }: AddPersonFormProps) {
   const form = useForm(`person at ${company.id}`, NO_PERSON, reload)
   const { name, mobile, email, role } = form.values
+  // What is on its way can't be changed: it will be cleared once it has arrived.
+  const editable = !form.isSending
   const change = (field: keyof typeof NO_PERSON) => (text: string) => form.change({ [field]: text })
 
   const add = async () => {
@@ -42,16 +44,23 @@ export function AddPersonForm({ company, open, onAdded, reload }: AddPersonFormP
   return (
     <GlassPane style={styles.form}>
       <Text style={type.caption}>{`add a person at ${company.name}`}</Text>
-      <Field placeholder="Name" value={name} onChangeText={change('name')} autoCapitalize="words" />
-      <Field placeholder="Mobile" value={mobile} onChangeText={change('mobile')} keyboardType="phone-pad" />
+      <Field placeholder="Name" editable={editable} value={name} onChangeText={change('name')} autoCapitalize="words" />
+      <Field
+        placeholder="Mobile"
+        editable={editable}
+        value={mobile}
+        onChangeText={change('mobile')}
+        keyboardType="phone-pad"
+      />
       <Field
         placeholder="Email"
+        editable={editable}
         value={email}
         onChangeText={change('email')}
         keyboardType="email-address"
         autoCapitalize="none"
       />
-      <Field placeholder="Role (e.g. Site lead)" value={role} onChangeText={change('role')} />
+      <Field placeholder="Role (e.g. Site lead)" editable={editable} value={role} onChangeText={change('role')} />
       <Button variant="accent" label="Add" loading={form.isSending} disabled={name.trim() === ''} onPress={add} />
     </GlassPane>
   )

@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commsApi } from '@/client/comms-api'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
@@ -72,7 +72,14 @@ test('a drafted reply is changed and sent', async () => {
   fireEvent.click(await screen.findByText('Paulo Ribeiro'))
   fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
   fireEvent.change(screen.getByLabelText('Reply'), { target: { value: 'Half past six.' } })
+  press('Save')
+  // What would be typed now would go with the form.
+  expect(screen.getByLabelText('Reply')).toHaveProperty('readOnly', true)
+  await screen.findByRole('button', { name: 'Edit' })
+  loseAnswer(/\/tasks\//)
   fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
+  await screen.findByText("Couldn't send it")
+  press('OK')
   await waitFor(async () => expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`]))
   // What was sent stands in the conversation, and the draft is gone.
   await waitFor(() => expect(screen.queryByText(/^TARNEL DRAFTED/)).toBeNull())

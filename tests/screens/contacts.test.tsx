@@ -44,6 +44,8 @@ test('a company is found, called, and given a person', async () => {
   press('+ Add person')
   expect(screen.getByPlaceholderText('Name')).toHaveProperty('value', ' Craig Boland ')
   press('Add')
+  // What would be typed now would go with the form.
+  expect(screen.getByPlaceholderText('Mobile')).toHaveProperty('readOnly', true)
   await screen.findByText('Craig Boland')
   screen.getByText('No contact details')
   const { data } = await firm.admin.from('contacts').select('name, phone, email, job_title').eq('company_id', boreal.id)

@@ -94,11 +94,17 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
       {edits && isOpen ? (
         <>
           {isEmail && (
-            <Field placeholder="Subject" value={edits.subject} onChangeText={(subject) => form.change({ subject })} />
+            <Field
+              placeholder="Subject"
+              editable={running === null}
+              value={edits.subject}
+              onChangeText={(subject) => form.change({ subject })}
+            />
           )}
           <Field
             aria-label="Message"
             multiline
+            editable={running === null}
             value={edits.body}
             onChangeText={(body) => form.change({ body })}
             style={styles.bodyInput}
