@@ -45,9 +45,9 @@ const inputsOf = (lead: LeadView, entry: MoneyEntry): Inputs => ({
 
 /**
  * Holds only what was typed, and shows the rest as the lead has it: when the lead is loaded again meanwhile, nothing
- * that was typed is lost.
+ * that was typed is lost. What is being saved can't be changed: the sheet closes once it has arrived.
  */
-function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: MoneyEntry) {
+function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: MoneyEntry, isSaving: boolean) {
   const [typed, setTyped] = useState<Partial<Inputs>>({})
   const [typedFields, setTypedFields] = useState<FieldValues>({})
   const [chosenEntry, setEntry] = useState<MoneyEntry | null>(null)
@@ -55,7 +55,7 @@ function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: 
   const isMoney = (key: string) => fields.some((field) => field.key === key && field.field_type === 'money')
 
   const switchEntry = (next: MoneyEntry) => {
-    if (next === entry) return
+    if (next === entry || isSaving) return
     setTyped(({ value, ...rest }) =>
       value === undefined ? rest : { ...rest, value: retypedMoney(value, entry, next) },
     )
@@ -79,8 +79,12 @@ function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: 
     entry,
     switchEntry,
     fieldValue,
-    change: (change: Partial<Inputs>) => setTyped((values) => ({ ...values, ...change })),
-    changeField: (key: string, value: unknown) => setTypedFields((values) => ({ ...values, [key]: value })),
+    change: (change: Partial<Inputs>) => {
+      if (!isSaving) setTyped((values) => ({ ...values, ...change }))
+    },
+    changeField: (key: string, value: unknown) => {
+      if (!isSaving) setTypedFields((values) => ({ ...values, [key]: value }))
+    },
     form: { ...typed, money_entry: entry, fields: typedFields } satisfies DetailsForm,
   }
 }
@@ -100,11 +104,11 @@ function useTeam(): TeamMember[] {
 function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const { lead, fields, missing, pipeline, onClose, onSaved } = props
   const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
-  const details = useDetails(lead, fields, moneyEntry)
+  const [isSaving, setSaving] = useState(false)
+  const details = useDetails(lead, fields, moneyEntry, isSaving)
   const { inputs, entry, change } = details
   const team = useTeam()
   const [errors, setErrors] = useState<readonly string[]>([])
-  const [isSaving, setSaving] = useState(false)
 
   const save = async () => {
     const { errors: refusals, body } = detailsPayload(lead, fields, details.form)

@@ -266,6 +266,9 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   press('Save')
   await screen.findByText('You can only look at leads.')
   press('Save')
+  // What would be typed now would go with the sheet.
+  write('Likelihood %', '75')
+  expect(typedAs('Likelihood %')).toBe('70')
   await screen.findByText('Saved.')
   expect(await stored(lead)).toMatchObject({
     contract_value_estimate: 500_000,
