@@ -15,6 +15,7 @@ import { SCAN_WORDS, type ScanAction, type ScanResult } from '@/domain/workshop/
 import { isClosedStage, loadUnitStages, reworkStage } from '@/domain/workshop/load-unit-stages'
 import { stageOfScan, stepOfScan } from '@/domain/workshop/scan-step'
 import { actOnStage, STATE_OF_BUTTON, staleStage } from '@/domain/workshop/stage-actions'
+import { holdText } from '@/domain/workshop/stage-warnings'
 
 /** What is recorded on a label in the workshop: parts as they are made, the unit's making stages, and its crate. */
 
@@ -48,11 +49,22 @@ async function noteWork({ admin, backend }: SignedInCall, label: Label, stage: {
   checked(await admin.from('joinery_unit_stages').update(change).eq('unit_id', unitOf(label)).match(stage))
 }
 
+const asSentence = (text: string): string => `${text.replace(/\.$/, '')}.`
+
 /** The unit's stage begins or ends with what was scanned. The scan counts, whether or not the unit can move. */
-async function moveByScan({ admin }: SignedInCall, label: Label, action: ScanAction, actor: Actor) {
+async function moveByScan(
+  { admin }: SignedInCall,
+  label: Label,
+  action: ScanAction,
+  actor: Actor,
+): Promise<ScanResult> {
   const unit = { orgId: label.organisation_id, unitId: unitOf(label) }
   const loaded = await loadUnitStages(admin, unit)
-  const step = loaded.ready && stepOfScan(action, Object.keys(label.thing).length === 0, loaded.stages)
+  if (!loaded.ready) return {}
+  // Whoever works on it hears that it is held up.
+  const held = loaded.stages.find(({ stage, state }) => stage === stageOfScan(action) && state === 'blocked')
+  if (held) return { stage_hold: asSentence(holdText(held)) }
+  const step = stepOfScan(action, Object.keys(label.thing).length === 0, loaded.stages)
   if (!step) return {}
   const changed: ScanResult = {}
   for (const next of step.actions) {
@@ -71,7 +83,7 @@ async function moveByScan({ admin }: SignedInCall, label: Label, action: ScanAct
       { rules: PRODUCTION_RULES },
     )
     if (!moved.ok) {
-      const why = `${moved.error.replace(/\.$/, '')}.`
+      const why = asSentence(moved.error)
       // A unit that has just come to this stage doesn't "stay where it is".
       return changed.unit_moved_to ? { ...changed, stage_hold: why } : { ...changed, move_refused: why }
     }

@@ -220,6 +220,8 @@ test('the scan at a station starts no stage that lacks its files, and so ends no
     unit_moved_to: 'assembly',
     stage_hold: '1 checklist line to tick: Square.',
   })
+  await firm.admin.from('joinery_unit_stages').update({ state: 'blocked', blocked_reason: 'New drawing' }).eq('id', id)
+  expect(await labelsApi.scan(UNIT, 'assembled')).toMatchObject({ stage_hold: 'Assembly is held up: New drawing.' })
 })
 
 test('a stage on which something is recorded has not stalled, and a second tick takes no measurement back', async () => {

@@ -68,6 +68,10 @@ const loggedOf = ({ actual_hours, stated_hours }: StageHours): number =>
 
 const hours = (count: number): string => `${roundTo(count, 1)} h`
 
+/** Says that a stage is held up, and by what. */
+export const holdText = ({ stage, blocked_reason: reason }: Pick<StageInput, 'stage' | 'blocked_reason'>): string =>
+  `${makingStageLabel(stage)} is held up${reason ? `: ${reason}` : ''}`
+
 export function stageWarnings(input: WarningsInput): StageWarnings {
   const { stages, now, timeZone, dailyHours, dispatchDate } = input
   const warnings = stages.flatMap((stage) => warningsOfStage(stage, input))
@@ -88,7 +92,7 @@ export function stageWarnings(input: WarningsInput): StageWarnings {
 }
 
 function warningsOfStage(stage: StageInput, { rules, now, timeZone }: WarningsInput): StageWarning[] {
-  const { state, last_activity_at: lastActivity, blocked_reason: reason } = stage
+  const { state, last_activity_at: lastActivity } = stage
   const { over_hours_pct: mostPercent, stall_days: stallDays } = rules
   const name = makingStageLabel(stage.stage)
   const about = { stage: stage.stage, stage_id: stage.id }
@@ -108,9 +112,7 @@ function warningsOfStage(stage: StageInput, { rules, now, timeZone }: WarningsIn
     if (days >= stallDays) warnings.push({ kind: 'stalled', message, ...about, days })
   }
 
-  if (state === 'blocked') {
-    warnings.push({ kind: 'blocked', message: `${name} is held up${reason ? `: ${reason}` : ''}`, ...about })
-  }
+  if (state === 'blocked') warnings.push({ kind: 'blocked', message: holdText(stage), ...about })
 
   const fileProblem = fileProblemOf(stage, name, rules)
   if (fileProblem) warnings.push({ kind: 'files_missing', message: fileProblem, ...about })
