@@ -12,8 +12,10 @@ function watch(): void {
   letter.textContent = '0'
   letter.style.cssText = `position: absolute; top: 0; visibility: hidden; font-size: ${USUAL_HEIGHT}px; line-height: 1`
   document.body.append(letter)
+  const measure = () => letter.offsetHeight / USUAL_HEIGHT || 1
+  scale = measure()
   new ResizeObserver(() => {
-    const now = letter.offsetHeight / USUAL_HEIGHT || 1
+    const now = measure()
     if (now === scale) return
     scale = now
     for (const tell of listeners) tell()
@@ -22,16 +24,16 @@ function watch(): void {
 
 let isWatched = false
 
-function subscribe(listener: () => void): () => void {
+/** Known before the first screen is drawn, which would otherwise change at once. */
+function scaleNow(): number {
   if (!isWatched && typeof ResizeObserver !== 'undefined') watch()
   isWatched = true
+  return scale
+}
+
+function subscribe(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
 
-export const useTextScale = (): number =>
-  useSyncExternalStore(
-    subscribe,
-    () => scale,
-    () => 1,
-  )
+export const useTextScale = (): number => useSyncExternalStore(subscribe, scaleNow, () => 1)

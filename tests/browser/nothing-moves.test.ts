@@ -37,7 +37,10 @@ function watchMoves(): void {
       // Without a height it was, or is now, out of sight.
       const isMoved = before.height > 0 && (now.height === 0 || Math.abs(now.y - before.y) > 1)
       const to = now.height > 0 ? `${Math.round(now.y - before.y)} px` : 'out of sight'
-      if (isMoved) moves.push(`"${node?.textContent?.slice(0, 60)}" at ${Math.round(before.y)} moved ${to}`)
+      // Nobody taps a spinner.
+      const isSpinner = node?.textContent === '' && (node as Element).querySelector('[role=progressbar]') !== null
+      if (isMoved && !isSpinner)
+        moves.push(`"${node?.textContent?.slice(0, 60)}" at ${Math.round(before.y)} moved ${to}`)
     }
   }
   const observer = new PerformanceObserver((list) => note(list.getEntries()))
@@ -92,18 +95,28 @@ function haveAllTimeInTheWorld(): void {
   Object.assign(globalThis, { setTimeout: (run: () => void, wait = 0) => later(run, wait < 2_000 ? wait : wait * 20) })
 }
 
-test('nothing moves on the very first start, when the jobs come before all that stands above them', async () => {
-  const { page } = visitor
-  await page.addInitScript(haveAllTimeInTheWorld)
-  await page.evaluate(() => {
-    for (const key of Object.keys(localStorage)) if (key.startsWith('tarnel.kept.')) localStorage.removeItem(key)
-  })
-  const jobs = Promise.all([/projects\?/, /project_closeouts\?/].map((address) => page.waitForResponse(address)))
-  await page.route(/\/profiles\?|\/project_tasks\?|\/money\/|\/needs-you/, async (route) => {
-    await jobs
-    await route.fallback()
-  })
-  await openAfresh('/home')
-  expect(await page.getByText(/live jobs ·/).isVisible()).toBe(true)
-  expect(await takeMoves(page)).toEqual([])
-})
+function enlargeText(percent: number): void {
+  const style = new CSSStyleSheet()
+  style.replaceSync(`html { -webkit-text-size-adjust: ${percent}% !important }`)
+  document.adoptedStyleSheets = [style]
+}
+
+test.each([100, 200])(
+  'nothing moves on the very first start, where the jobs come first, with text of %i percent',
+  async (size) => {
+    const { page } = visitor
+    await page.addInitScript(haveAllTimeInTheWorld)
+    await page.addInitScript(enlargeText, size)
+    await page.evaluate(() => {
+      for (const key of Object.keys(localStorage)) if (key.startsWith('tarnel.kept.')) localStorage.removeItem(key)
+    })
+    const jobs = Promise.all([/projects\?/, /project_closeouts\?/].map((address) => page.waitForResponse(address)))
+    await page.route(/\/profiles\?|\/project_tasks\?|\/money\/|\/needs-you/, async (route) => {
+      await jobs
+      await route.fallback()
+    })
+    await openAfresh('/home')
+    expect(await page.getByText(/live jobs ·/).isVisible()).toBe(true)
+    expect(await takeMoves(page)).toEqual([])
+  },
+)
