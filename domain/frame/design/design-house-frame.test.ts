@@ -451,7 +451,7 @@ describe('what is used up without a check is named, the worst first', () => {
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },
-      'Lintels are checked for what … N-1 opening 1 (318%)',
+      'Lintels and beams are checked … N-1 opening 1 (318%)',
     ],
     [
       'studs at the ends of bracing',

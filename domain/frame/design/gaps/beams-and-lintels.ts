@@ -1,7 +1,6 @@
 import { isUnder } from '@/domain/frame/connections/connection-context'
 import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { isNear, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
-import { lintelsInWind } from '@/domain/frame/design/gaps/lintels-in-wind'
 import { lintelsUnderTrusses } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
 import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
@@ -87,11 +86,6 @@ export const beamGaps = (pass: DesignPass): DesignGap[] => [
     matter:
       'Lintels are checked for an even load, but a truss stands over the middle of these and bends them more — the engineer sizes them, or the truss is moved aside',
     members: usedUp(lintelsUnderTrusses(pass)),
-  },
-  {
-    matter:
-      'Lintels are checked for what presses on them, not for the wind on the door or window, and these look too weak for how it bends them sideways while it lifts the roof — the engineer sizes them',
-    members: usedUp(lintelsInWind(pass)),
   },
   {
     matter:

@@ -1,7 +1,7 @@
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
-import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
+import { beamsInWind } from '@/domain/frame/design/gaps/lintels-in-wind'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
 
@@ -55,8 +55,8 @@ export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof, and these look too weak for that — the engineer sizes them',
-    members: usedUp(liftedBeams(pass)),
+      'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof and pushes on doors and windows, and these look too weak for it — the engineer sizes them',
+    members: usedUp(beamsInWind(pass)),
   },
   {
     matter:

@@ -1,5 +1,6 @@
 import { isUnder } from '@/domain/frame/connections/connection-context'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
@@ -7,7 +8,7 @@ import { heelsOnWalls, panelsUnderRoof, roofOnPanels } from '@/domain/frame/desi
 import { caps } from '@/domain/frame/members/member-capacity'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
-import { sectionByKey } from '@/domain/joinery/frame-sections'
+import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
 
 /** The share of the weight that is sure to hold a roof down. */
@@ -35,10 +36,8 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
   const { spec, loads, checks, beams, rlw, flw, wallsAbove, tieDown } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return []
-  const shareUsed = (key: string, span: number, moment: number): number => {
-    const section = sectionByKey(key, spec.sections)
-    return section === null ? 0 : moment / caps(section, GUST, span, span).Mx
-  }
+  const shareUsed = (section: FrameSection | null, span: number, moment: number): number =>
+    section === null ? 0 : moment / caps(section, GUST, span, span).Mx
   /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
   const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
     (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8
@@ -50,15 +49,20 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
       const key = frameKey(level, wallId)
       const widths = [rlw.get(key) ?? 0, flw.get(key) ?? 0, wallsAbove.get(key) ?? 0] as const
       return (params.openings ?? []).flatMap((opening, index) => {
-        const lintel = byId.get(`lintel:${label}:${index + 1}`)
-        if (!lintel) return []
-        const moment = Math.max(evenMoment(lintel.span, ...widths), momentOver(opening, heels.get(panel)))
-        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel.section, lintel.span, moment) }]
+        const span = byId.get(`lintel:${label}:${index + 1}`)?.span
+        if (span === undefined) return []
+        const moment = Math.max(evenMoment(span, ...widths), momentOver(opening, heels.get(panel)))
+        const lintel = framedLintel(panel, index, spec.sections)
+        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel, span, moment) }]
       })
     }),
     ...beams.map(({ label, section, length, span = length, loadWidth }) => ({
       name: label,
-      use: shareUsed(section, span, evenMoment(span, loadWidth?.roof ?? 0, loadWidth?.floor ?? 0)),
+      use: shareUsed(
+        sectionByKey(section, spec.sections),
+        span,
+        evenMoment(span, loadWidth?.roof ?? 0, loadWidth?.floor ?? 0),
+      ),
     })),
   ]
 }

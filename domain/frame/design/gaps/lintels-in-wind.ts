@@ -1,9 +1,8 @@
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
-import type { FramePanel } from '@/domain/frame/records/frame-records'
-import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { caps, weakMoment } from '@/domain/frame/members/member-capacity'
 
 /**
  * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. The same gust
@@ -15,32 +14,23 @@ const GUST = 1
 /** What stands on a lintel keeps it from buckling. */
 const HELD = 300
 
-/** The lintel that an opening is framed with: its section, and how many of them lie side by side. */
-export function framedLintel({ parts }: FramePanel, opening: number, sections?: readonly FrameSection[]) {
-  const name = ` — opening ${opening + 1}`
-  const lintels = parts.filter(({ role, label }) => role === 'lintel' && label.endsWith(name))
-  const [lintel] = lintels
-  return lintel ? { section: sectionFor(lintel.material, [lintel.h, lintel.d], sections), count: lintels.length } : null
-}
-
-export function lintelsInWind(pass: DesignPass): MemberUse[] {
+/** How much the wind uses of lintels and beams. Sideways only those lintels count that are clearly too weak. */
+export function beamsInWind(pass: DesignPass): MemberUse[] {
   const { panels, wind, spec } = pass
-  const lifted = new Map(liftedBeams(pass).map(({ name, use }) => [name, use]))
-  return panels
+  const lifted = liftedBeams(pass)
+  const upwards = new Map(lifted.map(({ name, use }) => [name, use]))
+  const lintels = panels
     .filter(({ external }) => external)
     .flatMap((panel) =>
       (panel.params.openings ?? []).flatMap(({ w, h }, index) => {
         const lintel = framedLintel(panel, index, spec.sections)
         if (!lintel) return []
-        const holds = lintel.count * weakMoment(caps(lintel.section, GUST, HELD, HELD), lintel.section)
         // kPa over mm are N/m.
         const line = (wind.wallU * h) / 2 / 1000
-        const sideways = (line * w ** 2) / 8 / holds
+        const sideways = (line * w ** 2) / 8 / weakMoment(caps(lintel, GUST, HELD, HELD), lintel)
         const name = `${panel.label} opening ${index + 1}`
-        const upwards = lifted.get(name) ?? 0
-        // Those that the uplift alone is too much for are named with the beams.
-        const isTooWeak = sideways > BY_FAR || (upwards <= 1 && sideways + upwards > BY_FAR)
-        return isTooWeak ? [{ name, use: sideways + upwards }] : []
+        return [{ name, use: sideways + (upwards.get(name) ?? 0) }]
       }),
     )
+  return [...lifted, ...lintels.filter(({ use }) => use > BY_FAR)]
 }

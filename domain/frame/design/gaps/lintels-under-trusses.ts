@@ -1,9 +1,9 @@
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { type PointLoad, spanMoment } from '@/domain/frame/design/roof-loads/moments'
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { checkBeam } from '@/domain/frame/members/beam-check'
-import { sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /** How much those of a panel's trusses that stand over an opening bend its lintel, in N·mm. */
@@ -22,12 +22,11 @@ export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointL
 export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
   const { spec, loads, roof, limits } = pass
   if (!roof) return []
-  const checked = new Map(pass.checks.map((check) => [check.id, check]))
+  const checked = new Set(pass.checks.map(({ id }) => id))
   const uses = [...roofOnPanels(pass, 1)].flatMap(([panel, heels]) =>
     (panel.params.openings ?? []).flatMap((opening, index) => {
-      const check = checked.get(`lintel:${panel.label}:${index + 1}`)
-      const section = sectionByKey(check?.section, spec.sections)
-      if (!section) return []
+      const section = framedLintel(panel, index, spec.sections)
+      if (!section || !checked.has(`lintel:${panel.label}:${index + 1}`)) return []
       // The even load that bends it as much, in kN/m for each kPa on the roof.
       const line = (8 * momentOver(opening, heels)) / opening.w ** 2
       const load = { g: loads.roofG[roof.cladding] * line, q: loads.roofQ * line }

@@ -1,6 +1,7 @@
 import type { DesignGap } from '@/domain/frame/design/gaps/design-gap'
 import { isBearer } from '@/domain/frame/design/gaps/drawn-beams'
 import { frameClashes } from '@/domain/frame/design/gaps/frame-clashes'
+import { lintelOver } from '@/domain/frame/design/gaps/framed-lintels'
 import { longestStock } from '@/domain/frame/design/pass/cut-pieces'
 import { type DesignPass, lookup } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
@@ -70,9 +71,7 @@ function otherLintels({ panels, choices, checks, spec }: DesignPass): string[] {
   return panels.flatMap((panel) =>
     panel.openingIds.flatMap((id, index) => {
       const choice = choices.lintels[frameKey(panel.level ?? 0, id)]
-      const lintel = panel.parts.find(
-        ({ role, label }) => role === 'lintel' && label.endsWith(` — opening ${index + 1}`),
-      )
+      const lintel = lintelOver(panel, index)
       if (!choice || !lintel || lintel.material === resolveMaterialKey(choice.section)) return []
       const isWeaker = depthOf(lintel.material) < depthOf(choice.section)
       if (choice.auto && !(isWeaker && loaded.has(`lintel:${panel.label}:${index + 1}`))) return []

@@ -1,6 +1,6 @@
 import type { BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { framedLintel } from '@/domain/frame/design/gaps/lintels-in-wind'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { spanMoment } from '@/domain/frame/design/roof-loads/moments'
 import { caps } from '@/domain/frame/members/member-capacity'
@@ -24,7 +24,7 @@ export function pressedLintels(pass: DesignPass, bracing: BracingPushes): Member
       const lintel = framedLintel(panel, index, spec.sections)
       if (!lintel) return []
       const { x: start, w } = opening
-      const holds = lintel.count * caps(lintel.section, GUST, w, w).Mx
+      const holds = caps(lintel, GUST, w, w).Mx
       const over = pushes.filter(({ x }) => x > start && x < start + w)
       return [...groupBy(over, ({ gust }) => gust).values()].map((together) => {
         const loads = together.map(({ x, kN }) => ({ x: x - start, P: 1000 * kN }))

@@ -1,5 +1,6 @@
-import { topPlatesHold } from '@/domain/frame/design/gaps/bent-plates'
+import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import { BY_FAR, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -10,7 +11,7 @@ import {
   type StandingLoad,
 } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { headersOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
-import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { checkBeam } from '@/domain/frame/members/beam-check'
@@ -61,13 +62,11 @@ function plateUse({ spec }: DesignPass, { panel, loads }: LoadedPanel, place: nu
   // Of steel plates the design states it.
   if (spec.material === 'steel') return 0
   const studs = fullStuds(panel)
-  const holds = topPlatesHold(panel, spec.sections)
   const [before, after] = [studs.findLast(({ x }) => x <= place), studs.find(({ x }) => x > place)]
   const isOnStud = studs.some(({ x, w }) => Math.abs(x - place) <= w / 2)
-  if (holds === null || !before || !after || isOnStud) return 0
+  if (!before || !after || isOnStud) return 0
   const between = pointsOf(loads, 1.2, 1.5).filter(({ x }) => x > before.x && x < after.x)
-  const places = studs.map(({ x }) => x)
-  return continuousMoment(places, between) / holds
+  return topPlateUse(panel, between, spec.sections)
 }
 
 /** Studs this near to each other carry together, and those this near to an opening are its jambs. */
@@ -125,7 +124,7 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     if (opening) {
       const name = `${panel.label} opening ${index + 1}`
       const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
-      const lintel = check?.status === 'fail' ? null : sectionByKey(check?.section, pass.spec.sections)
+      const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
       return lintel ? [{ name, use: lintelUse(pass, on, opening, lintel), member: name }] : []
     }
     if (!onStuds.includes(pressed)) return []

@@ -1,4 +1,5 @@
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { halfFloorLines } from '@/domain/frame/design/gaps/loads-on-footings'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { girderLoad } from '@/domain/frame/design/sizing/lintels'
@@ -38,7 +39,7 @@ export function overloadedLintels(pass: DesignPass): MemberUse[] {
     const [roof, floor, walls] = [rlw.get(key) ?? 0, floors.get(key) ?? 0, wallsAbove.get(key) ?? 0]
     return (panel.params.openings ?? []).flatMap((opening, index) => {
       const check = checks.get(`lintel:${panel.label}:${index + 1}`)
-      const section = sectionByKey(check?.section, spec.sections)
+      const section = framedLintel(panel, index, spec.sections)
       if (!check || !section) return []
       const { span } = check
       const girder = girderLoad(pass, key, panel, opening)
