@@ -120,6 +120,15 @@ test('an order is raised, sent, and varied', async () => {
   expect(told?.subject.slice(-14)).toBe(sent?.subject.slice(-14))
 })
 
+test('an order that two decisions issue at once is sent once', async () => {
+  const { job, order } = await aJob()
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  const both = await Promise.all([1, 2].map(() => approve({ kind: 'issue_order', subject_id: id })))
+  expect(both.sort()).toEqual(['This purchase order is issued — it has already moved on.', 'applied'])
+  expect(await mails()).toHaveLength(1)
+})
+
 test('an order that is due with its task tells its company the day', async () => {
   const { job, order } = await aJob()
   const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', end_date: '2026-04-20' })

@@ -179,7 +179,11 @@ async function wasSent({ context }: FirmCall, orderId: string): Promise<boolean>
   return sends.length > 0
 }
 
-const issueOrder: Action = async (call, orderId, { payload }) => {
+/** Issues an order one decision after the other: its company gets one e-mail, also when two people decide at once. */
+const issueOrder: Action = (call, orderId, proposal) =>
+  inTurn(call.backend, `order ${orderId}`, () => issueOrderAlone(call, orderId, proposal))
+
+const issueOrderAlone: Action = async (call, orderId, { payload }) => {
   // Who may only raise orders can approve one that is to go out at once.
   demand(call, 'subcontractors.invite')
   const order = await loadWorkOrder(call.context, orderId)
