@@ -2,6 +2,7 @@ import { StyleSheet, Text } from 'react-native'
 import { Eyebrow, GlassFill, glassSurface, Num } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import type { Figure } from './job-home-model'
@@ -19,6 +20,8 @@ export interface SiteActionProps {
 /** Pressed with gloves on, so as large as three in a row can be. */
 export function SiteAction({ icon, label, meta, primary = false, onPress }: SiteActionProps) {
   const width = useTileWidth(primary ? 2 : 4)
+  // In a browser too, where the two beside it would change their rows as soon as their words are longer.
+  const hasOwnRow = useTextScale() > 1.2 && primary
   return (
     <Press
       role="button"
@@ -27,6 +30,7 @@ export function SiteAction({ icon, label, meta, primary = false, onPress }: Site
       style={({ pressed }) => [
         styles.action,
         width,
+        hasOwnRow && styles.ownRow,
         primary && styles.primary,
         primary && pressed && { opacity: 0.85 },
       ]}
@@ -83,6 +87,7 @@ const styles = StyleSheet.create({
   },
   // Bright enough for the sun.
   primary: { backgroundColor: colors.cream, borderColor: colors.cream },
+  ownRow: { flexBasis: '96%' },
   actionLabel: { ...type.title, fontFamily: fonts.sansBold },
   meta: { ...type.caption, fontSize: 11 },
   tile: {
