@@ -1,7 +1,7 @@
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
+import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
-import { beamsInWind } from '@/domain/frame/design/gaps/lintels-in-wind'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
 
