@@ -30,7 +30,7 @@ function topPlatesHold(
   return plates.length * weakMoment(caps(section, k1, plate.w, plate.w), section)
 }
 
-/** How much of a panel's top plates its loads use, which run on over the studs; 1 is all. Lintels are checked. */
+/** How much of a panel's top plates its loads use; 1 is all. Plates run on over their studs. Lintels are checked. */
 export function topPlateUse(
   { parts, params }: Pick<FramePanel, 'parts' | 'params'>,
   loads: readonly PointLoad[],
