@@ -91,15 +91,19 @@ function distinctName({ name, uri }: PhotoFile, saveId: string): string {
   return encodeURIComponent(name) + (place > 0 ? `.${place}` : '')
 }
 
-/** The photos of the last request for a diary that failed. It may have got through. */
-const failedTogether = new Map<string, readonly string[]>()
+/** The names of photos that go to a diary in one request. */
+type Together = readonly string[]
 
-/** They go again as they went before: what has been added since must not make another request of it. */
-function inRequests(photos: readonly PhotoFile[], before: readonly string[] = []): (readonly PhotoFile[])[] {
-  const again = photos.filter(({ uri }) => before.includes(uri))
-  const added = photos.filter(({ uri }) => !before.includes(uri))
-  const requests = again.length === before.length ? [again, added] : [photos]
-  return requests.filter((request) => request.length > 0)
+/** The requests of each work. They stay known when the app is closed. */
+const NEVER_SENT: Readonly<Record<string, readonly Together[]>> = {}
+
+/**
+ * What was sent may have got through although its answer was lost, so it goes again as it went before: what has been added
+ * since, or taken out, must not make another request of it.
+ */
+function inRequests(names: readonly string[], before: readonly Together[] = []): readonly Together[] {
+  const added = names.filter((name) => !before.flat().includes(name))
+  return added.length > 0 ? [...before, added] : before
 }
 
 /** The reason why something of the work waits by itself. Null when nothing does. */
@@ -125,18 +129,25 @@ export async function addToDiary(
   const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
   const caption = captionOf(note, missing)
   const words = caption ? of + caption : of.slice(0, -2)
-  for (const request of inRequests(missing, failedTogether.get(work))) {
-    const step = stepOf(saveId, request.map((photo) => distinctName(photo, saveId)).join())
-    const addresses = request.map(({ uri }) => uri)
-    failedTogether.set(work, addresses)
+  const nameOf = (photo: PhotoFile) => distinctName(photo, saveId)
+  const sent = keptValue('diary photos sent together', NEVER_SENT)
+  const requests = inRequests(missing.map(nameOf), sent.read()[work])
+  sent.set((now) => ({ ...now, [work]: requests }))
+  for (const names of requests) {
+    const request = missing.filter((photo) => names.includes(nameOf(photo)))
+    if (request.length === 0) continue
+    const step = stepOf(saveId, names.join())
     await diaryApi.addPhotos(projectId, entry.id, request, words, { saveId: step }).catch(unlessSaved)
-    failedTogether.delete(work)
     for (const photo of request) uploaded.add(keyOf(photo))
   }
   if (note && !caption) {
     const item = { kind: 'note', text: of + note } as const
     await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }).catch(unlessSaved)
   }
+  sent.set(
+    ({ [work]: _, ...others }) => others,
+    (left) => Object.keys(left).length > 0,
+  )
   return null
 }
 

@@ -93,6 +93,19 @@ test('a photo that is added after a failure gets through, also when both have on
   expect(await rowsOf('documents')).toHaveLength(2)
 })
 
+test('photos whose answer was lost are not there twice once one of them is taken out', async () => {
+  await openFor(await addJob('Pier'))
+  fireEvent.click(await screen.findByRole('button', { name: 'or choose from your library' }))
+  expect(await screen.findAllByLabelText('Remove this photo')).toHaveLength(2)
+  loseAnswer(/\/diary\/[^/]+\/photos/)
+  press("Add to today's diary")
+  await screen.findByText(/^Network error — check your connection\./)
+  fireEvent.click(screen.getAllByLabelText('Remove this photo')[1] as HTMLElement)
+  press("Add to today's diary")
+  await screen.findByText(/^This was saved before.* It is with the diary of Pier\.$/)
+  expect(await rowsOf('documents')).toHaveLength(2)
+})
+
 test('a finalised day takes nothing more, and the words stay', async () => {
   const job = await addJob('Pier')
   await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date: '2026-03-10', status: 'final' })
