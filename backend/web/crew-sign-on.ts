@@ -26,6 +26,7 @@ interface Limit {
 
 const A_FEW_MINUTES = 5
 const A_DAY = 24 * 60
+const A_MONTH = 30 * A_DAY
 const A_YEAR = 365 * A_DAY
 const LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
@@ -43,9 +44,10 @@ const STRANGER_LIMITS: readonly Limit[] = [
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
 /**
  * The limit after which a phone of the crew takes only the PINs that were right there before. Whoever has one PIN would
- * find that of a workmate within a week, and this way nobody is kept off their own phone.
+ * find that of a workmate within a week, and this way nobody is kept off their own phone. A joiner types theirs at every
+ * label, and in a year slips more often than this.
  */
-const NEW_PIN_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 100 }]
+const NEW_PIN_LIMITS: readonly Limit[] = [{ minutes: A_MONTH, most: 100 }]
 
 export interface PinFault {
   word: 'unknown_pin' | 'unfamiliar_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
@@ -71,8 +73,8 @@ export function pinRefusal({ word, minutes }: PinFault): Refusal {
     case 'unknown_pin':
       return refuse(403, 'PIN not recognised. Check it and try again.', word)
     case 'unfamiliar_pin': {
-      const why = 'Too many PINs were wrong on this phone, so it takes no new ones.'
-      return refuse(403, `${why} Check yours, or use a workmate's phone.`, word)
+      const why = 'Too many PINs were wrong on this phone, so it takes no new ones for now.'
+      return refuse(403, `${why} Check yours, or use another phone.`, word)
     }
     case 'inactive_crew':
       return refuse(403, 'This worker is no longer active.', word)

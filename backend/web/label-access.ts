@@ -123,9 +123,6 @@ export async function isOnJob({ backend }: SignedInCall, label: Label, crewId: s
 
 // Photos -------------------------------------------------------------------------------------------------------------
 
-/** The phone adds no more to one record. Anybody with an account may leave a note, and each photo takes its time. */
-const MOST_PHOTOS = 8
-
 /** The photos are kept before the rest: were they lost after it, trying again would record it twice, or say it is done. */
 export async function keepPhotos(
   { admin, backend }: SignedInCall,
@@ -134,7 +131,6 @@ export async function keepPhotos(
   folder: string,
   source = { source_type: 'label', source_id: label.token },
 ): Promise<string[]> {
-  if (photos.length > MOST_PHOTOS) throw new BadRequest(`Send ${MOST_PHOTOS} photos at most.`, 400)
   const context = { db: admin, orgId: label.organisation_id, now: backend.now }
   const about = { project_id: label.project_id, type: 'Workshop Photos', folder, ...source }
   return (await storeDocuments({ context }, photos, about)).map(({ id }) => id)

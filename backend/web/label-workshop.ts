@@ -93,6 +93,9 @@ async function moveByScan(
   return changed
 }
 
+/** At a station nobody has the label's own screen in front of them, which says so too. */
+const EARLIER_RELEASE = 'This label is from an earlier release. Check the new label before cutting or fitting.'
+
 /** What is logged on site, with its photos. */
 const LOGGED_ON_SITE: readonly string[] = ['installed', 'delivered']
 
@@ -122,15 +125,19 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   if (label.unit_id && LOGGED_ON_SITE.includes(action)) {
     return refuse(409, 'Open the label to log this on site.')
   }
-  await keepRecord(call, label, actor, { action, note, isTapped: !hasPass(call, 'station') })
+  const isAtStation = hasPass(call, 'station')
+  await keepRecord(call, label, actor, { action, note, isTapped: !isAtStation })
   if (!label.unit_id || action === 'issue') return { context }
   const stage = stageOfScan(action)
   if (stage) await noteWork(call, label, { stage })
   const floor = part || cabinet ? await floorOf(call, label, copiesOf(unit?.qty)) : null
+  const changed = await moveByScan(call, label, action, actor)
+  const warnings = [isAtStation && part?.superseded && EARLIER_RELEASE, changed.stage_hold].filter(Boolean)
   return {
     context: { ...context, floor },
     ...(floor && floor.done[action] === floor.parts && { step: { state: 'done' } }),
-    ...(await moveByScan(call, label, action, actor)),
+    ...changed,
+    ...(warnings.length > 0 && { stage_hold: warnings.join(' ') }),
   }
 })
 

@@ -119,12 +119,17 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
     await cut(UNIT, '1623')
     await cut(UNIT, '4815')
   }
-  // Nobody finds a workmate's PIN by trying all of them on their own phone, and they are not kept off it.
+  // Nobody finds a workmate's PIN by trying all of them on their own phone, and they are not kept off it. Whose finger
+  // slips now and then can lend theirs.
+  await addCrew('Otis Lang', '5520')
   await addCrew('Bridie Moss', '7702')
   const tried =
-    "insert into platform.wrong_pins select 'crew ' || $1, '2026-03-08T00:00:00Z' from generate_series(1, 100)"
+    "insert into platform.wrong_pins select 'crew ' || $1, '2026-01-08T00:00:00Z' from generate_series(1, 100)"
   await query(tried, [hannah])
   signIn('client')
+  await cut(UNIT, '5520')
+  await cut(UNIT, '4815')
+  await query("update platform.wrong_pins set at = '2026-03-08T00:00:00Z'")
   await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
   await cut(UNIT, '1623')
   await cut(UNIT, '4815')
@@ -222,6 +227,12 @@ test('the scan at a station starts no stage that lacks its files, and so ends no
   })
   await firm.admin.from('joinery_unit_stages').update({ state: 'blocked', blocked_reason: 'New drawing' }).eq('id', id)
   expect(await labelsApi.scan(UNIT, 'assembled')).toMatchObject({ stage_hold: 'Assembly is held up: New drawing.' })
+
+  await addLabel(token('old'), { unit_id: unit.id, thing: { part: { label: 'Side', superseded: true } } })
+  await addCrew('Hannah Weiss', '4815')
+  const { pass } = await workshopApi.signOn('4815')
+  const stage_hold = 'This label is from an earlier release. Check the new label before cutting or fitting.'
+  expect(await labelsApi.scan(token('old'), 'cut', { proof: { pass } })).toMatchObject({ stage_hold })
 })
 
 test('a stage on which something is recorded has not stalled, and a second tick takes no measurement back', async () => {
@@ -308,11 +319,14 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
     notes: [{ author_name: 'Tyson Clarke', on_job: false, photos: [expect.any(String)] }, { author_name: 'Jo (0400)' }],
   })
   await expect(labelsApi.notes(UNIT)).rejects.toMatchObject({ status: 403 })
-  // One that no phone could show would keep the crew off the label.
-  const endless = labelsApi.note(UNIT, { kind: 'note', body: 'x'.repeat(3_999), guest: { name: 'Jo' } })
-  await expect(endless).rejects.toThrow('at most 4000 characters')
-  const album = labelsApi.note(UNIT, { kind: 'note', body: '', guest: { name: 'Jo' } }, Array(9).fill(photo))
-  await expect(album).rejects.toThrow('8 photos at most')
+  // One that no phone could show would keep the crew off the label. What they themselves dictate has no such end.
+  const long = 'x'.repeat(3_999)
+  const album = Array(9).fill(photo)
+  const leave = (body: string, photos = [photo]) =>
+    labelsApi.note(UNIT, { kind: 'note', body, guest: { name: 'Jo' } }, photos)
+  await expect(leave(long)).rejects.toThrow('at most 4000 characters')
+  await expect(leave('', album)).rejects.toThrow('at most 8 photos')
+  await labelsApi.note(UNIT, { kind: 'note', body: `${long}xx` }, album, proof)
 
   await firm.add('shifts', { project_id: project.id, crew_member_id: tyson, start_time: '2026-03-10T00:00:00Z' })
   expect((await sitePassOf()).on_job).toBe(true)

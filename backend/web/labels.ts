@@ -35,8 +35,9 @@ const notes = forSignedIn('GET /api/q/:token/notes', async (call) => {
 
 const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
 
-/** Every phone that opens the unit's label loads its notes, and anybody with an account may leave one. */
-const LONGEST_NOTE = 4_000
+/** Every phone that opens the unit's label loads its notes, and anybody with an account may leave one as a visitor. */
+const LONGEST_OF_VISITOR = 4_000
+const MOST_PHOTOS_OF_VISITOR = 8
 
 /** Visitors may leave notes too, with their name. */
 const note = forSignedIn('POST /api/q/:token/note', async (call) => {
@@ -53,8 +54,11 @@ const note = forSignedIn('POST /api/q/:token/note', async (call) => {
   const parent = form.text('parent_id') || null
   if (parent && !isId(parent)) return NO_NOTE
   const contact = actor ? null : form.text('guest_contact')?.trim()
-  if ([author, contact, body].join('').length > LONGEST_NOTE) {
-    return refuse(400, `This is too long: a note has at most ${LONGEST_NOTE} characters.`)
+  if (!actor && [author, contact, body].join('').length > LONGEST_OF_VISITOR) {
+    return refuse(400, `This is too long: a visitor's note has at most ${LONGEST_OF_VISITOR} characters.`)
+  }
+  if (!actor && photos.length > MOST_PHOTOS_OF_VISITOR) {
+    return refuse(400, `A visitor's note has at most ${MOST_PHOTOS_OF_VISITOR} photos.`)
   }
   const onJob = actor ? !actor.crewId || (await isOnJob(call, label, actor.crewId)) : false
   const photoIds = await keepPhotos(call, label, photos, 'Label notes')
