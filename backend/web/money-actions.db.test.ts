@@ -129,6 +129,26 @@ test('an order that two decisions issue at once is sent once', async () => {
   expect(await mails()).toHaveLength(1)
 })
 
+test('of two variations approved at once, the second counts on from the first', async () => {
+  const { job, order } = await aJob()
+  const { id } = await order({ status: 'issued' })
+  await firm.add('work_order_lines', {
+    project_id: job.id,
+    work_order_id: id,
+    description: 'Roof',
+    unit_price: 500,
+    amount: 500,
+  })
+  const vary = async (variation_number: number) => {
+    const change = { variation_number, status: 'proposed', title: 'Vent', reason: 'scope_change', amount: 100 }
+    const variation = await firm.add('work_order_variations', { project_id: job.id, work_order_id: id, ...change })
+    return approve({ kind: 'approve_work_order_variation', subject_id: variation.id })
+  }
+  expect(await Promise.all([1, 2].map(vary))).toEqual(['applied', 'applied'])
+  const values = (await mails()).map(({ body }) => /\$\S+ → \$\S+/.exec(body)?.[0])
+  expect(values.sort()).toEqual(['$500.00 → $600.00', '$600.00 → $700.00'])
+})
+
 test('an order that is due with its task tells its company the day', async () => {
   const { job, order } = await aJob()
   const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', end_date: '2026-04-20' })

@@ -22,6 +22,7 @@ import { commitDraftOrder, issueDatesFromProgrammeTask } from '@/domain/orders/o
 import { movedOn } from '@/domain/orders/order/update-work-order'
 import { loadWorkOrder } from '@/domain/orders/order/work-order-record'
 import { sendVariationNotice } from '@/domain/orders/sending/send-variation-notice'
+import { loadWorkOrderVariation } from '@/domain/orders/variations/order-variation-record'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
@@ -278,10 +279,14 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   })
 }
 
+/** Waits for what else is decided on the order: its company reads what the order was worth just before. */
 const approveVariation: Action = async (call, variationId, { project_id }) => {
-  const approval = { approved_by: call.person.id, projectId: project_id }
-  const approved = await approveWorkOrderVariation(call.context, variationId, approval)
-  const untold = await sendVariationNotice(mailContext(call), approved)
+  const { work_order_id } = await loadWorkOrderVariation(call.context, variationId)
+  const untold = await inTurn(call.backend, `order ${work_order_id}`, async () => {
+    const approval = { approved_by: call.person.id, projectId: project_id }
+    return sendVariationNotice(mailContext(call), await approveWorkOrderVariation(call.context, variationId, approval))
+  })
+  // It is on the order all the same, and stays there.
   if (untold) throw new BadRequest(untold)
 }
 
