@@ -145,7 +145,7 @@ describe('what is handed on', () => {
     })
     const storeys = [0, 1].map((storey) => ({ ...plan, level: { ...plan.level, storey, ffl: storey * 3000 } }))
     const { assumptions } = designFoundation(designHouseFrame(storeys, { material: 'timber' }))
-    expect(assumptions.at(-1)).toMatch(/designed for the floor on one side only.*: G\.middle/)
+    expect(assumptions.at(-1)).toMatch(/^Where joists end on a wall from both sides, .* adds the other: G\.middle\.$/)
   })
 })
 

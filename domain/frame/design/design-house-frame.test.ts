@@ -215,7 +215,7 @@ describe('what the design leaves out is said, with the members', () => {
     expect(gaps).toEqual([
       'The ends: beam:0:B2',
       'No connection: beam:0:B1, beam:0:B2',
-      'Walls and: bearer B2',
+      'Bearers and: bearer B2',
       'Bearers are: beam:0:B1, beam:0:B2',
       'Beams longer: beam:0:B2',
       'Posts under: post',

@@ -1,5 +1,6 @@
 import { windStatement } from '@/domain/frame/design/compliance/wind-statement'
 import { designGaps } from '@/domain/frame/design/gaps/design-gaps'
+import { halfLineLoads } from '@/domain/frame/design/gaps/loads-on-footings'
 import type { DesignPass, JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { reframeStage } from '@/domain/frame/design/pass/reframe-walls'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
@@ -81,6 +82,7 @@ function finish(pass: DesignPass): HouseFrameDesign {
   ceilingStage(pass)
   specialRoofLoads(pass)
   pass.warnings.push(...designGaps(pass))
+  pass.assumptions.push(...halfLineLoads(pass))
   return assembleResult(pass)
 }
 

@@ -67,13 +67,15 @@ function looseBeamEnds(pass: DesignPass): string[] {
   )
 }
 
-/** Connections are designed where a beam meets a post. */
+/** Connections are designed where a beam meets a post. Of the beams under upper walls the design states it. */
 function beamsWithoutConnection({ beams, posts }: DesignPass): string[] {
   const isOnPost = ({ level, y }: FrameMember, end: PlanPoint) =>
     posts.some(
       (post) => post.level === level && post.y + post.length >= y - PACKING && dist(end, post.a) <= UNDER_POINT,
     )
-  return beams.filter((beam) => [beam.a, beam.b].some((end) => !isOnPost(beam, end))).map(({ label }) => label)
+  return beams
+    .filter((beam) => !beam.transfer && [beam.a, beam.b].some((end) => !isOnPost(beam, end)))
+    .map(({ label }) => label)
 }
 
 export const beamGaps = (pass: DesignPass): DesignGap[] => [

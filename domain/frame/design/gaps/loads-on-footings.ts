@@ -15,7 +15,7 @@ import { cross, sub } from '@/domain/plans/geometry'
  */
 
 const HALF_FLOORS =
-  'Walls and bearers on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both'
+  'Bearers and beams on which joists end from both sides are designed for the floor on one side only, the wider one — the engineer checks them, and what stands under them, for both'
 const BARE_BEARERS =
   'Bearers are sized for the joists on them alone, without the walls and the roof that the floor carries — the engineer sizes them, and the posts under them'
 const BEAMS_ON_BEAMS =
@@ -43,6 +43,9 @@ export const FOOTING_MATTERS: ReadonlySet<string> = new Set([
   BARE_FLOORS,
 ])
 
+const HALF_LINE_LOADS =
+  'Where joists end on a wall from both sides, the loads on the footings have only the wider floor'
+
 /** What stands no farther from the end of a joist counts as under it. */
 const JOIST_END = 120
 
@@ -57,6 +60,7 @@ interface CarryingLine {
   /** The `frameKey` of the wall or bearer. */
   key: string
   name: string
+  isWall: boolean
 }
 
 /** What carries joists from both sides: only those of the wider side are counted. */
@@ -77,12 +81,31 @@ export function halfFloorLines({ storeys, floors, flw }: DesignPass): CarryingLi
       ])
       if (sides.includes(1) && sides.includes(-1)) {
         const name = `${on.prefix}${line.wallId.replace(/^beam:/, on === storey ? 'bearer ' : 'beam ')}`
-        found.push({ key, name })
+        found.push({ key, name, isWall: !isOnBeam(key) })
       }
     }
   }
   return found
 }
+
+const halfFloorNames = (pass: DesignPass, ofWalls: boolean): string[] => [
+  ...new Set(
+    halfFloorLines(pass)
+      .filter(({ isWall }) => isWall === ofWalls)
+      .map(({ name }) => name),
+  ),
+]
+
+/**
+ * The walls that carry floors on both sides: nearly every house of two storeys has some, so this is a statement and no
+ * gap. Their studs and lintels are held against both floors, and named where they look too weak.
+ */
+export function halfLineLoads(pass: DesignPass): string[] {
+  const walls = halfFloorNames(pass, true)
+  return walls.length > 0 ? [`${HALF_LINE_LOADS} — the footings' engineer adds the other: ${walls.join(', ')}.`] : []
+}
+
+export const isOnLineLoads = (statement: string): boolean => statement.startsWith(HALF_LINE_LOADS)
 
 /** The beams under the ends of others. */
 function beamsUnderBeams(pass: DesignPass): string[] {
@@ -130,7 +153,7 @@ const loadedMasonry = ({ storeys, rlw, flw }: DesignPass): string[] =>
   })
 
 export const lostLoads = (pass: DesignPass): DesignGap[] => [
-  { matter: HALF_FLOORS, members: [...new Set(halfFloorLines(pass).map(({ name }) => name))] },
+  { matter: HALF_FLOORS, members: halfFloorNames(pass, false) },
   { matter: BARE_BEARERS, members: pass.beams.filter(isBearer).map(({ label }) => label) },
   { matter: BEAMS_ON_BEAMS, members: beamsUnderBeams(pass) },
   { matter: STRAY_LOADS, members: [...new Set(pass.strayLoads)] },

@@ -14,6 +14,5 @@ test('three bedrooms over one living room bring its outer walls one roof, which 
   )
   const roof = { cladding: 'tile', ridge: 'x' } as const
   const { warnings } = designHouseFrame([living, bedrooms], { material: 'timber', site: { windClass: 'N2' }, roof })
-  // The beams under the bedrooms' walls have ends of their own.
-  expect(designGapsIn(warnings)).toEqual([expect.stringMatching(/^For the engineer: No connection and no stud pack/)])
+  expect(designGapsIn(warnings)).toEqual([])
 })
