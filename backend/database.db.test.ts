@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openBackend } from '@/backend/backend'
+import { printOut } from '@/backend/outbox'
 import { testFirm } from '@/tests/firm'
 
 /** Writes rows one after the other, and says of each that it was confirmed. */
@@ -75,6 +76,21 @@ test('a database without room says so once and refuses the rest, instead of hang
   await backend.close()
 })
 
+test('what a save sends goes out when all of it is saved, and never when it is taken back', async () => {
+  const { backend } = await testFirm()
+  const info = vi.spyOn(console, 'info').mockReturnValue()
+  const save = (statement: string) =>
+    backend.together(async () => {
+      printOut('Mail')
+      await backend.asService((sql) => sql.query(statement))
+      expect(info).not.toHaveBeenCalled()
+    })
+  await expect(save('select nothing')).rejects.toThrow()
+  await save('select 1')
+  expect(info).toHaveBeenCalledOnce()
+  info.mockRestore()
+})
+
 // The embedded database has no connection that could break.
 test.runIf(process.env.DATABASE_URL)('a connection that breaks under a request ends that request only', async () => {
   const { backend } = await testFirm()
@@ -88,11 +104,13 @@ test.runIf(process.env.DATABASE_URL)('a connection that breaks under a request e
 test.runIf(process.env.DATABASE_URL)('two saves that wait for each other are both done', async () => {
   const { add, admin, backend } = await testFirm()
   const jobs = [await add('projects', { contract_sum: 0 }), await add('projects', { contract_sum: 0 })]
+  const info = vi.spyOn(console, 'info').mockReturnValue()
   let begun = 0
   const count = (id = '') =>
     backend.asService((sql) => sql.query('update projects set contract_sum = contract_sum + 1 where id = $1', [id]))
   const save = ([one, other]: typeof jobs) =>
     backend.together(async () => {
+      printOut('Mail')
       await count(one?.id)
       begun++
       await vi.waitUntil(() => begun >= 2)
@@ -100,6 +118,8 @@ test.runIf(process.env.DATABASE_URL)('two saves that wait for each other are bot
       await count(other?.id).catch(() => {})
     })
   await Promise.all([save(jobs), save(jobs.toReversed())])
+  expect(info).toHaveBeenCalledTimes(2)
+  info.mockRestore()
   const { data } = await admin.from('projects').select('contract_sum')
   expect(data).toEqual([{ contract_sum: 2 }, { contract_sum: 2 }])
 })
