@@ -15,6 +15,11 @@ test.each<[string, PergolaBrief, string[]]>([
     ['P1', 'P2'],
   ],
   ['runs on past its second posts, and the first hold more of it', { mount: 'wall', overhang: { front: 450 } }, []],
+  [
+    'presses more on a slab, whose bearing nobody knows',
+    { form: 'flat', mount: 'wall', length: 4200, posts: 2, overhang: { sides: 300 }, site: { base: 'slab' } },
+    [],
+  ],
   ['is hipped, and counts its eaves', { form: 'hip', mount: 'freestanding', overhang: { sides: 600 } }, []],
 ])('a roof that %s', (_, brief, posts) => {
   const [gap = '', ...others] = pergolaGaps(designPergola({ ...GABLE, ...brief }))

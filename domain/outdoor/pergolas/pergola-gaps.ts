@@ -18,9 +18,11 @@ interface SmallFooting {
 }
 
 /** Null where the footing also holds as much more as its share says. */
-function tooSmall({ post, demand, capacity, status }: Footing, share: number): SmallFooting | null {
+function tooSmall({ post, type, demand, capacity, status }: Footing, share: number): SmallFooting | null {
   if (status !== 'pass') return null
-  const [worst] = (['up', 'down'] as const)
+  // How much a slab bears is not known: its capacity is what presses on it.
+  const ways = type === 'slab-anchor' ? (['up'] as const) : (['up', 'down'] as const)
+  const [worst] = ways
     .map((way) => ({ way, load: roundTo(demand[way] * share, 2), most: capacity[way] }))
     .filter(({ load, most }) => load > most)
     .sort((one, other) => other.load / other.most - one.load / one.most)
