@@ -13,6 +13,7 @@ import { type Capture, type CaptureParams, useCapture } from '@/components/captu
 import { SEVERITIES } from '@/components/projects/defects-model'
 import { Button, Field, FilterPills, Header, Loading, Notice, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
+import { useBelow } from '@/components/ui/kept-place'
 import { useMoves } from '@/components/ui/settled'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
@@ -50,9 +51,11 @@ interface PartProps {
 
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
   const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
-  const lacksJob = openedFor === null && !picked && jobs !== undefined && jobs.length > 0
+  // The first time it isn't known how many papers this person may record.
+  const isBelowPapers = useBelow(!capture.isFirstLook)
+  const lacksJob = isBelowPapers && openedFor === null && !picked && jobs !== undefined && jobs.length > 0
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
-  const isListOpen = jobs !== undefined && (isPicking || !picked)
+  const isListOpen = isBelowPapers && jobs !== undefined && (isPicking || !picked)
   // Fewer papers than there was room for draw the jobs up.
   useMoves(papersIn(capture))
 
@@ -88,7 +91,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
           <>
             <Photos capture={capture} />
             <Kinds capture={capture} />
-            {openedFor === null && (
+            {isBelowPapers && openedFor === null && (
               <>
                 <SectionLabel>job</SectionLabel>
                 <ChosenJob
@@ -101,7 +104,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={<Details capture={capture} />}
+        ListFooterComponent={isBelowPapers ? <Details capture={capture} /> : null}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />

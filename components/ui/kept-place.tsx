@@ -25,20 +25,27 @@ function remember(name: string, height: number): void {
 const LONGEST_WAIT_MS = 5_000
 
 /**
- * Tells whether these places have their height: from the last time or, where this phone has never shown them, because all
- * has been read. But a request may take a minute, and then the rest of the screen is worth more than its standing still.
+ * Tells whether something may be shown that stands below a part without its height: once that has it, and from then on.
+ * But a request may take a minute, and then the rest of the screen is worth more than its standing still.
  */
-export function usePlaced(names: readonly string[], isRead: boolean): boolean {
-  const areKnown = () => names.every((name) => heights().read()[name] !== undefined)
-  const isKnown = useSyncExternalStore(onKeptChange, areKnown, areKnown)
+export function useBelow(hasHeight: boolean): boolean {
   const [isPlaced, setPlaced] = useState(false)
-  if (!isPlaced && (isKnown || isRead)) setPlaced(true)
+  if (!isPlaced && hasHeight) setPlaced(true)
   useEffect(() => {
     if (isPlaced) return
     const timer = setTimeout(() => setPlaced(true), LONGEST_WAIT_MS)
     return () => clearTimeout(timer)
   }, [isPlaced])
   return isPlaced
+}
+
+/**
+ * The same below kept places: they have their height from the last time or, where this phone has never shown them,
+ * because all has been read.
+ */
+export function useBelowPlaces(names: readonly string[], isRead: boolean): boolean {
+  const areKnown = () => names.every((name) => heights().read()[name] !== undefined)
+  return useBelow(useSyncExternalStore(onKeptChange, areKnown, areKnown) || isRead)
 }
 
 export interface BelowPlacesProps {
@@ -49,7 +56,7 @@ export interface BelowPlacesProps {
 
 /** Holds back what stands below these places until they have their height. */
 export const BelowPlaces = ({ names, isRead, children }: BelowPlacesProps) =>
-  usePlaced(names, isRead) ? children : <Loading />
+  useBelowPlaces(names, isRead) ? children : <Loading />
 
 /** In a browser a screen that lies under another has no size at all. */
 const whenSeen =

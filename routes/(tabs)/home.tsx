@@ -42,7 +42,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
-import { KeptPlace, readingOf, usePlaced } from '@/components/ui/kept-place'
+import { KeptPlace, readingOf, useBelowPlaces } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
 import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
@@ -131,7 +131,7 @@ export default function HomeScreen() {
   useEffect(() => {
     if (isSettled) fetchOtherScreens()
   }, [isSettled])
-  const isPlaced = usePlaced(PLACES, [profile, money, needs, tasks, projects].every(isRead))
+  const isPlaced = useBelowPlaces(PLACES, [profile, money, needs, tasks, projects].every(isRead))
   const reload = () => {
     for (const part of parts) if (part.error !== null) part.reload()
   }

@@ -120,3 +120,13 @@ test.each([100, 200])(
     expect(await takeMoves(page)).toEqual([])
   },
 )
+
+test('nothing moves on the first capture of somebody who may record few papers', async () => {
+  const joiner = await newVisitor('/nowhere', 'hannah@harbourbuild.example')
+  await joiner.page.setViewportSize({ width: 390, height: 844 })
+  await slowDown(joiner.page)
+  await rest(joiner)
+  await joiner.page.evaluate(watchMoves)
+  await goTo(joiner, '/capture')
+  expect(await takeMoves(joiner.page)).toEqual([])
+})
