@@ -76,6 +76,12 @@ test.each<[string, DeckBrief, string[]]>([
     { zones: [A, { z: 2400, length: 1700, width: 2000, level: 450 }] },
     ['its foot stands only in part on zone B'],
   ],
+  [
+    'from a storey up',
+    { zones: [{ ...A, level: 2700 }] },
+    ['its 290×45 MGP10 H3 stringers are too weak for a run of 3724 mm (128 %)'],
+  ],
+  ['from a storey up, with a landing halfway', { zones: [{ ...A, level: 2700 }], stairs: [{ kind: 'landing' }] }, []],
 ])('a stair %s', (_, brief, gaps) => {
   const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => text.startsWith('Stair S1: '))
   expect(said).toEqual(gaps.map((gap) => expect.stringContaining(gap)))

@@ -1,3 +1,4 @@
+import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
 import {
   clipLine,
   clipToConvex,
@@ -6,12 +7,16 @@ import {
   polygonArea,
   stripPolygon,
 } from '@/domain/outdoor/decks/deck-geometry'
+import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
 import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import { timberSection } from '@/domain/outdoor/members/member-sections'
 
 /**
  * A stair takes its place from the rectangle of its zone, and certificates hold its steps as they come out. Where a corner
  * is cut off or another zone lies in the way, the engineer is told.
  */
+
+type StairsOfDeck = Pick<DeckDesign, 'zones' | 'stairs' | 'board'>
 
 /** A stringer that is farther from what should hold it can't be fixed there. */
 const WITHIN_REACH = 50
@@ -55,7 +60,33 @@ function runsInto({ level, buildUp, outline }: DeckZone, stair: DeckStair): bool
   })
 }
 
-function gapsAt(zones: readonly DeckZone[], stair: DeckStair): string[] {
+/** kN, somebody heavy on one step. */
+const PERSON = 1.8
+
+/**
+ * How much the stringers are used. Their depth goes by the height of the stair alone, and where there are more than two,
+ * the steps are cut out of them: only what is left below the cuts holds.
+ */
+function stringerUse({ board }: Pick<DeckDesign, 'board'>, { liveKPa }: DeckZone, stair: DeckStair): number {
+  const { stringerSection: section, stringers, width, run, rise, risers, going, kind } = stair
+  if (!section || run === 0) return 0
+  const isCut = stringers > 2
+  const riser = rise / risers
+  const left = section.d - (isCut ? (riser * going) / Math.hypot(riser, going) : 0)
+  const between = width / (stringers - 1)
+  return floorCalc({
+    role: 'joist',
+    section: timberSection(left, section.b, 'MGP10', ['beam']),
+    span: kind === 'landing' ? run / 2 : run,
+    loadWidth: isCut ? between : between / 2,
+    g: boardKPa(board),
+    q: liveKPa,
+    P: PERSON,
+    continuous: false,
+  }).ratio
+}
+
+function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
   const { key, run, rise, topY } = stair
   const zone = zones.find((one) => one.key === stair.zone)
   if (!zone) return []
@@ -86,8 +117,13 @@ function gapsAt(zones: readonly DeckZone[], stair: DeckStair): string[] {
       `Stair ${key}: its foot stands only in part on zone ${landing.key} — the engineer carries the rest, or the stair moves.`,
     )
   }
+  const use = stringerUse({ board }, zone, stair)
+  if (use > 1) {
+    gaps.push(
+      `Stair ${key}: its ${stair.stringerSection?.label} stringers are too weak for a run of ${stair.run} mm (${Math.round(use * 100)} %) — the engineer sizes them, or a landing on posts goes in halfway.`,
+    )
+  }
   return gaps
 }
 
-export const stairGaps = ({ zones, stairs }: Pick<DeckDesign, 'zones' | 'stairs'>): string[] =>
-  stairs.flatMap((stair) => gapsAt(zones, stair))
+export const stairGaps = (design: StairsOfDeck): string[] => design.stairs.flatMap((stair) => gapsAt(design, stair))
