@@ -169,19 +169,37 @@ describe('while leads are merged', () => {
     expect(data).toEqual({ contract_value_estimate: 5000, custom_fields: { roof: 'tin', storeys: 2 } })
   })
 
-  test('a quote that a client accepts wins its job', async () => {
-    const job = await firm.add('projects', { name: 'Deck', status: 'quoting' })
-    await firm.admin.from('leads').update({ linked_project_id: job.id }).eq('id', duplicate.id)
-    const quote = { lead_id: duplicate.id, status: 'submitted', sent_at: '2026-03-01T00:00:00Z', contract_value: 900 }
-    const { id: versionId } = await firm.add('lead_quote_versions', quote)
-    const acceptance = { orgId: firm.id, versionId, method: 'portal', acceptedByName: 'Al' }
-    const admin = await overtakenClient(firm, 'PATCH documents', () =>
-      acceptQuoteVersion({ db: firm.admin, emit: async () => {} }, acceptance),
-    )
-    await merge({ admin })
-    const { data } = await firm.admin.from('projects').select('status, contract_sum').single()
-    expect(data).toEqual({ status: 'pre-construction', contract_sum: 900 })
-    expect(await merge()).toMatchObject({ ok: true })
+  describe('a quote that a client accepts wins its job', () => {
+    let versionId: string
+    beforeEach(async () => {
+      const job = await firm.add('projects', { name: 'Deck', status: 'quoting' })
+      await firm.admin.from('leads').update({ linked_project_id: job.id }).eq('id', duplicate.id)
+      const quote = { lead_id: duplicate.id, status: 'submitted', sent_at: '2026-03-01T00:00:00Z', contract_value: 900 }
+      versionId = (await firm.add('lead_quote_versions', quote)).id
+    })
+    const accept = (db = firm.admin) =>
+      acceptQuoteVersion(
+        { db, emit: async () => {} },
+        { orgId: firm.id, versionId, method: 'portal', acceptedByName: 'Al' },
+      )
+    const isWon = async () => {
+      const { data } = await firm.admin.from('projects').select('status, contract_sum').single()
+      expect(data).toEqual({ status: 'pre-construction', contract_sum: 900 })
+    }
+
+    test('while the leads are merged', async () => {
+      await merge({ admin: await overtakenClient(firm, 'PATCH documents', () => accept()) })
+      await isWon()
+      expect(await merge()).toMatchObject({ ok: true })
+    })
+
+    test('and its lead is not merged away before it is won', async () => {
+      const db = await overtakenClient(firm, 'PATCH leads', async () => {
+        expect(await merge()).toMatchObject({ status: 409, error: expect.stringMatching(/is won, so it is part of/) })
+      })
+      expect(await accept(db)).toMatchObject({ ok: true, notes: [] })
+      await isWon()
+    })
   })
 
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {

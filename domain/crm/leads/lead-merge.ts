@@ -1,5 +1,6 @@
 import { leadDeleteRefusal, loadJob, removeLead } from '@/domain/crm/leads/lead-delete'
 import { addToTimeline } from '@/domain/crm/leads/lead-timeline'
+import { quoteKindOf } from '@/domain/crm/winning/win-paperwork'
 import type { Database } from '@/domain/shared/context'
 import { isMissingSchemaError, saysMissing } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError } from '@/domain/shared/paged-reads'
@@ -82,7 +83,7 @@ export async function mergeLeads(
   const kept = both.data.find(({ id }) => id === keepId)
   const duplicate = both.data.find(({ id }) => id === mergeId)
   if (!kept || !duplicate) return refuse(404, 'Both leads must exist in your organisation.')
-  if (duplicate.stage === 'won' && kept.stage !== 'won') {
+  if (kept.stage !== 'won' && (duplicate.stage === 'won' || (await isBeingWon(db, mergeId)))) {
     return refuse(
       409,
       `“${titleOf(duplicate)}” is won, so it is part of your win record. Keep that one and merge the other lead into it.`,
@@ -130,6 +131,12 @@ export async function mergeLeads(
     return stop(`Everything moved across but the duplicate could not be deleted${why}.`)
   }
   return { ok: true, kept: titleOf(kept), removed: titleOf(duplicate), repointed, fields_backfilled: columns }
+}
+
+/** The client has accepted its quote just now, and the lead is still to be won for it. */
+async function isBeingWon(db: Database, leadId: string): Promise<boolean> {
+  const { data } = await db.from('lead_quote_versions').select('*').eq('lead_id', leadId).eq('status', 'accepted')
+  return Boolean(data?.some((quote) => quoteKindOf(quote) === 'contract' && quote.acceptance_left?.includes('lead')))
 }
 
 /** The lead that stays keeps its own job. One that was won for the duplicate would then have no sales record. */

@@ -165,7 +165,7 @@ export async function applyLeadStageChange(
   const written = await writeLead(db, lead, plan, onlyAmong)
   // Somebody has removed the stage just now, and this finds another or says so.
   if (written.error?.code === STAGE_IS_REMOVED) return applyLeadStageChange(context, input)
-  if (written.error?.code === LEAD_IS_BEING_WON) return refuse(409, WON_MEANWHILE)
+  if (written.error?.code === LEAD_IS_BEING_WON) return refuse(409, BEING_WON)
   if (written.error) return refuse(500, written.error.message)
   const [moved] = written.data
   if (!moved) {
@@ -201,6 +201,10 @@ const LEAD_IS_BEING_WON = '55006'
 
 /** For whoever moves a lead that was not won yet when they looked at it. */
 const WON_MEANWHILE = 'The client has accepted the quote meanwhile, so this lead is won. Look at it again.'
+
+/** An acceptance may have broken off before the lead was won for it. */
+const BEING_WON =
+  'The client has accepted the quote, so this lead is being won. If it isn’t won in a minute, move it to Won yourself.'
 
 async function isAccepted(db: Database, leadId: string): Promise<boolean> {
   return (await loadContractQuotes(db, leadId)).some(({ status }) => status === 'accepted')
