@@ -13,7 +13,7 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
 })
 
-async function approve(proposal: Partial<MoneyProposal>) {
+async function propose(proposal: Partial<MoneyProposal>): Promise<string> {
   const row = { organisation_id: firm.id, summary: 'x', expires_at: '2026-03-20T00:00:00Z', ...proposal }
   const { rows } = await firm.backend.asService((sql) =>
     sql.query<{ id: string }>(
@@ -22,7 +22,11 @@ async function approve(proposal: Partial<MoneyProposal>) {
       [JSON.stringify(row)],
     ),
   )
-  const { status, error } = (await moneyApi.approve(rows[0]?.id ?? '')) as MoneyProposal
+  return rows[0]?.id ?? ''
+}
+
+async function approve(proposal: Partial<MoneyProposal>) {
+  const { status, error } = (await moneyApi.approve(await propose(proposal))) as MoneyProposal
   return error ?? status
 }
 
@@ -127,6 +131,17 @@ test('an order that two decisions issue at once is sent once', async () => {
   const both = await Promise.all([1, 2].map(() => approve({ kind: 'issue_order', subject_id: id })))
   expect(both.sort()).toEqual(['This purchase order is issued — it has already moved on.', 'applied'])
   expect(await mails()).toHaveLength(1)
+})
+
+test('an order whose e-mail fails keeps what was tried, also for a caller without a save id', async () => {
+  const { job, order } = await aJob()
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  const proposal = await propose({ kind: 'issue_order', subject_id: id, payload: { recipient_email: 'a@@b' } })
+  const headers = { apikey: firm.publicKey, authorization: `Bearer ${firm.phoneToken('owner')}` }
+  const answer = await firm.fetch(`/money/proposals/${proposal}/approve`, { method: 'POST', headers, body: '{}' })
+  expect(await answer.json()).toMatchObject({ status: 'failed', error: 'a@@b is no e-mail address.' })
+  expect((await firm.admin.from('work_order_sends').select('status')).data).toEqual([{ status: 'not_sent' }])
 })
 
 test('of two variations approved at once, the second counts on from the first', async () => {

@@ -180,9 +180,21 @@ async function wasSent({ context }: FirmCall, orderId: string): Promise<boolean>
   return sends.length > 0
 }
 
-/** Issues an order one decision after the other: its company gets one e-mail, also when two people decide at once. */
+/**
+ * Decisions on one order wait for each other: its company gets it once, and reads of a change what it was worth just
+ * before. A refusal is thrown after the turn, since what was written until then stays: a send that failed, for one.
+ */
+async function decideOnOrder(call: FirmCall, orderId: string, run: () => Promise<unknown>): Promise<void> {
+  const failure = await inTurn(call.backend, `order ${orderId}`, () =>
+    run()
+      .then(() => null)
+      .catch((thrown) => thrown),
+  )
+  if (failure) throw failure
+}
+
 const issueOrder: Action = (call, orderId, proposal) =>
-  inTurn(call.backend, `order ${orderId}`, () => issueOrderAlone(call, orderId, proposal))
+  decideOnOrder(call, orderId, () => issueOrderAlone(call, orderId, proposal))
 
 const issueOrderAlone: Action = async (call, orderId, { payload }) => {
   // Who may only raise orders can approve one that is to go out at once.
@@ -279,15 +291,14 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   })
 }
 
-/** Waits for what else is decided on the order: its company reads what the order was worth just before. */
 const approveVariation: Action = async (call, variationId, { project_id }) => {
   const { work_order_id } = await loadWorkOrderVariation(call.context, variationId)
-  const untold = await inTurn(call.backend, `order ${work_order_id}`, async () => {
+  await decideOnOrder(call, work_order_id, async () => {
     const approval = { approved_by: call.person.id, projectId: project_id }
-    return sendVariationNotice(mailContext(call), await approveWorkOrderVariation(call.context, variationId, approval))
+    const approved = await approveWorkOrderVariation(call.context, variationId, approval)
+    const untold = await sendVariationNotice(mailContext(call), approved)
+    if (untold) throw new BadRequest(untold)
   })
-  // It is on the order all the same, and stays there.
-  if (untold) throw new BadRequest(untold)
 }
 
 const ACTIONS: Partial<Record<MoneyProposalKind, Action>> = {
