@@ -8,7 +8,25 @@ test.each<[string, StairBrief, RegExp[]]>([
   ['dog-leg', { kind: 'half' }, []],
   ['quarter-turn', { kind: 'quarter', use: 'private' }, []],
   ['spiral', { kind: 'spiral' }, []],
-  ['wide dog-leg', { kind: 'half', width: 1900 }, [/^Landing L1: its 150PFC beams .* over 4260 mm at 1\d\d %/]],
+  [
+    'wide dog-leg',
+    { kind: 'half', width: 1900 },
+    [
+      /^Landing L1: its 150PFC beams .* over 4260 mm at 1\d\d %/,
+      /^Landing L1: its floor of 6 mm plate .* over 1900 mm/,
+    ],
+  ],
+  [
+    'public stair with treads of grating',
+    { tread: { type: 'grating' } },
+    [/^Treads: 25 mm grating is too weak for treads over 1000 mm \(\d+ %\)/],
+  ],
+  ['factory stair with treads of grating', { use: 'industrial' }, []],
+  [
+    'spiral with open treads',
+    { kind: 'spiral', tread: { type: 'checker-plate' } },
+    [/^Treads: 6 mm plate is too weak for treads that reach out 917 mm/],
+  ],
   ['dog-leg round a wide well', { kind: 'half', landing: { gap: 400 } }, [/^Landing L1: an opening of 300 mm/]],
   ['low dog-leg round a wide well', { kind: 'half', landing: { gap: 400 }, total_rise: 1800 }, []],
   [

@@ -1,5 +1,6 @@
 import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
+import { weakFloor, weakTreads } from '@/domain/outdoor/stairs/stair-floors'
 import type { StairLanding, StairPlan } from '@/domain/outdoor/stairs/stair-record'
 import { STAIR_ACTIONS, strengthOf, stringerProps, treadLoad } from '@/domain/outdoor/stairs/stair-stringer-checks'
 import { sum } from '@/domain/shared/numbers'
@@ -77,6 +78,11 @@ function weakBeams(plan: StairPlan, { key, kind, w, d }: StairLanding): string[]
 // All
 
 export const stairGaps = (plan: StairPlan): string[] => [
-  ...plan.landings.flatMap((landing) => [...weakBeams(plan, landing), ...openWell(plan, landing)]),
+  ...plan.landings.flatMap((landing) => [
+    ...weakBeams(plan, landing),
+    ...weakFloor(plan, landing),
+    ...openWell(plan, landing),
+  ]),
+  ...weakTreads(plan),
   ...narrowTreads(plan),
 ]
