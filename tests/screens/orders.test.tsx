@@ -202,6 +202,26 @@ test('who records a delivery that a colleague has just recorded hears of it firs
   expect(await booked()).toEqual({ received: [100, 3], receipts: 2 })
 })
 
+test('who records the next truck before the order could be read again is not told of their own first one', async () => {
+  const { path, open, booked } = await addOrder()
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  type('Studs', '40')
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (init?.method === 'POST' && String(input).endsWith(path)) failNext(path, 0)
+    return answer
+  })
+  press('Record receipt')
+  await screen.findByText('Partial receipt recorded')
+  await waitFor(() => expect(isOff('Record receipt')).toBe(true))
+  type('Studs', '60')
+  press('Record receipt')
+  await screen.findByText('Order received in full')
+  expect(await booked()).toEqual({ received: [100, 2], receipts: 2 })
+})
+
 test('who leaves while a receipt is on its way, and comes back, is not offered the same goods again', async () => {
   const { job, path, booked } = await addOrder()
   await openApp(`/project/${job.id}/orders`, { as: 'owner' })

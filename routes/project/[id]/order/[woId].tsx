@@ -150,7 +150,8 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
   /** Two people may record the same truck: whoever is second hears of the first before theirs is added to it. */
   const lookForOthers = async (key: string): Promise<void> => {
     const now = await look()
-    const others = view && now && recordedMeanwhile(view, now, key)
+    // After a receipt of their own the order may not have been read again: that one is no news to them.
+    const others = view?.isCurrent && now && recordedMeanwhile(view, now, key)
     if (!others) return
     showAlert('Somebody has recorded a receipt', others)
     throw new NotRecorded()
