@@ -246,13 +246,13 @@ describe('what the design leaves out is said, with the members', () => {
         basis: 'calc',
       } as const
       pass.checks = [1, 2].map((n) => ({ ...lintel, id: `lintel:L0.A:${n}`, span: n === 1 ? 945 : 100, ratio: 0, detail: '' })) // biome-ignore format: a row
-      pass.transfers = [{ key: '0/A', at: [960, 0], kN: 3, label: 'Roof beam V on A' }]
+      pass.transfers = [{ key: '0/A', at: [1200, 0], kN: 3, label: 'Roof beam V on A' }]
       pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
     })
     expect(gaps).toEqual([
       'Studs are: L0.A opening 1 (116%)',
       'Lintels are: L0.A opening 1 (385%)',
-      'Lintels are: L0.A opening 1, L0.A opening 2',
+      'Lintels are: L0.A opening 1 (491%), L0.A opening 2 (209%)',
       'Members of: L0.A',
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
       'Walls are: A:2',

@@ -1,48 +1,61 @@
 import { isUnder } from '@/domain/frame/connections/connection-context'
-import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { isNear, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
-import { lintelsUnderTrusses } from '@/domain/frame/design/gaps/lintels-under-trusses'
+import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
+import { lintelsUnderTrusses, momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
 import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { isStoreyHigh, UNDER_POINT } from '@/domain/frame/design/sizing/point-loads'
+import { checkBeam } from '@/domain/frame/members/beam-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
-import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { dist, dot, sub } from '@/domain/plans/geometry'
 
 /** What the checks of beams and lintels leave out. What also reaches the footings stands apart. */
 
-/** A load this far past the side of an opening still bears over it. */
-const BESIDE_OPENING = 50
 /** Beams of several depths may meet on one post, which ends under the deepest. */
 const PACKING = 300
 
 const isOnBeam = (key: string): boolean => key.includes('/beam:')
 
-const openingNames = (panel: FramePanel): string[] =>
-  panel.openingIds.map((_, index) => `${panel.label} opening ${index + 1}`)
-
-/** Openings over which a beam, a post or, storeys higher, a girder truss stands: no lintel's check knows of it. */
-const underPointLoads = ({ panels, transfers, girders }: DesignPass): string[] =>
-  panels.flatMap((panel) => {
-    const { level = 0, wallId, origin, dir } = panel
-    // Those over an upper opening come down by the studs beside it.
-    const above = girders.filter(({ key, p }) => {
-      const storey = Number.parseInt(key, 10)
-      return !isOnBeam(key) && storey > level && isUnder(panel, level + 1, p) && !isOverOpenings(panels, storey, p)
-    })
-    const places = [
-      ...transfers.filter(({ key }) => key === frameKey(level, wallId)).map(({ at }) => at),
-      ...above.map(({ p }) => p),
-    ].map((point) => dot(sub(point, origin), dir))
-    const isLoaded = ({ x, w }: FrameOpening) =>
-      places.some((place) => place > x - BESIDE_OPENING && place < x + w + BESIDE_OPENING)
-    const openings = panel.params.openings ?? []
-    return openingNames(panel).filter((_, index) => openings[index] && isLoaded(openings[index]))
+/** What beams, posts and, storeys higher, girder trusses bring to a wall from above, by places along it: G and Q in N. */
+function pointLoadsOn({ panels, transfers, girders }: DesignPass, panel: FramePanel): PointLoad[] {
+  const { level = 0, wallId, origin, dir } = panel
+  // Those over an upper opening come down by the studs beside it.
+  const above = girders.filter(({ key, p }) => {
+    const storey = Number.parseInt(key, 10)
+    return !isOnBeam(key) && storey > level && isUnder(panel, level + 1, p) && !isOverOpenings(panels, storey, p)
   })
+  return [
+    ...transfers.filter(({ key }) => key === frameKey(level, wallId)).map(({ at, kN }) => ({ at, kN })),
+    ...above.map(({ p, kN }) => ({ at: p, kN })),
+  ].map(({ at, kN }) => ({ x: dot(sub(at, origin), dir), P: 1000 * kN }))
+}
+
+/** No lintel's check knows of such loads. */
+function lintelsUnderPoints(pass: DesignPass): MemberUse[] {
+  const { panels, checks, spec, limits } = pass
+  const evenly = new Map(overloadedLintels(pass).map(({ name, use }) => [name, use]))
+  const checked = new Map(checks.map(({ id, ratio }) => [id, ratio]))
+  return panels.flatMap((panel) => {
+    const points = pointLoadsOn(pass, panel)
+    return (panel.params.openings ?? []).flatMap((opening, index): MemberUse[] => {
+      const moment = momentOver(opening, points)
+      if (moment === 0) return []
+      const name = `${panel.label} opening ${index + 1}`
+      const lintel = framedLintel(panel, index, spec.sections)
+      if (!lintel) return [{ name, use: Number.POSITIVE_INFINITY, figures: 'no lintel' }]
+      // The even load that bends it as much, beside the one that is there.
+      const load = { g: 0, q: (8 * moment) / opening.w ** 2 }
+      const even = evenly.get(name) ?? checked.get(`lintel:${panel.label}:${index + 1}`) ?? 0
+      return [{ name, use: even + checkBeam(lintel, opening.w, load, limits).ratio }]
+    })
+  })
+}
 
 /** Beams over the floor that count a post under it among their supports. */
 const overShortPosts = (pass: DesignPass): string[] =>
@@ -96,8 +109,8 @@ export const beamGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Lintels are sized without the beams, the posts and the girder trusses of upper storeys that bear on the wall over them — the engineer checks them',
-    members: underPointLoads(pass),
+      'Lintels are sized without the beams, the posts and the girder trusses of upper storeys that bear on the wall over them, and with these they look too weak — the engineer sizes them',
+    members: usedUp(lintelsUnderPoints(pass)),
   },
   {
     matter:
