@@ -217,6 +217,7 @@ describe('web and api', () => {
     ['new row violates row-level security policy for table "shifts"', "You don't have access to this."],
     ['null value in column "name" violates not-null constraint', /does not fit/],
     ["Cannot read properties of undefined (reading 'id')", /on our side/],
+    ["Cannot destructure property 'preview' of '(intermediate value)' as it is undefined.", /on our side/],
     ['Could not find the function public.win(job) in the schema cache', /on our side/],
     ['function win(uuid) does not exist', /on our side/],
     ['connect ECONNREFUSED 127.0.0.1:5432', /on our side/],

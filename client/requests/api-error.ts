@@ -87,7 +87,7 @@ const TECHNICAL: readonly (readonly [RegExp, string])[] = [
   ],
   [/\bPGRST\d|schema cache|relation ".*"|column .* does not exist$|syntax error at|function [\w.]+\(/i, OUR_FAULT],
   [
-    /is not a function|Cannot read propert|undefined is not|null is not|(?:^|: )[\w$]+ is not defined|is not iterable|\b(?:ECONN|ETIMEDOUT|ENOTFOUND)/i,
+    /is not a function|Cannot read propert|destructure|undefined is not|null is not|(?:^|: )[\w$]+ is not defined|is not iterable|\b(?:ECONN|ETIMEDOUT|ENOTFOUND)/i,
     OUR_FAULT,
   ],
 ]
