@@ -76,6 +76,7 @@ test.each<[string, DeckBrief, string[]]>([
     { zones: [A, { z: 2400, length: 1700, width: 2000, level: 450 }] },
     ['its foot stands only in part on zone B'],
   ],
+  ['off a steel frame', { zones: [A], subframe: 'steel' }, ['its 4 metal stringers are neither sized nor on any list']],
   [
     'from a storey up',
     { zones: [{ ...A, level: 2700 }] },

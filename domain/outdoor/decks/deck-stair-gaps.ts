@@ -117,6 +117,11 @@ function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
       `Stair ${key}: its foot stands only in part on zone ${landing.key} — the engineer carries the rest, or the stair moves.`,
     )
   }
+  if (!stair.stringerSection) {
+    gaps.push(
+      `Stair ${key}: its ${stair.stringers} metal stringers are neither sized nor on any list — the engineer sizes them, and they are ordered apart.`,
+    )
+  }
   const use = stringerUse({ board }, zone, stair)
   if (use > 1) {
     gaps.push(
