@@ -45,7 +45,7 @@ export const roofGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — these are set over studs, or the engineer sizes the plates',
+      'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — the trusses and joists go over studs, or the engineer sizes the plates',
     // Of steel plates the design states it.
     members: pass.spec.material === 'steel' ? [] : usedUp(bentPlates(pass)),
   },
