@@ -24,10 +24,22 @@ const { customSerializer, getModulesRunBeforeMainModule } = config.serializer
 /** Nothing here listens to the database, so the half of its client that would is left out. */
 const LEFT_OUT = { '@supabase/realtime-js': `${__dirname}/client/platform/no-realtime.ts` }
 
-config.resolver.resolveRequest = (context, name, platform) =>
-  Object.hasOwn(LEFT_OUT, name)
-    ? { type: 'sourceFile', filePath: LEFT_OUT[name] }
+/** Packages that a browser would load at each start for what the app doesn't use. */
+const UNUSED_PARTS = `${__dirname}/client/platform/unused-parts.ts`
+const LEFT_OUT_IN_BROWSERS = {
+  color: UNUSED_PARTS,
+  'iceberg-js': UNUSED_PARTS,
+  './GoTrueAdminApi': UNUSED_PARTS,
+  './lib/webauthn': UNUSED_PARTS,
+  '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
+}
+
+config.resolver.resolveRequest = (context, name, platform) => {
+  const leftOut = platform === 'web' ? { ...LEFT_OUT, ...LEFT_OUT_IN_BROWSERS } : LEFT_OUT
+  return Object.hasOwn(leftOut, name)
+    ? { type: 'sourceFile', filePath: leftOut[name] }
     : context.resolveRequest(context, name, platform)
+}
 
 config.serializer.getModulesRunBeforeMainModule = (entry) => [
   ...getModulesRunBeforeMainModule(entry),

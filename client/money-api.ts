@@ -3,7 +3,7 @@ import { apiClient, unwrap } from '@/client/requests/api'
 import { asFailedSave } from '@/client/requests/api-error'
 import { stepOf } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
-import { isMoneyProposalKind, MONEY_PROPOSAL_SPECS, type MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
+import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 
 let justAsked: Promise<PendingSummary> | null = null
@@ -52,7 +52,3 @@ const decide = (id: string, decision: 'approve' | 'reject', body: object): Promi
   ).catch((failure) => {
     throw asFailedSave(failure)
   })
-
-/** A newer server may send kinds that this app doesn't know. */
-export const proposalKindLabel = (kind: string): string =>
-  isMoneyProposalKind(kind) ? MONEY_PROPOSAL_SPECS[kind].label : kind.replaceAll('_', ' ')

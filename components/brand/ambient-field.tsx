@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
-import Svg, { Defs, RadialGradient, Rect, Stop } from 'react-native-svg'
+import { Defs, RadialGradient, Rect, Stop, Svg } from '@/components/ui/svg'
 import { colors } from '@/components/ui/theme'
 
 /** Centres and radii as fractions of the window's width (x) and height (y); `fade` as a fraction of the radius. */

@@ -1,8 +1,8 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
-import Svg, { Path, Rect } from 'react-native-svg'
 import { AppleButton } from '@/client/platform/apple-sign-in'
 import { TermsLinks } from '@/components/shell/web-link'
 import { Press } from '@/components/ui/press'
+import { Path, Rect, Svg } from '@/components/ui/svg'
 import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
 
 export type Provider = 'google' | 'azure' | 'apple'

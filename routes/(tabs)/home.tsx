@@ -1,7 +1,7 @@
 import { type Href, router } from 'expo-router'
 import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
-import { crmApi } from '@/client/crm-api'
+import { listLeads } from '@/client/lead-list'
 import { moneyApi } from '@/client/money-api'
 import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
 import { readOwnProfile } from '@/client/own-profile'
@@ -93,7 +93,7 @@ const go = (href: string) => router.push(href as Href)
 const capture = (params: { kind?: string; shoot: string }) => router.push({ pathname: '/capture', params })
 
 /** The leads stand below all else. */
-const loadLeads = () => askLast(() => crmApi.listLeads('open'))
+const loadLeads = () => askLast(() => listLeads('open'))
 
 /** Somebody whose account has no money decisions has none to make. */
 const loadMoney = () =>
