@@ -28,6 +28,11 @@ test.each<[string, StairBrief, RegExp[]]>([
     [/^Treads: 6 mm plate is too weak for treads that reach out 917 mm/],
   ],
   ['dog-leg round a wide well', { kind: 'half', landing: { gap: 400 } }, [/^Landing L1: an opening of 300 mm/]],
+  [
+    'quarter-turn with a landing longer than its second flight is wide',
+    { kind: 'quarter', landing: { depth: 1500 } },
+    [/^Landing L1: an opening of 270 mm/],
+  ],
   ['low dog-leg round a wide well', { kind: 'half', landing: { gap: 400 }, total_rise: 1800 }, []],
   [
     'stair on a spine',

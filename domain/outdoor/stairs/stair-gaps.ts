@@ -39,16 +39,26 @@ function narrowTreads(plan: StairPlan): string[] {
 /** From this fall on an opening needs more than a rail. */
 const BARRIER_FALL = 1000
 
-/** Tells of the gap between the flights of a dog-leg stair, where the landing has a rail alone. */
-function openWell({ balustrade, flights, members, stringer, width }: StairPlan, { key, top }: StairLanding): string[] {
-  const rail = members.find((member) => member.key === `${key}-well-rail`)
+/** How wide a landing is open between its flights, where it has a rail alone. */
+function openBetweenFlights(plan: StairPlan, { key, kind, w, d }: StairLanding): number {
+  const { balustrade, flights, members, model, stringer, width } = plan
+  if (kind === 'half') {
+    const rail = members.find((member) => member.key === `${key}-well-rail`)
+    const post = model.parts.find(({ label }) => label?.startsWith('Well post'))
+    return rail && post ? rail.length_mm - post.d : 0
+  }
   const line = flights[0]?.lines.right
-  if (!rail || typeof line !== 'number' || top < BARRIER_FALL) return []
-  const halfPost = Math.abs(line - width - (balustrade.mount === 'side' ? stringer.width : 0))
-  const opening = Math.round(rail.length_mm - 2 * halfPost)
-  if (opening <= SPHERE) return []
+  if (typeof line !== 'number') return 0
+  // The landing is as deep as the second flight is wide, and may be longer.
+  const balustradeBeside = balustrade.mount === 'side' ? 2 * (line - width - stringer.width) : 0
+  return w - d - balustradeBeside
+}
+
+function openWell(plan: StairPlan, landing: StairLanding): string[] {
+  const opening = Math.round(openBetweenFlights(plan, landing))
+  if (landing.top < BARRIER_FALL || opening <= SPHERE) return []
   return [
-    `Landing ${key}: an opening of ${opening} mm between the flights has a rail and nothing under it — the engineer closes it.`,
+    `Landing ${landing.key}: an opening of ${opening} mm between the flights has a rail and nothing under it — the engineer closes it.`,
   ]
 }
 
