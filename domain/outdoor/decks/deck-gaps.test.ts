@@ -77,6 +77,7 @@ test.each<[string, DeckBrief, string[]]>([
     ['its foot stands only in part on zone B'],
   ],
   ['off a steel frame', { zones: [A], subframe: 'steel' }, ['its 4 metal stringers are neither sized nor on any list']],
+  ['off a steel frame, of one step', { zones: [{ ...A, level: 170 }], subframe: 'steel' }, []],
   [
     'from a storey up',
     { zones: [{ ...A, level: 2700 }] },
