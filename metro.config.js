@@ -29,7 +29,6 @@ const UNUSED_PARTS = `${__dirname}/client/platform/unused-parts.ts`
 const LEFT_OUT_IN_BROWSERS = {
   color: UNUSED_PARTS,
   'iceberg-js': UNUSED_PARTS,
-  './GoTrueAdminApi': UNUSED_PARTS,
   './lib/webauthn': UNUSED_PARTS,
   '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
 }

@@ -13,8 +13,10 @@ test('a person signs in with a password, stays signed in, and signs out', async 
   await page.reload()
   await tap(page.getByRole('tab', { name: 'More' }))
   await tap(page.getByText('Sign out'))
+  const ended = page.waitForResponse(/\/logout\?/)
   await tap(page.getByRole('button', { name: 'Sign out' }).last())
   await page.waitForURL('**/login')
+  expect((await ended).ok()).toBe(true)
   expect(await page.getByLabel('Password').inputValue()).toBe('')
 })
 
