@@ -61,6 +61,8 @@ interface CarryingLine {
   key: string
   name: string
   isWall: boolean
+  /** The floor on its narrower side, as a share of that on the wider one. */
+  otherSide: number
 }
 
 /** What carries joists from both sides: only those of the wider side are counted. */
@@ -75,13 +77,16 @@ export function halfFloorLines({ storeys, floors, flw }: DesignPass): CarryingLi
     for (const { on, line } of carriers) {
       const key = frameKey(on.index, line.wallId)
       if (!flw.get(key)) continue
-      const sides = joists.flatMap(({ a, b }) => [
-        ...(isNear(a, line, JOIST_END) ? [sideOf(line, b)] : []),
-        ...(isNear(b, line, JOIST_END) ? [sideOf(line, a)] : []),
+      const ends = joists.flatMap(({ a, b, length }) => [
+        ...(isNear(a, line, JOIST_END) ? [{ side: sideOf(line, b), width: length / 2 }] : []),
+        ...(isNear(b, line, JOIST_END) ? [{ side: sideOf(line, a), width: length / 2 }] : []),
       ])
-      if (sides.includes(1) && sides.includes(-1)) {
+      const widthOn = (side: number) =>
+        Math.max(0, ...ends.filter((end) => end.side === side).map(({ width }) => width))
+      const [narrower = 0, wider = 0] = [widthOn(1), widthOn(-1)].sort((one, other) => one - other)
+      if (narrower > 0) {
         const name = `${on.prefix}${line.wallId.replace(/^beam:/, on === storey ? 'bearer ' : 'beam ')}`
-        found.push({ key, name, isWall: !isOnBeam(key) })
+        found.push({ key, name, isWall: !isOnBeam(key), otherSide: narrower / wider })
       }
     }
   }

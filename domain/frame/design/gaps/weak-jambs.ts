@@ -1,8 +1,10 @@
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { wholeFloors, withWholeFloor } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
+import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -24,16 +26,20 @@ function stripBeside(panel: FramePanel, { x, w }: FrameOpening): number {
   return (w + Math.max(before ? x - before.x : 0, after ? after.x - (x + w) : 0)) / 2
 }
 
-export const weakJambs = (pass: DesignPass): MemberUse[] =>
-  pass.panels.flatMap((panel) => {
+export function weakJambs(pass: DesignPass): MemberUse[] {
+  const floors = wholeFloors(pass)
+  return pass.panels.flatMap((panel) => {
     const storey = pass.storeys.find(({ index }) => index === panel.level)
     const section = sectionByKey(panel.params.member, pass.spec.sections)
     const openings = panel.params.openings ?? []
     if (!storey || !section || openings.length === 0) return []
     const { length, lay, load } = studDuty(pass, storey, panel, section)
+    const key = frameKey(storey.index, panel.wallId)
+    const whole = withWholeFloor(pass, key, load, floors.get(key) ?? 0)
     return openings.map((opening, index) => {
       const spacing = stripBeside(panel, opening) / JAMB_STUDS
-      const { ratio } = studResult(section, spacing, length, lay, load, pass.limits)
+      const { ratio } = studResult(section, spacing, length, lay, whole, pass.limits)
       return { name: `${panel.label} opening ${index + 1}`, use: ratio }
     })
   })
+}

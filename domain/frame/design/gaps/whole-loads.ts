@@ -5,7 +5,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { girderLoad } from '@/domain/frame/design/sizing/lintels'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { checkBeam } from '@/domain/frame/members/beam-check'
-import { studResult } from '@/domain/frame/members/stud-check'
+import { type StudLoad, studResult } from '@/domain/frame/members/stud-check'
 import { roofLiveKPa } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
@@ -23,10 +23,20 @@ const IN_A_STORM = 0.4
 const passed = ({ checks }: DesignPass): Map<string, FrameCheck> =>
   new Map(checks.filter(({ status }) => status === 'pass').map((check) => [check.id, check]))
 
-/** The floor on each wall in mm, by `frameKey`. Of the narrower side only the wider one is known. */
-function wholeFloors(pass: DesignPass): Map<string, number> {
-  const bothSides = new Set(halfFloorLines(pass).map(({ key }) => key))
-  return new Map([...pass.flw].map(([key, width]) => [key, bothSides.has(key) ? 2 * width : width]))
+/** The floor on each wall in mm, on both its sides, by `frameKey`. */
+export function wholeFloors(pass: DesignPass): Map<string, number> {
+  const others = new Map(halfFloorLines(pass).map(({ key, otherSide }) => [key, otherSide]))
+  return new Map([...pass.flw].map(([key, width]) => [key, width * (1 + (others.get(key) ?? 0))]))
+}
+
+/** What loads the studs of a wall, with its whole floor in place of the one on the wider side. */
+export function withWholeFloor({ flw, loads }: DesignPass, key: string, load: StudLoad, floor: number): StudLoad {
+  const narrower = floor - (flw.get(key) ?? 0)
+  return {
+    ...load,
+    gLine: load.gLine + (loads.floorG * narrower) / 1000,
+    qLine: load.qLine + (loads.floorQ * narrower) / 1000,
+  }
 }
 
 export function overloadedLintels(pass: DesignPass): MemberUse[] {
@@ -57,7 +67,7 @@ export function overloadedLintels(pass: DesignPass): MemberUse[] {
 }
 
 export function overloadedStuds(pass: DesignPass): MemberUse[] {
-  const { storeys, panels, flw, choices, loads, spec, limits } = pass
+  const { storeys, panels, choices, loads, spec, limits } = pass
   const checks = passed(pass)
   const floors = wholeFloors(pass)
   return storeys.flatMap((storey) =>
@@ -70,13 +80,12 @@ export function overloadedStuds(pass: DesignPass): MemberUse[] {
       const [panel] = own.sort((one, other) => other.height - one.height)
       if (floor === 0 || !choice || !check || !section || !panel) return []
       const { length, lay, load } = studDuty(pass, storey, panel, section)
-      const left = floor - (flw.get(key) ?? 0)
-      const gLine = load.gLine + (loads.floorG * left) / 1000
+      const whole = withWholeFloor(pass, key, load, floor)
       const inStorm = (IN_A_STORM * loads.floorQ * floor) / 1000
       const cases = [
-        { ...load, gLine, qLine: load.qLine + (loads.floorQ * left) / 1000 },
+        whole,
         // The check takes 1.2 times the permanent load beside the wind.
-        { ...load, gLine: gLine + inStorm / 1.2, qLine: 0 },
+        { ...whole, gLine: whole.gLine + inStorm / 1.2, qLine: 0 },
       ]
       const uses = cases.map((loaded) => studResult(section, choice.spacing, length, lay, loaded, limits).ratio)
       return [{ name: `${storey.prefix}${wallId}`, use: Math.max(...uses) }]
