@@ -83,7 +83,11 @@ test.each<[string, DeckBrief, string[]]>([
     { zones: [{ ...A, level: 2700 }] },
     ['its 290×45 MGP10 H3 stringers are too weak for a run of 3724 mm (128 %)'],
   ],
-  ['from a storey up, with a landing halfway', { zones: [{ ...A, level: 2700 }], stairs: [{ kind: 'landing' }] }, []],
+  [
+    'from a storey up, with a landing halfway',
+    { zones: [{ ...A, level: 2700 }], stairs: [{ kind: 'landing' }] },
+    ['its landing halfway and the posts under it are neither designed nor on any list'],
+  ],
 ])('a stair %s', (_, brief, gaps) => {
   const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => text.startsWith('Stair S1: '))
   expect(said).toEqual(gaps.map((gap) => expect.stringContaining(gap)))
