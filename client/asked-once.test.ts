@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION, ensureAiConsent, registerAiConsentHost } from '@/client/ai-consent'
+import { readOwnProfile } from '@/client/own-profile'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
 import { forgetVocabulary, vocabulary, warmVocabulary } from '@/client/speech/vocabulary'
@@ -57,6 +58,18 @@ describe('consent to the AI', () => {
     expect(await ensureAiConsent()).toBe(false)
     leave()
   })
+})
+
+test("a person's own row is read once for all who ask at the start, and anew when that answer doesn't come", async () => {
+  vi.useFakeTimers()
+  const answers = [new Promise<Response>(() => undefined), Promise.resolve(Response.json([{ full_name: 'Kim Oak' }]))]
+  const fetched = vi.fn(() => answers.shift())
+  vi.stubGlobal('fetch', fetched)
+  readOwnProfile('kim')
+  readOwnProfile('kim')
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(fetched).toHaveBeenCalledTimes(1)
+  expect((await readOwnProfile('kim')).data?.full_name).toBe('Kim Oak')
 })
 
 describe('the words to expect', () => {

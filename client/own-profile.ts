@@ -12,15 +12,18 @@ const askOwnProfile = async (userId: string) =>
     .eq('id', userId)
     .maybeSingle()
 
-let underWay: { userId: string; answer: ReturnType<typeof askOwnProfile> } | null = null
+/** An answer that takes longer may never come: whoever asks by then, such as after a pull, needs one of their own. */
+const SHARED_MS = 1_000
+
+let underWay: { userId: string; since: number; answer: ReturnType<typeof askOwnProfile> } | null = null
 
 /**
  * Reads the person's own row. At the start three ask for it in the same moment, and one answer serves them all: a phone
  * sends only a few requests at once, and the others wait for a whole answer.
  */
 export function readOwnProfile(userId: string): ReturnType<typeof askOwnProfile> {
-  if (underWay?.userId === userId) return underWay.answer
-  const asked = { userId, answer: askOwnProfile(userId) }
+  if (underWay?.userId === userId && Date.now() - underWay.since < SHARED_MS) return underWay.answer
+  const asked = { userId, since: Date.now(), answer: askOwnProfile(userId) }
   underWay = asked
   const forget = () => {
     if (underWay === asked) underWay = null
