@@ -9,6 +9,9 @@ import { STAIR_ACTIONS } from '@/domain/outdoor/stairs/stair-stringer-checks'
 /** MPa, of plates and of gratings. */
 const STRENGTH = 0.9 * 250
 const LIVE = 1.5
+const PERMANENT = 1.2
+/** kPa, of a steel plate for each mm of its thickness. */
+const PLATE_WEIGHT = 0.077
 
 /** The figures are rough, so only what is over by this much is named. */
 const CLEARLY = 1.1
@@ -82,7 +85,7 @@ export function weakFloor({ plates, use }: StairPlan, { key, w, d }: StairLandin
   const plate = plates.find((one) => one.key === `${key}-plate`)
   if (!plate) return []
   const [short, long] = [Math.min(w, d), Math.max(w, d)]
-  const pressure = (LIVE * STAIR_ACTIONS[use].q) / 1000
+  const pressure = (PERMANENT * PLATE_WEIGHT * plate.thickness + LIVE * STAIR_ACTIONS[use].q) / 1000
   const stress = (0.75 * pressure * short ** 2) / (plate.thickness ** 2 * (1 + 1.61 * (short / long) ** 3))
   const ratio = stress / STRENGTH
   if (ratio <= CLEARLY) return []
