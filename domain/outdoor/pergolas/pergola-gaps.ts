@@ -4,10 +4,11 @@ import { groupBy } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
- * What a pergola's design leaves out on the unsafe side, for the engineer. The posts at the ends of a beam are given half
- * a bay of roof, but the overhang past them hangs on them as well. Certificates hold the footings as they are, so these
- * stay, and those that are too small are named.
+ * What a pergola's design leaves out on the unsafe side, for the engineer. Certificates hold its members and footings as
+ * they are, so these stay, and each sentence names what isn't covered.
  */
+
+// Footings
 
 type Footing = PergolaDesign['footings'][number]
 
@@ -31,7 +32,10 @@ function tooSmall({ post, type, demand, capacity, status }: Footing, share: numb
   return { ratio: load / most, text: `${post} (${load.toFixed(2)} kN ${way}, ${most.toFixed(2)} allowed)` }
 }
 
-export function pergolaGaps({ footings, form, mount, overhang }: PergolaDesign): string[] {
+/**
+ * The posts at the ends of a beam are given half a bay of roof, but the overhang past them hangs on them as well.
+ */
+function smallFootings({ footings, form, mount, overhang }: PergolaDesign): string[] {
   if (form !== 'flat' && form !== 'gable') return []
   const [along, across] = form === 'gable' ? ([2, 0] as const) : ([0, 2] as const)
   const past = form === 'gable' ? overhang.front : overhang.sides
@@ -52,3 +56,19 @@ export function pergolaGaps({ footings, form, mount, overhang }: PergolaDesign):
     `Footings at the ends are sized without the roof's overhang past them — the engineer sizes them: ${named.join(', ')}.`,
   ]
 }
+
+// Headroom
+
+const LEAST_HEADROOM = 2000
+
+/** A roof that falls away from the house's eave may end low. Of one that meets the ground the design tells itself. */
+function lowBeams({ heights: { underBeam } }: PergolaDesign): string[] {
+  if (underBeam >= LEAST_HEADROOM || underBeam <= 0) return []
+  return [
+    `Headroom: the lowest beam leaves ${underBeam} mm under it, ${LEAST_HEADROOM} needed — flatten the pitch, shorten the projection or mount it higher.`,
+  ]
+}
+
+// All
+
+export const pergolaGaps = (design: PergolaDesign): string[] => [...smallFootings(design), ...lowBeams(design)]
