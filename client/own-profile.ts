@@ -78,6 +78,7 @@ export function useOwnProfile(userId: string | undefined): { standing: Standing;
       clearTimeout(timer)
       leaveFront()
       // Nobody looks any more, and whoever signs in again must not wait for it.
+      underWay = null
       setKnown((before) => (before?.standing === 'looking' ? null : before))
     }
   }, [userId])

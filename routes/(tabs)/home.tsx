@@ -131,6 +131,7 @@ export default function HomeScreen() {
   useEffect(() => {
     if (isSettled) fetchOtherScreens()
   }, [isSettled])
+  const isGreeted = useBelowPlaces(['greeting'], isRead(profile))
   const isPlaced = useBelowPlaces(PLACES, [profile, money, needs, tasks, projects].every(isRead))
   const reload = () => {
     for (const part of parts) if (part.error !== null) part.reload()
@@ -180,7 +181,7 @@ export default function HomeScreen() {
             )}
           </KeptPlace>
           <AlertsCard />
-          {isPlaced && <AskBox />}
+          {isGreeted && <AskBox />}
         </View>
         {isPlaced && isRead(projects) ? (
           <>

@@ -255,6 +255,16 @@ test('today: what needs the person, their tasks, the jobs and the pipeline', asy
   await screen.findByText('wednesday 11 march')
 })
 
+test('today: a question waits for the name above it, and not for the jobs', async () => {
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', (input: string, init?: RequestInit) =>
+    String(input).includes('/projects') ? new Promise(() => undefined) : send(input, init),
+  )
+  await openApp('/home', { as: 'owner' })
+  await screen.findByText('Morning, Olive.')
+  screen.getByRole('button', { name: 'Ask' })
+})
+
 test('today: what could not be read is not none', async () => {
   const signal = loseSignal()
   await openApp('/home', { as: 'owner' })
