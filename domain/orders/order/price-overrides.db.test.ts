@@ -22,17 +22,14 @@ describe('the record', async () => {
     return { db, order, input }
   }
 
-  test('is written once for an order, a price and a person', async () => {
+  test('is written once for an order and a price, whoever tries again', async () => {
     const { db, order, input } = await issueOf('manager')
     const record = (more: Partial<typeof input> | { departure: PriceDeparture } | { actorUserId: string } = {}) =>
       recordPriceOverride(db, firm.id, { ...input, work_order_id: order.id, ...more })
     const first = await record()
     expect(await record()).toBe(first)
-    const others = [
-      await record({ departure: { ...departure, amount: 900 } }),
-      await record({ actorUserId: firm.people.owner }),
-    ]
-    expect(new Set([first, ...others]).size).toBe(3)
+    expect(await record({ actorUserId: firm.people.owner })).toBe(first)
+    expect(await record({ departure: { ...departure, amount: 900 } })).not.toBe(first)
     const { data } = await firm.admin.from('work_order_price_overrides').select('*').eq('id', first).single()
     expect(data).toMatchObject({
       organisation_id: firm.id,

@@ -91,21 +91,21 @@ const isTableMissing = (message: string): boolean =>
   /work_order_price_overrides/i.test(message) &&
   /does not exist|relation|schema cache|not find the table/i.test(message)
 
-/** A second try of the same person for the same send or order finds its first record. */
+/** A second try for the same send or order at the same price finds the first record. */
 async function findRecorded(db: Database, orgId: string, input: PriceOverrideRecord): Promise<string | null> {
-  const { work_order_send_id: sendId, work_order_id: orderId, actorUserId } = input
+  const { work_order_send_id: sendId, work_order_id: orderId } = input
   const key = sendId || orderId
   if (!key) return null
-  const recorded = db
+  const { data } = await db
     .from('work_order_price_overrides')
     .select('id')
     .eq('organisation_id', orgId)
     .eq(sendId ? 'work_order_send_id' : 'work_order_id', key)
     .eq('stage', input.stage)
     .eq('amount', input.departure.amount)
-  const own = actorUserId ? recorded.eq('overridden_by', actorUserId) : recorded.is('overridden_by', null)
-  const { data } = await own.order('created_at').limit(1) // a failure counts as none: the insert tells what is wrong
-  return data?.[0]?.id ?? null
+    .order('created_at')
+    .limit(1)
+  return data?.[0]?.id ?? null // a failure counts as none: the insert tells what is wrong
 }
 
 /** The id of the record. Throws when there can be none: the price must not be applied then. */
