@@ -14,11 +14,16 @@ const LABELS: Readonly<Record<Channel, string>> = { sms: 'Text', whatsapp: 'What
 const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
 const GROWS_STYLE: object = Platform.OS === 'web' ? { fieldSizing: 'content' } : {}
 
-const NO_TEXT = { text: '' }
+/** `sent` is what is going out: who types another message over it meanwhile still has it, should it fail. */
+const NO_TEXT = { text: '', sent: '' }
 const formOf = (conversationKey: string) => `reply ${conversationKey}`
 
 /** Whether something was typed to them that they were not sent. */
 export const hasUnsentReply = (conversationKey: string): boolean => isFilledIn(formOf(conversationKey))
+
+/** What did not go out stands before what was typed over it. */
+const withUnsent = ({ text, sent }: typeof NO_TEXT): string =>
+  text.startsWith(sent) ? text : [sent, text].filter(Boolean).join('\n')
 
 export interface ReplyComposerProps {
   /** The conversation's key. What was typed is there again when the person comes back to it. */
@@ -36,14 +41,18 @@ export interface ReplyComposerProps {
 export function ReplyComposer(props: ReplyComposerProps) {
   const { conversationKey, channels, channel, onChannel, placeholder, onSend, onSent } = props
   const form = useForm(formOf(conversationKey), NO_TEXT, onSent)
-  const { text } = form.values
   const sending = form.isSending
+  const text = sending ? form.values.text : withUnsent(form.values)
   const hasText = text.trim() !== ''
 
   const send = async () => {
     if (!hasText || sending) return
     // What was typed meanwhile is the beginning of the next message.
-    const next = (now: typeof NO_TEXT) => ({ text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text })
+    const next = (now: typeof NO_TEXT) => ({
+      text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text,
+      sent: '',
+    })
+    form.change({ text, sent: text })
     try {
       await form.send((saveId) => onSend(text.trim(), saveId), next)
       await onSent()
@@ -85,7 +94,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
           placeholder={placeholder}
           placeholderTextColor={colors.textGhost}
           value={text}
-          onChangeText={(typed) => form.change({ text: typed })}
+          onChangeText={(typed) => form.change(sending ? { text: typed } : { text: typed, sent: '' })}
           style={[styles.input, GROWS_STYLE]}
         />
         <Press

@@ -165,6 +165,16 @@ test('a reply is there when the person comes back: half-written, or failed after
     if (String(input).includes('/api/comms/email')) await new Promise<void>((resolve) => (goOn = resolve))
     return send(input, init)
   })
+  failNext('/api/comms/email', 503)
+  press('Send')
+  write('Reply to "Tiles"', 'On my way')
+  await waitFor(() => {
+    goOn()
+    screen.getByText("Couldn't send")
+  })
+  press('OK')
+  expect(await reply()).toHaveProperty('value', 'The grey ones.\nOn my way')
+  write('Reply to "Tiles"', 'The grey ones.')
   press('Send')
   write('Reply to "Tiles"', 'On my way')
   await waitFor(async () => {
