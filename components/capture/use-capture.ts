@@ -5,11 +5,10 @@ import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
-import { wasSavedBefore } from '@/client/requests/save-id'
 import { type CaptureJob, useCaptureJob } from '@/components/capture/use-capture-job'
 import { useCaptureKind } from '@/components/capture/use-capture-kind'
 import { useCapturePhotos } from '@/components/capture/use-capture-photos'
-import { photosText, placeOf, sendWork, unsentAt, type Work } from '@/components/forms/unsent-work'
+import { photosText, placeOf, savedWith, sendWork, unsentAt, type Work } from '@/components/forms/unsent-work'
 import { useForm } from '@/components/forms/use-form'
 import { EMPTY_DEFECT, newDefect, type Severity } from '@/components/projects/defects-model'
 import { useIsShown } from '@/components/ui/use-is-shown'
@@ -76,6 +75,8 @@ export function useCapture(params: CaptureParams) {
   }
   // With the person of this moment: the screen may be left because they sign out.
   const waiting = job && unsentAt(placeOf(workFor(job)))
+  const sentTo = keptValue('capture sent to', SENT_TO)
+  const placesOf = (saveId: string) => (sentTo.read().saveId === saveId ? sentTo.read().places : [])
   /** True from the first try until it got through. */
   const hasTried = useRef(false)
 
@@ -91,8 +92,7 @@ export function useCapture(params: CaptureParams) {
     const work = workFor(job)
     const { saveId } = draft
     const here = `the ${place} of ${job.name}`
-    const sentTo = keptValue('capture sent to', SENT_TO)
-    const before = sentTo.read().saveId === saveId ? sentTo.read().places : []
+    const before = placesOf(saveId)
     sentTo.set({ saveId, places: [...new Set([...before, here])] })
     hasTried.current = true
     try {
@@ -113,19 +113,21 @@ export function useCapture(params: CaptureParams) {
     } catch (failure) {
       waiting.mark(saveId, false)
       // There is no list here that could show it.
-      const saved = wasSavedBefore(failure) ? ` It is with ${before.join(' or ') || here}.` : ''
+      const saved = savedWith(failure, before.length > 0 ? before : [here])
       if (isShown()) setError(errorMessage(failure) + saved)
       else {
         const title = isDefect ? "Couldn't log the defect" : "Couldn't add that"
-        showAlert(title, `${errorMessage(failure)} It waits with ${here}.`)
+        showAlert(title, `${errorMessage(failure)}${saved} It waits with ${here}.`)
       }
     }
   }
 
   useBeforeLeaving(() => {
     if (!hasTried.current || !job || !waiting || !canSave || paperKind) return
-    waiting.add({ id: draft.saveId, what: note || photosText(form.photos), work: workFor(job) })
-    if (saving) waiting.mark(draft.saveId, true)
+    const { saveId } = draft
+    const what = note || photosText(form.photos)
+    waiting.add({ id: saveId, what, work: workFor(job), sentTo: placesOf(saveId) })
+    if (saving) waiting.mark(saveId, true)
     else {
       const message = `${error ?? ''} It waits with the ${place} of ${job.name}.`.trim()
       setTimeout(() => showAlert('Not sent yet', message), AFTER_LEAVING_MS)

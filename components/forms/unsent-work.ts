@@ -39,7 +39,13 @@ export interface Unsent {
   work: Work
   /** The number of photos and files that it began with: a phone without room keeps only the words. */
   files?: number
+  /** Where it was sent before, in words: the person chose another job after an answer was lost. */
+  sentTo?: readonly string[]
 }
+
+/** Told with a failure that says that the work was saved before. No list that the person is at may show it. */
+export const savedWith = (failure: unknown, places: readonly string[] = []): string =>
+  wasSavedBefore(failure) && places.length > 0 ? ` It is with ${places.join(' or ')}.` : ''
 
 const filesOf = (work: Work): number => ('files' in work ? work.files : work.photos).length
 

@@ -4,7 +4,7 @@ import { onKeptChange } from '@/client/kept'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
 import { saveIdAfter } from '@/client/requests/save-id'
-import { sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from '@/components/forms/unsent-work'
+import { savedWith, sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from '@/components/forms/unsent-work'
 import { Button, IconButton } from '@/components/ui'
 import { radius, spacing, tones, type } from '@/components/ui/theme'
 
@@ -34,7 +34,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
     const message = `${what}: Tarnel has no other copy of it.`
     if (await confirm({ title: 'Throw this away?', message, action: 'Throw away', destructive: true })) remove(id)
   }
-  const sendAgain = async ({ id, work }: Unsent) => {
+  const sendAgain = async ({ id, work, sentTo }: Unsent) => {
     mark(id, true)
     try {
       const left = await sendWork(work, id)
@@ -42,7 +42,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
       if (left) showAlert('Not all of it uploaded', left)
     } catch (failure) {
       rename(id, saveIdAfter(failure, id))
-      showAlert("Couldn't upload", errorMessage(failure))
+      showAlert("Couldn't upload", errorMessage(failure) + savedWith(failure, sentTo))
     } finally {
       mark(id, false)
     }

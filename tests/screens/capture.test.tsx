@@ -150,6 +150,21 @@ test('what was saved for another job before its answer was lost is pointed at th
   fireEvent.click(await screen.findByText('Shed'))
   press('Log defect')
   await screen.findByText(/^This was saved before.* It is with the defects of Pier\.$/)
+
+  // Whoever leaves without another try is told by the list of the job that they chose last.
+  loseAnswer(/\/defects$/)
+  press('Log defect')
+  await screen.findByText(/^Network error — check your connection\./)
+  press(/change/)
+  fireEvent.click(await screen.findByText('Pier'))
+  press('Back')
+  await screen.findByText(/It waits with the defects of Pier\.$/)
+  press('OK')
+  fireEvent.click(await screen.findByText('Pier'))
+  fireEvent.click(await screen.findByRole('button', { name: /^Defects, / }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  await screen.findByText(/^This was saved before.* It is with the defects of Shed\.$/)
+  press('OK')
 })
 
 test('what fails after one has left waits with the job', async () => {
