@@ -4,7 +4,14 @@ import { onKeptChange } from '@/client/kept'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
 import { saveIdAfter } from '@/client/requests/save-id'
-import { savedWith, sendWork, type Unsent, type UnsentPlace, unsentAt, waitingText } from '@/components/forms/unsent-work'
+import {
+  savedWith,
+  sendWork,
+  type Unsent,
+  type UnsentPlace,
+  unsentAt,
+  waitingText,
+} from '@/components/forms/unsent-work'
 import { Button, IconButton } from '@/components/ui'
 import { radius, spacing, tones, type } from '@/components/ui/theme'
 
