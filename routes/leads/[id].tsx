@@ -11,6 +11,7 @@ import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-mo
 import { LogSheet } from '@/components/leads/log-sheet'
 import { type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
 import { Toast, type ToastProps } from '@/components/leads/toast'
+import { useSetupReader } from '@/components/leads/use-setup-reader'
 import { Button, Header, LoadedScroll, Screen } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
@@ -32,8 +33,8 @@ interface LoadedLead {
 
 const HINT = 'lead-edit-v1'
 
-async function loadLead(id: string): Promise<LoadedLead> {
-  const [lead, setup, needsHint] = await Promise.all([crmApi.getLead(id), crmApi.pipelineSetup(), isHintDue(HINT)])
+async function loadLead(id: string, readSetup: () => Promise<PipelineSetup>): Promise<LoadedLead> {
+  const [lead, setup, needsHint] = await Promise.all([crmApi.getLead(id), readSetup(), isHintDue(HINT)])
   return { lead, setup, needsHint }
 }
 
@@ -49,8 +50,10 @@ export default function LeadScreen() {
 }
 
 function LeadDetail({ id }: { id?: string }) {
-  const loaded = useLoad(id ? () => loadLead(id) : null, [id])
-  const [sheet, setSheet] = useState<{ name: SheetName } | null>(null)
+  const readSetup = useSetupReader()
+  const loaded = useLoad(id ? () => loadLead(id, readSetup) : null, [id])
+  // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
+  const [sheet, setSheet] = useState<{ name: SheetName; setup: PipelineSetup } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
 
   const finish = (told: Told) => {
@@ -87,13 +90,14 @@ function LeadDetail({ id }: { id?: string }) {
         <Screen>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
-            {(shown) => <LeadPage {...shown} onOpen={(name) => setSheet({ name })} />}
+            {(shown) => <LeadPage {...shown} onOpen={(name) => setSheet({ name, setup: shown.setup })} />}
           </LoadedScroll>
         </Screen>
       </View>
       {loaded.data && (
         <Sheets
-          {...loaded.data}
+          lead={loaded.data.lead}
+          setup={sheet?.setup ?? loaded.data.setup}
           open={sheet?.name ?? null}
           onClose={() => {
             setSheet(null)

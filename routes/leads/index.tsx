@@ -1,5 +1,5 @@
 import { router } from 'expo-router'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
@@ -19,6 +19,7 @@ import {
   stagePills,
   withFound,
 } from '@/components/leads/leads-list-model'
+import { useSetupReader } from '@/components/leads/use-setup-reader'
 import {
   Button,
   EmptyState,
@@ -56,16 +57,6 @@ function useChosenPipeline() {
   return [chosen, choose] as const
 }
 
-/** Where it can't be read there is only the built-in one: the one that was read before stays, as the leads do. */
-function usePipelineSetup() {
-  const known = useRef<PipelineSetup | null>(null)
-  return useLoad(async () => {
-    const read = await crmApi.pipelineSetup()
-    if (!known.current || !read.builtIn) known.current = read
-    return known.current
-  })
-}
-
 const TYPING_PAUSE_MS = 250
 
 /** A search that the database answers, as long as the whole list isn't there. */
@@ -81,7 +72,7 @@ function useEarlySearch(search: string) {
 export default function LeadsScreen() {
   // Of a long list the first rows come first. Should the rest fail, they are no answer.
   const newest = useLoad(crmApi.newestOpenLeads, [], { once: true })
-  const setup = usePipelineSetup()
+  const setup = useLoad(useSetupReader())
   const leads = useLoad(crmApi.listLeads)
   const known = leads.data ?? (leads.error === null ? newest.data : undefined)
   const [chosenPipeline, choosePipeline] = useChosenPipeline()

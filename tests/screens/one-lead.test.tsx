@@ -258,6 +258,9 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   press('Save')
   await screen.findByText('Likelihood is a percentage from 0 to 100.')
   write('Likelihood %', '70')
+  // The app comes back to the front where the signal is poor: the firm's own fields can't be read again.
+  failNext('/rest/v1/crm_custom_fields', 500)
+  fireEvent(document, new Event('visibilitychange'))
   arrive()
   await waitFor(() => expect(typedAs('Estimated value, inc GST')).toBe('550000'))
   expect(typedAs('Likelihood %')).toBe('70')
