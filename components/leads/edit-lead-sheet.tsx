@@ -15,6 +15,7 @@ import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
 import { Sheet, SheetButton } from './sheet'
+import { useSaveFault } from './use-save-fault'
 
 export interface EditLeadSheetProps {
   visible: boolean
@@ -108,19 +109,20 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const details = useDetails(lead, fields, moneyEntry, isSaving)
   const { inputs, entry, change } = details
   const team = useTeam()
-  const [errors, setErrors] = useState<readonly string[]>([])
+  const [fault, setFault] = useState<string | null>(null)
+  const tellFault = useSaveFault("Couldn't save the details", setFault)
 
   const save = async () => {
     const { errors: refusals, body } = detailsPayload(lead, fields, details.form)
-    if (refusals.length > 0) return setErrors(refusals)
+    if (refusals.length > 0) return setFault(refusals.join(' '))
     if (!body) return onClose()
-    setErrors([])
+    setFault(null)
     setSaving(true)
     try {
       await crmApi.updateFields(lead.id, body)
       onSaved()
     } catch (failure) {
-      setErrors([savingMessage(failure)])
+      tellFault(savingMessage(failure))
     } finally {
       setSaving(false)
     }
@@ -135,7 +137,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       title="Edit details"
       subtitle="Only what you change is saved."
       onClose={onClose}
-      fault={errors.join(' ')}
+      fault={fault}
       footer={<SheetButton variant="accent" label="Save" loading={isSaving} onPress={save} />}
     >
       <MoneyField

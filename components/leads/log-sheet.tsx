@@ -9,6 +9,7 @@ import { activityPayload, LOG_KINDS, type LogKind } from '@/domain/crm/leads/lea
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { savingMessage } from './connection-message'
 import { Sheet, SheetButton } from './sheet'
+import { useSaveFault } from './use-save-fault'
 
 export interface LogSheetProps {
   visible: boolean
@@ -34,6 +35,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
   const form = useForm(`log of lead ${lead.id}`, EMPTY)
   const [kind, setKind] = useState<LogKind>(initialKind)
   const [error, setError] = useState<string | null>(null)
+  const tellFault = useSaveFault("Couldn't log it", setError)
   const input = useRef<TextInput>(null)
   useEffect(() => input.current?.focus(), [])
 
@@ -48,7 +50,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
     } catch (failure) {
       // No screen of the phone shows the timeline.
       const place = wasSavedBefore(failure) ? " It is on the lead's timeline, on the web." : ''
-      setError(savingMessage(failure) + place)
+      tellFault(savingMessage(failure) + place)
     }
   }
   return (

@@ -21,6 +21,7 @@ import { savingMessage } from './connection-message'
 import { MoneyField } from './money-field'
 import { Sheet, SheetButton } from './sheet'
 import { StageRows } from './stage-rows'
+import { useSaveFault } from './use-save-fault'
 import { useWinPaper, type WinPaperStep } from './use-win-paper'
 import { WinPaper } from './win-paper'
 
@@ -59,17 +60,24 @@ function useSaveIds(): (asked: object) => string {
   }
 }
 
-/** What the lead is won at. Until something is typed, that is its estimate. */
-function useWonValue({ contract_value_estimate: estimate }: LeadView, pipeline: Pipeline | null) {
+/**
+ * What the lead is won at. Until something is typed, that is its estimate. While the lead moves it can't be changed: the
+ * sheet closes once that is done.
+ */
+function useWonValue({ contract_value_estimate: estimate }: LeadView, pipeline: Pipeline | null, isMoving: boolean) {
   const [chosen, setEntry] = useState<MoneyEntry | null>(null)
   const [typed, setText] = useState<string | null>(null)
   const entry = chosen ?? pipelineEditView(pipeline).moneyEntry
   const text = typed ?? moneyForTyping(estimate || null, entry)
   const switchEntry = (next: MoneyEntry) => {
+    if (isMoving) return
     setText(retypedMoney(text, entry, next))
     setEntry(next)
   }
-  return { text, setText, entry, switchEntry, exGst: typedMoneyEx(text, entry) }
+  const change = (next: string) => {
+    if (!isMoving) setText(next)
+  }
+  return { text, change, entry, switchEntry, exGst: typedMoneyEx(text, entry) }
 }
 
 function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveStageSheetProps, 'visible'>) {
@@ -78,7 +86,8 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
   const [notes, setNotes] = useState('')
   const [isMoving, setMoving] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const wonValue = useWonValue(lead, pipeline)
+  const tellFault = useSaveFault("Couldn't move the lead", setError)
+  const wonValue = useWonValue(lead, pipeline, isMoving)
   const paper = useWinPaper(lead, pipeline, setError)
   const saveIdOf = useSaveIds()
 
@@ -93,7 +102,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
       const answer = await crmApi.moveStage(lead.id, asked, { saveId: saveIdOf(asked) })
       onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
     } catch (failure) {
-      setError(savingMessage(failure))
+      tellFault(savingMessage(failure))
     } finally {
       setMoving(false)
     }
@@ -168,6 +177,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
           label="Notes (optional)"
           placeholder="Who won it, what tipped it"
           multiline
+          editable={!isMoving}
           value={notes}
           onChangeText={setNotes}
         />
@@ -209,13 +219,13 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
   )
 }
 
-const WonValue = ({ text, setText, entry, switchEntry }: ReturnType<typeof useWonValue>) => (
+const WonValue = ({ text, change, entry, switchEntry }: ReturnType<typeof useWonValue>) => (
   <View style={styles.group}>
     <MoneyField
       label="Won at"
       placeholder="e.g. 612000 or 612k"
       value={text}
-      onChange={setText}
+      onChange={change}
       entry={entry}
       onEntry={switchEntry}
     />

@@ -305,4 +305,11 @@ test('a late answer leaves alone what was opened meanwhile', async () => {
   await screen.findByText('step 2 of 5 · site visit')
   expect(typedAs('Likelihood %')).toBe('70')
   expect(screen.queryByText('Moved to Site visit.')).toBeNull()
+
+  // Whoever has closed a sheet hears when its save fails, or would believe that it was saved.
+  failNext('/api/crm/leads', 403, 'You can only look at leads.')
+  press('Save')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  await screen.findByText("Couldn't save the details")
+  press('OK')
 })
