@@ -13,6 +13,7 @@ const SEEN_FIRST = ['_layout', '(tabs)/_layout', '(tabs)/home', '(auth)/_layout'
 const RUN_AHEAD = [
   'client/gate-ahead.web.ts',
   'node_modules/react-dom/client.js',
+  'client/today-ahead.web.ts',
   'node_modules/react-native-web/dist/index.js',
   'node_modules/expo-router/build/layouts/Stack.web.js',
 ]

@@ -8,11 +8,14 @@ import { type SigninGate, signinGateOf } from '@/client/requests/signin-gate'
 
 let asked: { token: string; gate: Promise<SigninGate> } | null = null
 
-heldSession()
-  .then((session) => {
-    if (session) asked = { token: session.access_token, gate: signinGateOf() }
+/** The id of whoever was signed in the last time, once they may use the app. Null when they may not, or nobody was. */
+export const letInAhead: Promise<string | null> = heldSession()
+  .then(async (session) => {
+    if (!session) return null
+    asked = { token: session.access_token, gate: signinGateOf() }
+    return (await asked.gate) === 'open' ? session.user.id : null
   })
-  .catch(() => undefined)
+  .catch(() => null)
 
 /** The answer for the session with that token, for the first check only: later ones ask anew. */
 export function gateAskedAhead(token: string | undefined): Promise<SigninGate> | null {

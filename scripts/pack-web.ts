@@ -183,8 +183,11 @@ export async function packWeb(folder: string): Promise<void> {
     ...start.map((address) => `<script src="${address}" defer fetchpriority="high" onerror="${TRY_AGAIN}"></script>`),
     `<meta name="other-screens" content="${screens}" />`,
     `<script>${GO_TO_TODAY};${askAtOnce(screens)}</script>`,
-    // Else the browser hears of the fonts only when the script runs.
-    ...fonts.map((font) => `<link rel="preload" href="${font}" as="font" type="font/woff2" crossorigin />`),
+    // Else the browser hears of the fonts only when the script runs. It sends only a few requests at once: whatever the
+    // first scripts ask for goes before them.
+    ...fonts.map(
+      (font) => `<link rel="preload" href="${font}" as="font" type="font/woff2" crossorigin fetchpriority="low" />`,
+    ),
   ]
   const withoutScripts = page.replaceAll(/<script src=[^>]*><\/script>/g, '')
   await writeFile(file, withoutScripts.replace('</head>', `${head.join('\n  ')}\n</head>`))

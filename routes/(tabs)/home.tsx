@@ -2,14 +2,13 @@ import { type Href, router } from 'expo-router'
 import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
 import { listLeads } from '@/client/lead-list'
-import { moneyApi } from '@/client/money-api'
-import { type NeedsYouItem, needsYouApi } from '@/client/needs-you-api'
-import { readOwnProfile } from '@/client/own-profile'
+import type { NeedsYouItem } from '@/client/needs-you-api'
 import { fetchOtherScreens } from '@/client/platform/other-screens'
-import { clientName, type ProjectListRecord, projectsApi } from '@/client/projects-api'
-import { ApiError } from '@/client/requests/api-error'
-import { askLast, signedInUserId } from '@/client/requests/signed-in'
-import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { clientName, type ProjectListRecord } from '@/client/projects-api'
+import { askLast } from '@/client/requests/signed-in'
+import type { PhoneTask } from '@/client/tasks-api'
+import { NOT_READ_YET, today } from '@/client/today'
+import { orAskedAhead } from '@/client/today-ahead'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { AlertsCard } from '@/components/today/alerts-card'
@@ -52,42 +51,10 @@ import { colors, fieldFontSize, fonts, glass, radius, spacing, type } from '@/co
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
-import { isRecord } from '@/domain/shared/schema'
 import { taskWhere } from '@/domain/tasks/task-chips'
-
-interface Profile {
-  firstName: string | null
-  /** Whether the business has been set up, and the mobile number confirmed. */
-  onboarding: boolean
-  mobile: boolean
-}
-
-/** Until the profile is read nobody is told to set anything up. */
-const NOT_READ_YET: Profile = { firstName: null, onboarding: true, mobile: true }
-
-async function loadProfile(): Promise<Profile> {
-  const userId = await signedInUserId()
-  if (!userId) return NOT_READ_YET
-  const { data, error, status } = await readOwnProfile(userId)
-  // Without a connection there is no answer, and what was shown stays.
-  if (error && status === 0) throw new Error(error.message)
-  const state = isRecord(data?.onboarding_state) ? data.onboarding_state : {}
-  return {
-    firstName: data?.full_name?.split(' ', 1)[0] || null,
-    onboarding: Boolean(state.completed || state.skipped),
-    mobile: Boolean(data?.mobile_verified),
-  }
-}
 
 /** The parts that stand above others and are read for themselves. */
 const PLACES = ['greeting', 'decisions', 'what needs you', 'tasks due']
-
-const WEEK_MS = 7 * 86_400_000
-
-async function loadTasksDue(): Promise<PhoneTask[]> {
-  const userId = await signedInUserId()
-  return userId ? tasksApi.mineDueBy(userId, new Date(Date.now() + WEEK_MS).toISOString().slice(0, 10)) : []
-}
 
 const go = (href: string) => router.push(href as Href)
 const capture = (params: { kind?: string; shoot: string }) => router.push({ pathname: '/capture', params })
@@ -95,24 +62,17 @@ const capture = (params: { kind?: string; shoot: string }) => router.push({ path
 /** The leads stand below all else. */
 const loadLeads = () => askLast(() => listLeads('open'))
 
-/** Somebody whose account has no money decisions has none to make. */
-const loadMoney = () =>
-  moneyApi.pending().catch((failure) => {
-    if (failure instanceof ApiError && failure.status === 403) return null
-    throw failure
-  })
-
 /**
  * The first screen. Each part reads for itself, and no failure stops the day. What could not be read is not "none": it
  * says so.
  */
 export default function HomeScreen() {
   usePageTitle('Today')
-  const profile = useLoad(loadProfile)
-  const money = useLoad(loadMoney)
-  const needs = useLoad(needsYouApi.list)
-  const tasks = useLoad(loadTasksDue)
-  const projects = useLoad(projectsApi.list)
+  const profile = useLoad(orAskedAhead(today.profile))
+  const money = useLoad(orAskedAhead(today.money))
+  const needs = useLoad(orAskedAhead(today.needs))
+  const tasks = useLoad(orAskedAhead(today.tasksDue))
+  const projects = useLoad(orAskedAhead(today.projects))
   const leads = useLoad(loadLeads)
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
