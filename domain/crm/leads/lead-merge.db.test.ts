@@ -193,7 +193,8 @@ describe('while leads are merged', () => {
       expect(await merge()).toMatchObject({ ok: true })
     })
 
-    test('and its lead is not merged away before it is won', async () => {
+    test.each(['enquiry', 'won'])('and its lead is not merged away before it is won, into one in %s', async (stage) => {
+      await firm.admin.from('leads').update({ stage }).eq('id', kept.id)
       const db = await overtakenClient(firm, 'PATCH leads', async () => {
         expect(await merge()).toMatchObject({ status: 409, error: expect.stringMatching(/is won, so it is part of/) })
       })

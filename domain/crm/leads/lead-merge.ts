@@ -83,7 +83,7 @@ export async function mergeLeads(
   const kept = both.data.find(({ id }) => id === keepId)
   const duplicate = both.data.find(({ id }) => id === mergeId)
   if (!kept || !duplicate) return refuse(404, 'Both leads must exist in your organisation.')
-  if (kept.stage !== 'won' && (duplicate.stage === 'won' || (await isBeingWon(db, mergeId)))) {
+  if ((kept.stage !== 'won' && duplicate.stage === 'won') || (await isBeingWon(db, mergeId))) {
     return refuse(
       409,
       `“${titleOf(duplicate)}” is won, so it is part of your win record. Keep that one and merge the other lead into it.`,
