@@ -182,7 +182,12 @@ test('parts begin a stage, the label of the unit ends it, and a unit that failed
   await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: qa.id, label: 'Doors', done_at })
   await labelsApi.stage(UNIT, { stage: 'qa', action: 'start' })
   await expect(labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_pass' })).rejects.toThrow('A photo of the checked unit')
-  await labelsApi.photo(UNIT, qa.id, photo)
+  // The answer gets lost, and the phone sends it again a moment later.
+  for (const at of ['2026-03-10T00:00:00Z', '2026-03-10T00:00:05Z']) {
+    vi.setSystemTime(at)
+    await labelsApi.photo(UNIT, qa.id, photo, { saveId: 'photo' })
+  }
+  expect((await read()).tag.stages?.stages?.[1]?.photos).toHaveLength(1)
   // Of two people who judge it at once, one is told.
   const judged = await Promise.allSettled([
     labelsApi.stage(UNIT, { stage: 'qa', action: 'qa_fail', reason: 'Chipped' }),

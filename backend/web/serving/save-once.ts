@@ -26,6 +26,9 @@ export const saveIdOf = (request: Request): string | null =>
 /** Here the form says what kind of paper a photo shows, which the person may correct before it has got through. */
 const FILES_A_PAPER = /\/api\/entries\/upload$/
 
+/** The field with the moment at which a photo was sent: another one at each try. */
+const SENT_AT = 'captured_at'
+
 async function whatIsAsked(request: Request, body: Uint8Array<ArrayBuffer>): Promise<string> {
   const { pathname } = new URL(request.url)
   const type = request.headers.get('content-type') ?? ''
@@ -34,6 +37,7 @@ async function whatIsAsked(request: Request, body: Uint8Array<ArrayBuffer>): Pro
   if (type.startsWith('multipart/form-data') && !FILES_A_PAPER.test(pathname)) {
     // A form that can't be read is refused by its route.
     for (const [name, value] of await formOf(body, type).catch(() => [])) {
+      if (name === SENT_AT) continue
       // Photos are large: their names and sizes tell them apart.
       hash.update(JSON.stringify([name, typeof value === 'string' ? value : [value.name, value.size]]))
     }
