@@ -48,16 +48,6 @@ export function useBelowPlaces(names: readonly string[], isRead: boolean): boole
   return useBelow(useSyncExternalStore(onKeptChange, areKnown, areKnown) || isRead)
 }
 
-export interface BelowPlacesProps {
-  names: readonly string[]
-  isRead: boolean
-  children: ReactNode
-}
-
-/** Holds back what stands below these places until they have their height. */
-export const BelowPlaces = ({ names, isRead, children }: BelowPlacesProps) =>
-  useBelowPlaces(names, isRead) ? children : <Loading />
-
 /** In a browser a screen that lies under another has no size at all. */
 const whenSeen =
   (measure: (height: number) => void) =>
@@ -80,8 +70,8 @@ export interface KeptPlaceProps {
 /**
  * A part of a screen that is read for itself while others already stand below it. They stay where they are when it comes:
  * the phone remembers how high it was the last time, and keeps that much room. The first time they come after it
- * (`BelowPlaces`). When it has grown since, or become much lower, the rest does move, and its `steady` rows take no tap
- * for a moment.
+ * (`useBelowPlaces`). When it has grown since, or become much lower, the rest does move, and its `steady` rows take no
+ * tap for a moment.
  */
 export function KeptPlace({ name, reading, children }: KeptPlaceProps) {
   const heightBefore = () => heights().read()[name]

@@ -25,6 +25,7 @@ import {
   IconButton,
   LINE_TO_COME,
   LoadedScroll,
+  Loading,
   Notice,
   Num,
   Row,
@@ -32,7 +33,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
-import { BelowPlaces, KeptPlace } from '@/components/ui/kept-place'
+import { KeptPlace, useBelowPlaces } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
@@ -107,36 +108,7 @@ function ProjectHome({ id }: { id: string | undefined }) {
                 </KeptPlace>
               </>
             )}
-            <BelowPlaces
-              names={isWon(project.status) ? [`programme ${project.id}`] : []}
-              isRead={readings.programme !== 'reading'}
-            >
-              <Tiles project={project} counts={counts} />
-              <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
-                {proposals.length > 0 && (
-                  <>
-                    <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
-                    <Group>
-                      {proposals.slice(0, 3).map((proposal) => (
-                        <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
-                      ))}
-                    </Group>
-                  </>
-                )}
-              </KeptPlace>
-              <BelowPlaces names={[`decisions ${project.id}`]} isRead={readings.proposals !== 'reading'}>
-                {LINKS.map(({ section, links }) => (
-                  <View key={section}>
-                    <SectionLabel>{section}</SectionLabel>
-                    <Group>
-                      {links.map((link) => (
-                        <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
-                      ))}
-                    </Group>
-                  </View>
-                ))}
-              </BelowPlaces>
-            </BelowPlaces>
+            <Rest project={project} counts={counts} proposals={proposals} readings={readings} onDecided={onDecided} />
           </>
         )}
       </LoadedScroll>
@@ -180,6 +152,52 @@ function Standing({ project, cost }: { project: ProjectDetail; cost: number | nu
         </Notice>
       )}
     </View>
+  )
+}
+
+type JobHome = ReturnType<typeof useJobHome>
+
+interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided'> {
+  project: ProjectDetail
+  counts: ProjectCounts
+}
+
+/** The figures and the ways on. Both come below parts that are read for themselves, and wait for them side by side. */
+function Rest({ project, counts, proposals, readings, onDecided }: RestProps) {
+  const programme = isWon(project.status) ? [`programme ${project.id}`] : []
+  const isBelowProgramme = useBelowPlaces(programme, readings.programme !== 'reading')
+  const isBelowDecisions = useBelowPlaces([`decisions ${project.id}`], readings.proposals !== 'reading')
+  if (!isBelowProgramme) return <Loading />
+  return (
+    <>
+      <Tiles project={project} counts={counts} />
+      <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
+        {proposals.length > 0 && (
+          <>
+            <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
+            <Group>
+              {proposals.slice(0, 3).map((proposal) => (
+                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
+              ))}
+            </Group>
+          </>
+        )}
+      </KeptPlace>
+      {isBelowDecisions ? (
+        LINKS.map(({ section, links }) => (
+          <View key={section}>
+            <SectionLabel>{section}</SectionLabel>
+            <Group>
+              {links.map((link) => (
+                <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+              ))}
+            </Group>
+          </View>
+        ))
+      ) : (
+        <Loading />
+      )}
+    </>
   )
 }
 
