@@ -448,6 +448,12 @@ describe('what is used up without a check is named, the worst first', () => {
       'Studs are checked at their … E-1 opening 1 (220%)',
     ],
     [
+      'a lintel with one truss in its middle',
+      box(9000, 9000, { openings: doors('N', 820, 1200) }),
+      {},
+      'Lintels are checked for an … N-1 opening 1 (123%)',
+    ],
+    [
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },

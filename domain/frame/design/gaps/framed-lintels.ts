@@ -1,6 +1,9 @@
-import { sectionFor } from '@/domain/frame/members/member-capacity'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { type BeamLoad, checkBeam } from '@/domain/frame/members/beam-check'
+import { sectionFor, weak } from '@/domain/frame/members/member-capacity'
 import type { FramePanel, FramePart } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { sum } from '@/domain/shared/numbers'
 
 /** The lintels that walls are framed with. Where the studs are strong, these may be stronger than those checked. */
 
@@ -15,4 +18,19 @@ export function framedLintel(
 ): FrameSection | null {
   const lintel = lintelOver(panel, opening)
   return lintel ? sectionFor(lintel.material, [lintel.h, lintel.d], sections) : null
+}
+
+/** How much of a lintel is used. The top plates bend with it, and take their part. */
+export function lintelUse(
+  { limits, spec }: Pick<DesignPass, 'limits' | 'spec'>,
+  { parts }: FramePanel,
+  lintel: FrameSection,
+  width: number,
+  load: BeamLoad,
+): number {
+  const plates = parts
+    .filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
+    .map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
+  const help = sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
+  return checkBeam(lintel, width, load, limits).ratio / (1 + help)
 }

@@ -1,6 +1,6 @@
 import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import { BY_FAR, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
+import { framedLintel, lintelUse } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -14,8 +14,6 @@ import { headersOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
-import { checkBeam } from '@/domain/frame/members/beam-check'
-import { sectionFor, weak } from '@/domain/frame/members/member-capacity'
 import { studResult } from '@/domain/frame/members/stud-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
@@ -40,8 +38,8 @@ interface LoadedPanel {
   walls: number
 }
 
-function lintelUse(
-  { limits, spec }: DesignPass,
+function lintelUseUnder(
+  pass: DesignPass,
   { panel, loads, walls }: LoadedPanel,
   opening: FrameOpening,
   lintel: FrameSection,
@@ -49,12 +47,7 @@ function lintelUse(
   /** The even load that bends the lintel as much. */
   const lineOf = (points: PointLoad[]) => (8 * momentOver(opening, points)) / opening.w ** 2
   const load = { g: lineOf(pointsOf(loads, 1, 0)) + walls, q: lineOf(pointsOf(loads, 0, 1)) }
-  // The top plates bend with it, and take their part.
-  const plates = panel.parts
-    .filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
-    .map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
-  const help = sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
-  return checkBeam(lintel, opening.w, load, limits).ratio / (1 + help)
+  return lintelUse(pass, panel, lintel, opening.w, load)
 }
 
 /** How much of the top plates is used between the two studs beside a place. */
@@ -125,7 +118,7 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
       const name = `${panel.label} opening ${index + 1}`
       const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
       const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
-      return lintel ? [{ name, use: lintelUse(pass, on, opening, lintel), member: name }] : []
+      return lintel ? [{ name, use: lintelUseUnder(pass, on, opening, lintel), member: name }] : []
     }
     if (!onStuds.includes(pressed)) return []
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
