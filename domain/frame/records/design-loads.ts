@@ -60,3 +60,12 @@ export const DEFAULT_LIMITS: DesignLimits = {
 /** The larger the roof that a member carries, the less of it is walked on at once. Area in m². */
 export const roofLiveKPa = (area: number, minimum = 0.25): number =>
   area > 0 ? Math.max(minimum, 0.12 + 1.8 / area) : minimum
+
+/** A gust is short: timber has its full strength. */
+export const K1_GUST = 1
+
+/** The share of a house's weight that is sure to hold it down. */
+export const SURE_WEIGHT = 0.9
+
+/** How much of a floor's live load is on it in a storm. */
+export const FLOOR_IN_A_STORM = 0.4

@@ -1,6 +1,6 @@
 import { isUnder } from '@/domain/frame/connections/connection-context'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
-import { isNear, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
+import { isNear, isOnBeam, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { lintelsUnderTrusses, momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
@@ -19,8 +19,6 @@ import { dist, dot, sub } from '@/domain/plans/geometry'
 
 /** Beams of several depths may meet on one post, which ends under the deepest. */
 const PACKING = 300
-
-const isOnBeam = (key: string): boolean => key.includes('/beam:')
 
 /** What beams, posts and, storeys higher, girder trusses bring to a wall from above, by places along it: G and Q in N. */
 function pointLoadsOn({ panels, transfers, girders }: DesignPass, panel: FramePanel): PointLoad[] {

@@ -3,14 +3,13 @@ import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { caps, weakMoment } from '@/domain/frame/members/member-capacity'
+import { K1_GUST } from '@/domain/frame/records/design-loads'
 
 /**
  * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. The same gust
  * lifts the roof on it. Its check knows only what presses on it from above.
  */
 
-/** A gust is short: timber has its full strength. */
-const GUST = 1
 /** What stands on a lintel keeps it from buckling. */
 const HELD = 300
 
@@ -27,7 +26,7 @@ export function beamsInWind(pass: DesignPass): MemberUse[] {
         if (!lintel) return []
         // kPa over mm are N/m.
         const line = (wind.wallU * h) / 2 / 1000
-        const sideways = (line * w ** 2) / 8 / weakMoment(caps(lintel, GUST, HELD, HELD), lintel)
+        const sideways = (line * w ** 2) / 8 / weakMoment(caps(lintel, K1_GUST, HELD, HELD), lintel)
         const name = `${panel.label} opening ${index + 1}`
         return [{ name, use: sideways + (upwards.get(name) ?? 0) }]
       }),

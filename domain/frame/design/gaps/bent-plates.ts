@@ -5,6 +5,7 @@ import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loa
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
+import { DEFAULT_LIMITS, K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
@@ -13,15 +14,11 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
  * a rough one, by which the engineer learns of the plates that are too weak. Lengths in mm, forces in N.
  */
 
-/** How long a load lasts, as a factor on the strength of timber: that of a roof or a floor, and a gust. */
-const IMPOSED = 0.8
-const GUST = 1
-
 /** The moment that a panel's top plates carry together, in N·mm. Null where it has none. */
 function topPlatesHold(
   { parts }: Pick<FramePanel, 'parts'>,
   sections?: readonly FrameSection[],
-  k1 = IMPOSED,
+  k1 = DEFAULT_LIMITS.k1Imposed,
 ): number | null {
   const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
   const [plate] = plates
@@ -35,7 +32,7 @@ export function topPlateUse(
   { parts, params }: Pick<FramePanel, 'parts' | 'params'>,
   loads: readonly PointLoad[],
   sections?: readonly FrameSection[],
-  k1 = IMPOSED,
+  k1 = DEFAULT_LIMITS.k1Imposed,
 ): number {
   const holds = topPlatesHold({ parts }, sections, k1)
   if (holds === null) return 0
@@ -58,7 +55,7 @@ export function bentPlates(pass: DesignPass): MemberUse[] {
     const pressing = [...(trusses.get(panel) ?? []), ...(joists.get(panel) ?? [])]
     const use = Math.max(
       topPlateUse(panel, pressing, spec.sections),
-      topPlateUse(panel, lifted.get(panel) ?? [], spec.sections, GUST),
+      topPlateUse(panel, lifted.get(panel) ?? [], spec.sections, K1_GUST),
     )
     return { name: panel.label, use }
   })

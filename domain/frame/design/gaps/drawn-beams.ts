@@ -6,6 +6,9 @@ import type { BearingLine, FrameMember, FrameStorey, PlanPoint } from '@/domain/
 
 export const isBearer = ({ planRole }: FrameMember): boolean => planRole === 'floor-bearer'
 
+/** Whether a `frameKey` is that of a drawn beam, and not of a wall. */
+export const isOnBeam = (key: string): boolean => key.includes('/beam:')
+
 /** Whether a point lies on a line, or beside it by no more than `reach`. */
 export const isNear = (point: PlanPoint, { a, b, ft }: BearingLine, reach: number): boolean =>
   distToSeg(point, a, b) - ft / 2 <= reach

@@ -5,6 +5,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { fullStuds, studHolds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { girderPress, heelsOnWalls } from '@/domain/frame/design/roof-loads/truss-heels'
+import { DEFAULT_LIMITS } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
@@ -16,16 +17,13 @@ import { fixed } from '@/domain/shared/rounding'
  * it may meet one of them, or the top plate between two.
  */
 
-/** How long the load of a roof lasts, as a factor on the strength of timber. */
-const IMPOSED = 0.8
-
 /** How much a heel uses of what is under it: of the studs that it stands on, else of the top plate. `P` in N. */
 export function heelUse(panel: FramePanel, x: number, P: number, sections?: readonly FrameSection[]): number {
   // Lintels are checked with their girders.
   if (panel.params.openings?.some((opening) => x > opening.x && x < opening.x + opening.w)) return 0
   const under = fullStuds(panel).filter((stud) => Math.abs(stud.x - x) <= 1.5 * stud.w)
   if (under.length === 0) return topPlateUse(panel, [{ x, P }], sections)
-  const holds = studHolds(panel, IMPOSED, sections)
+  const holds = studHolds(panel, DEFAULT_LIMITS.k1Imposed, sections)
   return holds === null ? 0 : P / 1000 / (under.length * holds)
 }
 

@@ -3,6 +3,7 @@ import { pullsOnAnchors } from '@/domain/frame/bracing/plate-anchors'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
+import { SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { dot, sub } from '@/domain/plans/geometry'
@@ -13,9 +14,6 @@ import { roundTo } from '@/domain/shared/rounding'
  * How hard the roof lifts the anchors of the walls under it. The panels of a wall are fixed to each other: beside a
  * doorway at the end of one, the next one's anchor holds the jamb. What stands on a lower wall holds it down as well.
  */
-
-/** The share of the weight that is sure to hold a wall down. */
-const SURE_WEIGHT = 0.9
 
 /** `panels` are those of one wall, in their order along it. */
 function liftedPanels(pass: DesignPass, key: string, panels: readonly FramePanel[]): MemberUse[] {

@@ -6,15 +6,11 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { heelsOnWalls, panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps } from '@/domain/frame/members/member-capacity'
+import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
-
-/** The share of the weight that is sure to hold a roof down. */
-const SURE_WEIGHT = 0.9
-/** A gust is short: timber has its full strength. */
-const GUST = 1
 
 /** What lifts each panel at the heels of its trusses. A girder also hands on the uplift of those that it carries. */
 function pullsOfTrusses(pass: DesignPass, upliftKPa: number): Map<FramePanel, PointLoad[]> {
@@ -37,7 +33,7 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return []
   const shareUsed = (section: FrameSection | null, span: number, moment: number): number =>
-    section === null ? 0 : moment / caps(section, GUST, span, span).Mx
+    section === null ? 0 : moment / caps(section, K1_GUST, span, span).Mx
   /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
   const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
     (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8

@@ -1,6 +1,6 @@
 import { isUnder } from '@/domain/frame/connections/connection-context'
 import type { DesignGap } from '@/domain/frame/design/gaps/design-gap'
-import { isBearer, isNear, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
+import { isBearer, isNear, isOnBeam, labelOf } from '@/domain/frame/design/gaps/drawn-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { UNDER_POINT, wallUnder } from '@/domain/frame/design/sizing/point-loads'
@@ -48,8 +48,6 @@ const HALF_LINE_LOADS =
 
 /** What stands no farther from the end of a joist counts as under it. */
 const JOIST_END = 120
-
-const isOnBeam = (key: string): boolean => key.includes('/beam:')
 
 const bearersOf = ({ beams }: FrameStorey): BearingLine[] =>
   beams.filter(({ role }) => role === 'floor-bearer').map(({ id, a, b }) => ({ wallId: `beam:${id}`, a, b, ft: 0 }))

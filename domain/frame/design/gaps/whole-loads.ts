@@ -6,7 +6,7 @@ import { girderLoad } from '@/domain/frame/design/sizing/lintels'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { checkBeam } from '@/domain/frame/members/beam-check'
 import { type StudLoad, studResult } from '@/domain/frame/members/stud-check'
-import { roofLiveKPa } from '@/domain/frame/records/design-loads'
+import { FLOOR_IN_A_STORM, roofLiveKPa } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
@@ -16,9 +16,6 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
  * stand over a lintel, a girder's live load beside that of the roof, the live load on a floor while the wind blows.
  * Here those that pass are held against all of it.
  */
-
-/** How much of a floor's live load is on it in a storm. */
-const IN_A_STORM = 0.4
 
 const passed = ({ checks }: DesignPass): Map<string, FrameCheck> =>
   new Map(checks.filter(({ status }) => status === 'pass').map((check) => [check.id, check]))
@@ -81,7 +78,7 @@ export function overloadedStuds(pass: DesignPass): MemberUse[] {
       if (floor === 0 || !choice || !check || !section || !panel) return []
       const { length, lay, load } = studDuty(pass, storey, panel, section)
       const whole = withWholeFloor(pass, key, load, floor)
-      const inStorm = (IN_A_STORM * loads.floorQ * floor) / 1000
+      const inStorm = (FLOOR_IN_A_STORM * loads.floorQ * floor) / 1000
       const cases = [
         whole,
         // The check takes 1.2 times the permanent load beside the wind.

@@ -3,6 +3,7 @@ import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loa
 import { fullStuds, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
+import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
@@ -12,11 +13,6 @@ import { sum } from '@/domain/shared/numbers'
  * When the wind lifts the roof, the studs pull the bottom plate up, and it is held at its anchors only. These are
  * spaced for what one anchor holds; how far the plate bends between them, no check says. Steel counts by a rough index.
  */
-
-/** The share of the weight that is sure to hold a wall down. */
-const SURE_WEIGHT = 0.9
-/** A gust is short: timber has its full strength. */
-const GUST = 1
 
 /** Studs this near to the end of a panel are fixed to those of the next one. */
 const AT_END = 100
@@ -50,7 +46,7 @@ export function bottomPlateUse(
   const [plate] = plates
   if (!plate) return 0
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)
-  const holds = plates.length * weakMoment(caps(section, GUST, plate.w, plate.w), section)
+  const holds = plates.length * weakMoment(caps(section, K1_GUST, plate.w, plate.w), section)
   // Between two doorways, which have no plate, each piece stands alone.
   const doors = (params.openings ?? []).filter(({ sill = 0 }) => sill === 0).sort((one, other) => one.x - other.x)
   const starts = [0, ...doors.map(({ x, w }) => x + w)]

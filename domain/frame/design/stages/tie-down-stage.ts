@@ -3,12 +3,11 @@ import { designTieDown } from '@/domain/frame/bracing/design-tie-down'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { checkSpacing } from '@/domain/frame/design/pass/unbuildable'
 import { platesThatHold } from '@/domain/frame/design/roof-loads/plates-that-hold'
+import { SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import type { TieDownDesign, TrussTie } from '@/domain/frame/records/house-frame-design'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
-/** The share of the roof's weight that is sure to hold it down. */
-const SURE_WEIGHT = 0.9
 const USUAL_SPACING = 900
 const RAISED = new Set(['bearers-on-stumps', 'posts-and-bearers'])
 
