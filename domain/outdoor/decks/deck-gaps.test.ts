@@ -77,7 +77,11 @@ test.each<[string, DeckBrief, string[]]>([
     ['its foot stands only in part on zone B'],
   ],
   ['off a steel frame', { zones: [A], subframe: 'steel' }, ['its 4 metal stringers are neither sized nor on any list']],
-  ['off a steel frame, of one step', { zones: [{ ...A, level: 170 }], subframe: 'steel' }, []],
+  [
+    'off a steel frame, of one step',
+    { zones: [{ ...A, level: 170 }], subframe: 'steel', stairs: [{ kind: 'landing' }] },
+    [],
+  ],
   [
     'from a storey up',
     { zones: [{ ...A, level: 2700 }] },

@@ -117,12 +117,12 @@ function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
       `Stair ${key}: its foot stands only in part on zone ${landing.key} — the engineer carries the rest, or the stair moves.`,
     )
   }
-  if (stair.kind === 'landing') {
+  // A single step down has no treads, and so nothing to carry.
+  if (stair.kind === 'landing' && stair.treads > 0) {
     gaps.push(
       `Stair ${key}: its landing halfway and the posts under it are neither designed nor on any list — the engineer designs them, and they are ordered apart.`,
     )
   }
-  // A single step down has no treads, and so nothing to carry.
   if (!stair.stringerSection && stair.treads > 0) {
     gaps.push(
       `Stair ${key}: its ${stair.stringers} metal stringers are neither sized nor on any list — the engineer sizes them, and they are ordered apart.`,
