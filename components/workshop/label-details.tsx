@@ -16,7 +16,7 @@ export const Superseded = () => (
 )
 
 /** A short name beside a long value: "Going to" breaks at no space. */
-const onOneLine = (label: string): string => (label.length <= 12 ? label.replaceAll(' ', '\u00a0') : label)
+const onOneLine = (label: string): string => (label.length <= 10 ? label.replaceAll(' ', '\u00a0') : label)
 
 /** Rows of a name and a few words, which may run over several lines. */
 export const Facts = ({ rows }: { rows: readonly Detail[] }) =>
