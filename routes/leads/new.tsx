@@ -66,6 +66,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     }
   }
   const choose = (choice: Partial<QuickAddValues>) => {
+    if (!editable) return
     setChoseHere(true)
     change(choice)
   }

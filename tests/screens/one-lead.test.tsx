@@ -98,6 +98,9 @@ test('a lead that was changed after its answer got lost is said to be in the lis
   write("What's the job", 'Hartley kitchen')
   loseAnswer(/\/api\/crm\/leads$/)
   press('Add the lead')
+  // What would be chosen now would go with the form.
+  press('Estimating')
+  screen.getByRole('button', { name: 'Enquiry', pressed: true })
   await screen.findByText(/It may have gone through/)
   write("What's the job", 'Hartley kitchen and bath')
   press('Add the lead')
